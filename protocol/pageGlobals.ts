@@ -1,0 +1,18 @@
+import type { DesktopBridge } from "./desktopBridge.ts"
+import type { HostChannel } from "./hostMessages.ts"
+
+/** The window globals by which the page's hosts and the page itself speak to each other. */
+declare global {
+  interface Window {
+    desktopBridge?: DesktopBridge
+    vscode?: HostChannel
+    __KELVARIN_BROWSER_BRIDGE__?: boolean
+    __KELVARIN_NATIVE_VSCODE_BRIDGE__?: boolean
+    __KELVARIN_CONFIG__?: { readonly IS_WEB_EXTENSION?: boolean; readonly [setting: string]: unknown }
+    __DESKTOP_API_URL__?: string
+    __DESKTOP_LAUNCH_KEY__?: string
+    __DESKTOP_MODE__?: boolean
+    /** The ontology that the editor screen shows; the desktop asks for it when the window closes. */
+    __KELVARIN_PROJECT_ID__?: string | null
+  }
+}

@@ -1,0 +1,29 @@
+import react from "@vitejs/plugin-react"
+import { defineConfig } from "vitest/config"
+
+const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
+
+export default defineConfig({
+  test: {
+    reporters: ["default"],
+    projects: [
+      {
+        plugins: [react()],
+        test: {
+          name: "page",
+          environment: "jsdom",
+          include: [files("renderer")],
+          setupFiles: ["renderer/testSetup.ts"],
+        },
+      },
+      {
+        test: {
+          name: "node",
+          environment: "node",
+          include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts}")],
+          testTimeout: 20_000,
+        },
+      },
+    ],
+  },
+})
