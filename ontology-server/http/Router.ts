@@ -1,0 +1,124 @@
+import type { IncomingMessage, ServerResponse } from "node:http"
+import type { Fields } from "./Fields.ts"
+import { HttpError } from "./HttpError.ts"
+import type { User } from "./User.ts"
+
+type ParameterNames<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | ParameterNames<Rest>
+  : never
+
+/** What a handler knows of its request. */
+export interface RequestContext<Path extends string = string> {
+  /** The parts of the path that the route names in braces, decoded. */
+  readonly params: Readonly<Record<ParameterNames<Path>, string>>
+  readonly query: Fields
+  /** The JSON body; empty without one, and for forms with files (`http/receiveForm.ts` reads those). */
+  readonly body: Fields
+  readonly user: User
+  readonly request: IncomingMessage
+  /** For answers that are no JSON record; nothing is added to an answer that a handler has begun. */
+  readonly response: ServerResponse
+}
+
+/** Answers with a JSON record. Nothing means "done": `{"success": true}`. Refusals are thrown as `HttpError`. */
+export type Handler<Path extends string = string> = (
+  context: RequestContext<Path>,
+) => object | undefined | Promise<object | undefined>
+
+export interface RouteOptions {
+  /** Answered without identity, also in web mode. */
+  readonly open?: boolean
+}
+
+export interface Route extends RouteOptions {
+  readonly names: readonly string[]
+  readonly handler: Handler
+}
+
+interface Branch {
+  readonly words: Map<string, Branch>
+  parameter?: Branch
+  readonly routes: Map<string, Route>
+}
+
+/** Finds the handler of a request. Fixed words of a path win over parameters. */
+export class Router {
+  readonly #root: Branch = newBranch()
+
+  get<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
+    this.#add("GET", path, handler, options)
+  }
+  post<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
+    this.#add("POST", path, handler, options)
+  }
+  put<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
+    this.#add("PUT", path, handler, options)
+  }
+  patch<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
+    this.#add("PATCH", path, handler, options)
+  }
+  delete<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
+    this.#add("DELETE", path, handler, options)
+  }
+
+  #add<Path extends string>(method: string, path: Path, handler: Handler<Path>, options?: RouteOptions) {
+    const names: string[] = []
+    let branch = this.#root
+    for (const segment of path.split("/").slice(1)) {
+      if (segment.startsWith("{")) {
+        names.push(segment.slice(1, -1))
+        branch.parameter ??= newBranch()
+        branch = branch.parameter
+      } else {
+        const next = branch.words.get(segment) ?? newBranch()
+        branch.words.set(segment, next)
+        branch = next
+      }
+    }
+    if (branch.routes.has(method)) throw new Error(`Two handlers for ${method} ${path}`)
+    branch.routes.set(method, { ...options, names, handler })
+  }
+
+  /** The route of a request and its parameters; `path` still carries its percent signs. */
+  find(method: string, path: string): { route: Route; params: Record<string, string> } | undefined {
+    const segments = path.split("/").slice(1).map(decode)
+    if (segments.length > 1 && segments.at(-1) === "") segments.pop()
+    const values: string[] = []
+    const route = match(this.#root, segments, 0, method === "HEAD" ? "GET" : method, values)
+    if (!route) return undefined
+    return {
+      route,
+      params: Object.fromEntries(route.names.map((name, index) => [name, values[index] ?? ""])),
+    }
+  }
+}
+
+function newBranch(): Branch {
+  return { words: new Map(), routes: new Map() }
+}
+
+function match(
+  branch: Branch,
+  segments: readonly string[],
+  at: number,
+  method: string,
+  values: string[],
+): Route | undefined {
+  const segment = segments[at]
+  if (segment === undefined) return branch.routes.get(method)
+  const word = branch.words.get(segment)
+  const found = word && match(word, segments, at + 1, method, values)
+  if (found || !branch.parameter || segment === "") return found
+  values.push(segment)
+  const route = match(branch.parameter, segments, at + 1, method, values)
+  if (!route) values.pop()
+  return route
+}
+
+function decode(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    throw new HttpError(400, "The address of this request is malformed.")
+  }
+}

@@ -1,0 +1,12 @@
+import { Router } from "../http/Router.ts"
+import type { Services } from "../Services.ts"
+import { healthRoutes } from "./health.ts"
+
+/** Every area of routes, one file each. */
+const areas: readonly ((router: Router, services: Services) => void)[] = [healthRoutes]
+
+export function allRoutes(services: Services): Router {
+  const router = new Router()
+  for (const area of areas) area(router, services)
+  return router
+}
