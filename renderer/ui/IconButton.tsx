@@ -1,0 +1,46 @@
+import type { ComponentProps, ReactNode } from "react"
+import { classNames } from "./classNames.ts"
+import { Tooltip } from "./Tooltip.tsx"
+
+export interface IconButtonProps extends Omit<ComponentProps<"button">, "aria-label" | "title"> {
+  /** What the button does: its accessible name and its tooltip. */
+  readonly label: string
+  readonly icon: ReactNode
+  readonly shortcut?: string
+  readonly pressed?: boolean
+  readonly size?: "small" | "normal"
+  readonly danger?: boolean
+}
+
+export function IconButton({
+  label,
+  icon,
+  shortcut,
+  pressed,
+  size = "normal",
+  danger = false,
+  className,
+  type = "button",
+  ...rest
+}: IconButtonProps) {
+  return (
+    <Tooltip text={label} shortcut={shortcut}>
+      <button
+        {...rest}
+        type={type}
+        aria-label={label}
+        aria-pressed={pressed}
+        className={classNames(
+          "inline-flex shrink-0 items-center justify-center rounded text-muted select-none",
+          "disabled:opacity-40 disabled:pointer-events-none active:bg-accent-pressed",
+          danger ? "hover:bg-hover hover:text-error" : "hover:bg-hover hover:text-ink",
+          pressed && "bg-accent-tint text-accent",
+          size === "small" ? "size-5" : "size-7",
+          className,
+        )}
+      >
+        {icon}
+      </button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,173 @@
+import { X } from "lucide-react"
+import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, useState } from "react"
+import { createPortal } from "react-dom"
+import { classNames } from "./classNames.ts"
+import { IconButton } from "./IconButton.tsx"
+
+export interface ModalFrameProps {
+  readonly title: ReactNode
+  readonly subtitle?: ReactNode
+  readonly icon?: ReactNode
+  readonly onClose: () => void
+  /** What closes the dialog besides its own buttons. */
+  readonly closesOnBackdrop?: boolean
+  readonly closesOnEscape?: boolean
+  readonly hasCross?: boolean
+  /** The panel's width; the height follows the content up to the window's. */
+  readonly width?: "small" | "medium" | "large" | "full"
+  /** "alertdialog" for a question that must be answered. */
+  readonly role?: "dialog" | "alertdialog"
+  readonly footer?: ReactNode
+  /** Without padding, for content that brings its own scrolling or tabs. */
+  readonly flush?: boolean
+  readonly className?: string
+  readonly panelRef?: Ref<HTMLDivElement>
+  readonly children?: ReactNode
+}
+
+const widths = { small: "w-[420px]", medium: "w-[560px]", large: "w-[800px]", full: "w-[1200px] h-[86vh]" }
+
+/** Open dialogs, the topmost last: only that one reads the keyboard and holds the focus. */
+const openLayers: symbol[] = []
+
+/** The frame of every dialog. Draw it only while the dialog is open. */
+export function ModalFrame({
+  title,
+  subtitle,
+  icon,
+  onClose,
+  closesOnBackdrop = true,
+  closesOnEscape = true,
+  hasCross = true,
+  width = "medium",
+  role = "dialog",
+  footer,
+  flush = false,
+  className,
+  panelRef,
+  children,
+}: ModalFrameProps) {
+  const titleId = useId()
+  const panel = useRef<HTMLDivElement>(null)
+  const [layer] = useState(() => Symbol("dialog"))
+  const [depth, setDepth] = useState(0)
+  const latest = useRef({ onClose, closesOnEscape })
+  latest.current = { onClose, closesOnEscape }
+
+  useLayoutEffect(() => {
+    const before = document.activeElement
+    setDepth(openLayers.push(layer))
+    const element = panel.current
+    // A field that asked for the focus keeps it.
+    if (element && !element.contains(document.activeElement)) (firstField(element) ?? element).focus()
+    return () => {
+      openLayers.splice(openLayers.indexOf(layer), 1)
+      if (before instanceof HTMLElement && before.isConnected) before.focus()
+    }
+  }, [layer])
+
+  useEffect(() => {
+    const isOnTop = () => openLayers.at(-1) === layer
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (!isOnTop() || event.defaultPrevented) return
+      if (event.key === "Escape" && latest.current.closesOnEscape) {
+        event.stopPropagation()
+        latest.current.onClose()
+      }
+      if (event.key === "Tab" && panel.current) keepTabInside(event, panel.current)
+    }
+    const onFocusIn = (event: FocusEvent) => {
+      const target = event.target
+      const left =
+        target instanceof HTMLElement && target.closest("#root") && !panel.current?.contains(target)
+      if (isOnTop() && left) panel.current?.focus()
+    }
+    document.addEventListener("keydown", onKeyDown)
+    document.addEventListener("focusin", onFocusIn)
+    return () => {
+      document.removeEventListener("keydown", onKeyDown)
+      document.removeEventListener("focusin", onFocusIn)
+    }
+  }, [layer])
+
+  return createPortal(
+    <div
+      className="fixed inset-0 flex items-center justify-center bg-backdrop p-4"
+      style={{ zIndex: 1000 + depth * 10 }}
+      onMouseDown={event => {
+        if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) onClose()
+      }}
+    >
+      <div
+        ref={element => {
+          panel.current = element
+          if (typeof panelRef === "function") panelRef(element)
+          else if (panelRef) panelRef.current = element
+        }}
+        role={role}
+        aria-modal
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        className={classNames(
+          "flex max-h-full max-w-full flex-col overflow-hidden rounded-lg border border-line-strong bg-raised shadow-raised outline-none",
+          widths[width],
+          className,
+        )}
+      >
+        <header className="flex shrink-0 items-start gap-2 px-4 pt-3 pb-2">
+          {icon && <span className="mt-0.5 shrink-0">{icon}</span>}
+          <div className="min-w-0 flex-1">
+            <h2 id={titleId} className="truncate text-lg font-semibold">
+              {title}
+            </h2>
+            {subtitle && <div className="text-muted">{subtitle}</div>}
+          </div>
+          {hasCross && (
+            <IconButton label="Close" icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
+          )}
+        </header>
+        <div
+          className={classNames("flex min-h-0 flex-1 flex-col", !flush && "gap-3 overflow-y-auto px-4 py-2")}
+        >
+          {children}
+        </div>
+        {footer && (
+          <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
+        )}
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])'
+
+function focusables(panel: HTMLElement): HTMLElement[] {
+  return [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.tabIndex >= 0)
+}
+
+/** Where typing should go first: a field before any button, and never the cross. */
+function firstField(panel: HTMLElement): HTMLElement | undefined {
+  const all = focusables(panel)
+  return all.find(element => element.matches("input, textarea, select")) ?? all.find(isNoCross)
+}
+
+function isNoCross(element: HTMLElement): boolean {
+  return element.getAttribute("aria-label") !== "Close"
+}
+
+function keepTabInside(event: KeyboardEvent, panel: HTMLElement) {
+  const all = focusables(panel)
+  const first = all[0]
+  const last = all.at(-1)
+  if (!first || !last) return event.preventDefault()
+  const active = document.activeElement
+  if (event.shiftKey && (active === first || active === panel)) {
+    event.preventDefault()
+    last.focus()
+  } else if (!event.shiftKey && active === last) {
+    event.preventDefault()
+    first.focus()
+  }
+}

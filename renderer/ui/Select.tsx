@@ -1,0 +1,20 @@
+import { ChevronDown } from "lucide-react"
+import type { ComponentProps } from "react"
+import { classNames } from "./classNames.ts"
+import { controlLook } from "./TextInput.tsx"
+
+/** The system's own select, so that keyboard and screen readers work as everywhere; options are children. */
+export function Select({ className, children, ...rest }: ComponentProps<"select">) {
+  return (
+    <div className={classNames("relative", className)}>
+      <select {...rest} className={classNames(controlLook, "h-7 appearance-none pr-7 pl-2")}>
+        {children}
+      </select>
+      <ChevronDown
+        size={14}
+        aria-hidden
+        className="pointer-events-none absolute inset-y-0 right-2 my-auto text-faint"
+      />
+    </div>
+  )
+}

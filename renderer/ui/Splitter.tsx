@@ -1,0 +1,81 @@
+import { type PointerEvent, useRef } from "react"
+import { classNames } from "./classNames.ts"
+
+interface SplitterProps {
+  /** What the splitter resizes, for screen readers. */
+  readonly label: string
+  /** The size of the panel before the splitter, or after it with `reversed`. */
+  readonly size: number
+  readonly min: number
+  readonly max: number
+  readonly onResize: (size: number) => void
+  readonly onResizeStart?: () => void
+  readonly onResizeEnd?: () => void
+  /** "vertical" stands between columns, "horizontal" between rows. */
+  readonly orientation?: "vertical" | "horizontal"
+  readonly reversed?: boolean
+}
+
+const KEY_STEP = 16
+
+/** The movable line between two panels, by pointer or by arrow keys. */
+export function Splitter({
+  label,
+  size,
+  min,
+  max,
+  onResize,
+  onResizeStart,
+  onResizeEnd,
+  orientation = "vertical",
+  reversed = false,
+}: SplitterProps) {
+  const drag = useRef<{ readonly from: number; readonly size: number } | null>(null)
+  const vertical = orientation === "vertical"
+  const direction = reversed ? -1 : 1
+  const place = (event: PointerEvent) => (vertical ? event.clientX : event.clientY)
+  const resize = (wanted: number) => onResize(Math.min(max, Math.max(min, Math.round(wanted))))
+  const end = () => {
+    if (!drag.current) return
+    drag.current = null
+    onResizeEnd?.()
+  }
+
+  return (
+    <div
+      role="separator"
+      aria-label={label}
+      aria-orientation={orientation}
+      aria-valuenow={size}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      tabIndex={0}
+      onPointerDown={event => {
+        if (event.button !== 0) return
+        event.preventDefault()
+        event.currentTarget.setPointerCapture(event.pointerId)
+        drag.current = { from: place(event), size }
+        onResizeStart?.()
+      }}
+      onPointerMove={event => {
+        if (drag.current) resize(drag.current.size + direction * (place(event) - drag.current.from))
+      }}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onKeyDown={event => {
+        const keys = vertical ? ["ArrowLeft", "ArrowRight"] : ["ArrowUp", "ArrowDown"]
+        const step = keys.indexOf(event.key)
+        if (step < 0) return
+        event.preventDefault()
+        resize(size + direction * (step === 0 ? -KEY_STEP : KEY_STEP))
+      }}
+      className={classNames(
+        "relative z-10 shrink-0 bg-line transition-colors hover:bg-accent active:bg-accent",
+        "before:absolute before:content-['']",
+        vertical
+          ? "w-px cursor-col-resize before:inset-y-0 before:-inset-x-1"
+          : "h-px cursor-row-resize before:inset-x-0 before:-inset-y-1",
+      )}
+    />
+  )
+}

@@ -1,0 +1,69 @@
+import { cloneElement, type ReactElement, type ReactNode, useId, useRef, useState } from "react"
+import { createPortal } from "react-dom"
+import { placeBeside } from "./placeBeside.ts"
+import { useDismissedByEscape } from "./useDismissedByEscape.ts"
+
+interface TooltipProps {
+  readonly text: ReactNode
+  readonly shortcut?: string | undefined
+  /** One element that takes the pointer and the focus. */
+  readonly children: ReactElement<Record<string, unknown>>
+}
+
+const DELAY_MS = 450
+
+/** Names its child after a short rest of the pointer, or at once when the keyboard reaches it. */
+export function Tooltip({ text, shortcut, children }: TooltipProps) {
+  const id = useId()
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const [anchor, setAnchor] = useState<DOMRect | null>(null)
+  const hide = () => {
+    clearTimeout(timer.current)
+    setAnchor(null)
+  }
+  useDismissedByEscape(anchor !== null, hide)
+  if (!text) return children
+
+  const show = (element: Element, delay: number) => {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => {
+      if (element.isConnected) setAnchor(element.getBoundingClientRect())
+    }, delay)
+  }
+  const also = (name: string, run: (event: { currentTarget: Element }) => void) => ({
+    [name]: (event: { currentTarget: Element }) => {
+      const own = children.props[name]
+      if (typeof own === "function") own(event)
+      run(event)
+    },
+  })
+
+  return (
+    <>
+      {cloneElement(children, {
+        ...(anchor && { "aria-describedby": id }),
+        ...also("onPointerEnter", event => show(event.currentTarget, DELAY_MS)),
+        ...also("onPointerLeave", hide),
+        ...also("onPointerDown", hide),
+        ...also(
+          "onFocus",
+          event => event.currentTarget.matches(":focus-visible") && show(event.currentTarget, 0),
+        ),
+        ...also("onBlur", hide),
+      })}
+      {anchor &&
+        createPortal(
+          <div
+            id={id}
+            role="tooltip"
+            ref={element => placeBeside(element, anchor)}
+            className="pointer-events-none fixed z-[9000] max-w-80 rounded border border-line-strong bg-raised px-2 py-1 text-sm text-ink shadow-raised"
+          >
+            {text}
+            {shortcut && <span className="ml-2 text-faint">{shortcut}</span>}
+          </div>,
+          document.body,
+        )}
+    </>
+  )
+}

@@ -1,0 +1,73 @@
+import { useVirtualizer } from "@tanstack/react-virtual"
+import { type ComponentProps, type ReactNode, type Ref, useImperativeHandle, useRef } from "react"
+import { classNames } from "./classNames.ts"
+
+export interface VirtualListHandle {
+  scrollToIndex(index: number): void
+}
+
+interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" | "ref"> {
+  readonly items: readonly Item[]
+  readonly rowHeight: number
+  readonly itemKey: (item: Item, index: number) => string
+  readonly renderItem: (item: Item, index: number) => ReactNode
+  /** Rows drawn beyond the visible ones, above and below. */
+  readonly overscan?: number
+  /** Rows of different heights are measured once drawn; `rowHeight` is then the first guess. */
+  readonly measured?: boolean
+  readonly handle?: Ref<VirtualListHandle>
+}
+
+/** A scrolling list that draws only the rows in sight, however long it is. */
+export function VirtualList<Item>({
+  items,
+  rowHeight,
+  itemKey,
+  renderItem,
+  overscan = 12,
+  measured = false,
+  handle,
+  className,
+  ...rest
+}: VirtualListProps<Item>) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const virtualizer = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+    getItemKey: index => {
+      const item = items[index]
+      return item === undefined ? index : itemKey(item, index)
+    },
+    overscan,
+  })
+  useImperativeHandle(handle, () => ({ scrollToIndex: index => virtualizer.scrollToIndex(index) }), [
+    virtualizer,
+  ])
+
+  return (
+    <div {...rest} ref={scroller} className={classNames("min-h-0 flex-1 overflow-auto", className)}>
+      <div role="presentation" className="relative w-full" style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(row => {
+          const item = items[row.index]
+          if (item === undefined) return null
+          return (
+            <div
+              key={row.key}
+              role="presentation"
+              data-index={row.index}
+              ref={measured ? virtualizer.measureElement : undefined}
+              className="absolute top-0 left-0 w-full"
+              style={{
+                transform: `translateY(${row.start}px)`,
+                ...(measured ? {} : { height: row.size }),
+              }}
+            >
+              {renderItem(item, row.index)}
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}
