@@ -1,0 +1,90 @@
+import type {
+  ImportQueueStatus,
+  ImportStatusRecord,
+  RemoteEditMessage,
+  ShareNotification,
+} from "./records.ts"
+
+/**
+ * The window events by which parts of the page that do not know each other stay in step, with their details.
+ * `window.addEventListener` is typed by this table; `firePageEvent` sends them.
+ */
+export interface PageEvents {
+  /** The ontology changed; `ops` names what was done to it. */
+  "ontology:mutated": { readonly projectId: string; readonly ops: readonly string[] }
+  "kelvarin:committed-change": CommittedChange
+  "kelvarin:public-edit-disabled": undefined
+  /** Changes were written in a way of their own, so that undo state and reasoner results are out of date. */
+  ontologyChangesSaved: { readonly projectId: string; readonly draft?: boolean }
+  ontologyRollback: OntologyRollback
+  remoteEditReceived: RemoteEditMessage
+  ownEditReceived: RemoteEditMessage
+  importStatusUpdate: ImportStatusRecord
+  queueStatusUpdate: ImportQueueStatus
+  collaborationReconnected: { readonly timestamp: number }
+  fileShared: ShareNotification
+  dlQuerySubscribe: { readonly jobId: string }
+  dlQueryUnsubscribe: { readonly jobId: string }
+  "collaboration:navigate-to-entity": EntityNavigation
+}
+
+/** Sends one of the page's events; false where there is no window to carry it. */
+export function firePageEvent<Name extends keyof PageEvents>(
+  name: Name,
+  ...[detail]: undefined extends PageEvents[Name] ? [] : [detail: PageEvents[Name]]
+): boolean {
+  if (typeof window === "undefined") return false
+  window.dispatchEvent(new CustomEvent(name, { detail }))
+  return true
+}
+
+/** A change that the server applied, undid or did again. */
+export interface CommittedChange {
+  readonly projectId: string
+  readonly direction: "APPLY" | "UNDO" | "REDO"
+  readonly opId: string
+  readonly changeSetId?: string
+  readonly auditId?: string
+  readonly entityIRIs: readonly string[]
+  readonly opTypes: readonly string[]
+  readonly draft: boolean
+  /** When it was announced, in milliseconds. */
+  readonly at: number
+}
+
+/** A change set or a part of one that was taken back or applied again. */
+export interface OntologyRollback {
+  readonly projectId?: string
+  readonly changeId?: string
+  readonly changeSetId?: string
+  readonly auditId?: string
+  readonly direction?: "UNDO" | "REDO"
+  readonly isRedo?: boolean
+  readonly entityIRI?: string
+  readonly entityLabel?: string
+  readonly entityType?: string
+  readonly changeType?: string
+  readonly action?: string
+  readonly oldValue?: unknown
+  readonly newValue?: unknown
+  /** Who took it back, and whose change it was. */
+  readonly username?: string
+  readonly originalAuthor?: string
+  readonly source?: string
+  readonly success?: boolean
+}
+
+/** Asks the editor to show an entity. */
+export interface EntityNavigation {
+  readonly entityIRI: string
+  readonly projectId?: string
+  readonly entityLabel?: string
+  readonly entityType?: string
+  readonly changeType?: string
+}
+
+type PageEventMap = { [Name in keyof PageEvents]: CustomEvent<PageEvents[Name]> }
+
+declare global {
+  interface WindowEventMap extends PageEventMap {}
+}
