@@ -7,7 +7,7 @@ import type {
 
 /**
  * The window events by which parts of the page that do not know each other stay in step, with their details.
- * `window.addEventListener` is typed by this table; `firePageEvent` sends them.
+ * A new event gets its line here, so that sender and listener are typed alike.
  */
 export interface PageEvents {
   /** The ontology changed; `ops` names what was done to it. */
@@ -26,6 +26,18 @@ export interface PageEvents {
   dlQuerySubscribe: { readonly jobId: string }
   dlQueryUnsubscribe: { readonly jobId: string }
   "collaboration:navigate-to-entity": EntityNavigation
+}
+
+/** Calls back with each event's detail until the returned function is called. */
+export function onPageEvent<Name extends keyof PageEvents>(
+  name: Name,
+  callback: (detail: PageEvents[Name]) => void,
+): () => void {
+  const listener = (event: Event) => {
+    if (event instanceof CustomEvent) callback(event.detail)
+  }
+  window.addEventListener(name, listener)
+  return () => window.removeEventListener(name, listener)
 }
 
 /** Sends one of the page's events; false where there is no window to carry it. */
@@ -81,10 +93,4 @@ export interface EntityNavigation {
   readonly entityLabel?: string
   readonly entityType?: string
   readonly changeType?: string
-}
-
-type PageEventMap = { [Name in keyof PageEvents]: CustomEvent<PageEvents[Name]> }
-
-declare global {
-  interface WindowEventMap extends PageEventMap {}
 }

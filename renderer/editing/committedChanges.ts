@@ -1,4 +1,4 @@
-import { type CommittedChange, firePageEvent } from "../../protocol/pageEvents.ts"
+import { type CommittedChange, firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 
 /**
@@ -47,9 +47,7 @@ export function publishCommittedChange(change: Publication): CommittedChange | n
 
 /** Calls back with every change that is announced, until the returned function is called. */
 export function subscribeCommittedChanges(callback: (change: CommittedChange) => void): () => void {
-  const listener = (event: CustomEvent<CommittedChange>) => callback(event.detail)
-  window.addEventListener("kelvarin:committed-change", listener)
-  return () => window.removeEventListener("kelvarin:committed-change", listener)
+  return onPageEvent("kelvarin:committed-change", callback)
 }
 
 const everyCategory = ["ontologyMerge", "draftPublish", "draftPull"]
@@ -90,6 +88,9 @@ export function committedChangeCategories(
   return categories.filter(category => affects(everyCategory) || affects(changedBy[category]))
 }
 
+/** Why an edit was refused, for editors that offer a way on. */
+export type EditRefusalReason = "draftRequired" | "viewOnly" | "draftCopyNotReady"
+
 /** Whether an answer says that the project takes edits through drafts only. */
 export function isPublicEditDisabled(status: number | undefined, body: unknown): boolean {
   return (
@@ -101,8 +102,14 @@ export function isPublicEditDisabled(status: number | undefined, body: unknown):
   )
 }
 
+/** What a refused edit's error tells besides its message. */
+export interface RefusedEdit {
+  reason?: EditRefusalReason
+  publicEditNotified?: boolean
+}
+
 /** Marks the error of a refused public edit and tells the page, so that it can offer a draft. */
-export function markDraftRequired(error: Error & { reason?: string; publicEditNotified?: boolean }): void {
+export function markDraftRequired(error: RefusedEdit): void {
   error.reason = "draftRequired"
   error.publicEditNotified = true
   firePageEvent("kelvarin:public-edit-disabled")
