@@ -1,0 +1,56 @@
+import { appendFile, mkdtemp, readFile, rm, stat, truncate } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { AppendLog } from "./AppendLog.ts"
+
+let folder: string
+let path: string
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "log-"))
+  path = join(folder, "changes.log")
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+const unexpected = () => {
+  throw new Error("Nothing was to be taken back.")
+}
+const heads = async () => (await AppendLog.open(path)).entries.map(entry => JSON.parse(entry.head))
+
+test("gives back what was appended, also when many arrive at once", async () => {
+  const { log } = await AppendLog.open(path)
+  const positions = await Promise.all(
+    [..."abc"].map(name => log.append({ name }, { text: `${name}\t\n“ü”` }, unexpected)),
+  )
+  expect(await log.readBody(positions[1]!)).toEqual({ text: "b\t\n“ü”" })
+  const reopened = await AppendLog.open(path)
+  expect(reopened.entries.map(entry => JSON.parse(entry.head).name)).toEqual(["a", "b", "c"])
+  expect(await reopened.log.readBody(reopened.entries[2]!.body)).toEqual({ text: "c\t\n“ü”" })
+})
+
+test("drops a half-written end, wherever the writing stopped, and goes on behind the last whole entry", async () => {
+  const { log } = await AppendLog.open(path)
+  await log.append({ n: 1 }, {}, unexpected)
+  const { size } = await stat(path)
+  await log.append({ n: 2 }, { text: "second" }, unexpected)
+  const whole = await readFile(path)
+  for (let length = size; length < whole.length; length++) {
+    await truncate(path, length)
+    const reopened = await AppendLog.open(path)
+    expect(reopened.entries).toHaveLength(1)
+    await reopened.log.append({ n: 3 }, undefined, unexpected)
+    expect(await heads()).toEqual([{ n: 1 }, { n: 3 }])
+    await truncate(path, size)
+    await appendFile(path, whole.subarray(size))
+  }
+})
+
+test("when the disk refuses, takes the changes back newest first and rejects them", async () => {
+  const { log } = await AppendLog.open(join(folder, "missing", "changes.log"))
+  const reverted: number[] = []
+  const results = await Promise.allSettled(
+    [1, 2, 3].map(n => log.append({ n }, undefined, () => reverted.push(n))),
+  )
+  expect(results.map(result => result.status)).toEqual(["rejected", "rejected", "rejected"])
+  expect(reverted).toEqual([3, 2, 1])
+})
