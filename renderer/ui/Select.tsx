@@ -6,7 +6,7 @@ import { controlLook } from "./TextInput.tsx"
 /** The system's own select, so that keyboard and screen readers work as everywhere; options are children. */
 export function Select({ className, children, ...rest }: ComponentProps<"select">) {
   return (
-    <div className={classNames("relative", className)}>
+    <div className={classNames("control relative", className)}>
       <select {...rest} className={classNames(controlLook, "h-7 appearance-none pr-7 pl-2")}>
         {children}
       </select>

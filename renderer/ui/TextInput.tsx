@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from "react"
 import { classNames } from "./classNames.ts"
 
 export const controlLook = classNames(
-  "w-full rounded border border-field-line bg-sunken text-ink",
+  "control rounded border border-field-line bg-sunken text-ink",
   "hover:border-muted focus:border-accent focus:outline-1 focus:outline-accent focus:outline-offset-0",
   "aria-invalid:border-error disabled:opacity-50 read-only:text-muted",
 )
@@ -34,7 +34,7 @@ export function TextInput({ icon, trailing, mono, className, type = "text", ...r
   )
   if (!icon && !trailing) return input
   return (
-    <div className={classNames("relative w-full", className)}>
+    <div className={classNames("control relative", className)}>
       {icon && (
         <span className="pointer-events-none absolute inset-y-0 left-2 flex items-center text-faint">
           {icon}

@@ -1,0 +1,208 @@
+import "./theme.css"
+import { Boxes, FolderPlus, Pencil, Plus, Save, Search, Trash2 } from "lucide-react"
+import { type ReactNode, useState } from "react"
+import { createRoot } from "react-dom/client"
+import { Badge } from "./Badge.tsx"
+import { Button } from "./Button.tsx"
+import { CheckBox } from "./CheckBox.tsx"
+import { EmptyState } from "./EmptyState.tsx"
+import { Field } from "./Field.tsx"
+import { IconButton } from "./IconButton.tsx"
+import { MenuDivider, MenuItem, MenuSurface } from "./Menu.tsx"
+import { ModalFrame } from "./ModalFrame.tsx"
+import { Notice } from "./Notice.tsx"
+import { ProgressBar } from "./ProgressBar.tsx"
+import { Select } from "./Select.tsx"
+import { Spinner } from "./Spinner.tsx"
+import { Splitter } from "./Splitter.tsx"
+import { Tabs } from "./Tabs.tsx"
+import { TextArea } from "./TextArea.tsx"
+import { TextInput } from "./TextInput.tsx"
+import { ToastStack } from "./ToastStack.tsx"
+import { VirtualList } from "./VirtualList.tsx"
+
+/** Every widget in both colour modes side by side, to be judged by eye (`npm run gallery`). */
+function Gallery() {
+  return (
+    <div className="grid h-full grid-cols-2 overflow-auto">
+      <Widgets mode="dark" />
+      <Widgets mode="light" />
+    </div>
+  )
+}
+
+const rows = Array.from({ length: 10_000 }, (_, index) => `Row ${index + 1}`)
+
+function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
+  const [tab, setTab] = useState<"tree" | "list" | "source">("tree")
+  const [segment, setSegment] = useState<"asserted" | "inferred">("asserted")
+  const [width, setWidth] = useState(160)
+  const [dialogOpen, setDialogOpen] = useState(false)
+  const [toasts, setToasts] = useState(false)
+  return (
+    <section className={`${mode} flex flex-col gap-5 bg-canvas p-6 text-ink`} data-mode={mode}>
+      <Group name="Buttons">
+        <Button look="primary" icon={<Plus size={14} />}>
+          Create
+        </Button>
+        <Button icon={<Save size={14} />}>Save</Button>
+        <Button look="quiet">Cancel</Button>
+        <Button look="danger">Delete</Button>
+        <Button look="primary" busy>
+          Saving…
+        </Button>
+        <Button disabled>Disabled</Button>
+        <Button size="small">Small</Button>
+        <Button size="large" look="primary">
+          Large
+        </Button>
+        <IconButton label="Edit" icon={<Pencil size={15} />} shortcut="F2" />
+        <IconButton label="Delete" icon={<Trash2 size={15} />} danger />
+        <IconButton label="Pressed" icon={<Search size={15} />} pressed />
+      </Group>
+      <Group name="Fields">
+        <Field label="Name" hint="The IRI is made from it." className="w-52">
+          {field => <TextInput {...field} placeholder="RedWine" />}
+        </Field>
+        <Field label="IRI" error="An entity with this IRI already exists." className="w-52">
+          {field => <TextInput {...field} mono defaultValue="http://example.org/wine#Red" />}
+        </Field>
+        <Field label="Format" className="w-36">
+          {field => (
+            <Select {...field}>
+              <option>Turtle</option>
+              <option>RDF/XML</option>
+            </Select>
+          )}
+        </Field>
+        <TextInput icon={<Search size={13} />} placeholder="Search" aria-label="Search" className="w-52" />
+        <Field label="Expression" className="w-64">
+          {field => <TextArea {...field} mono rows={2} defaultValue="hasColor value Red" />}
+        </Field>
+        <div className="flex flex-col gap-1">
+          <CheckBox label="Confirm before delete" defaultChecked />
+          <CheckBox label="Search annotations" hint="Slower in large ontologies" />
+          <CheckBox label="Disabled" disabled />
+        </div>
+      </Group>
+      <Group name="Tabs">
+        <Tabs
+          label="View"
+          tabs={[
+            { id: "tree", label: "Tree" },
+            { id: "list", label: "List" },
+            { id: "source", label: "Source" },
+          ]}
+          selected={tab}
+          onSelect={setTab}
+          className="w-full"
+        />
+        <Tabs
+          label="Hierarchy"
+          look="segments"
+          tabs={[
+            { id: "asserted", label: "Asserted" },
+            { id: "inferred", label: "Inferred" },
+          ]}
+          selected={segment}
+          onSelect={setSegment}
+        />
+        {(["neutral", "accent", "success", "warning", "error", "info"] as const).map(tone => (
+          <Badge key={tone} tone={tone}>
+            {tone} 12
+          </Badge>
+        ))}
+      </Group>
+      <Group name="Kinds of entities">
+        <span className="text-class">Class</span>
+        <span className="text-object-property">Object property</span>
+        <span className="text-data-property">Data property</span>
+        <span className="text-annotation-property">Annotation property</span>
+        <span className="text-individual">Individual</span>
+        <span className="text-datatype">Datatype</span>
+        <span className="text-muted">muted</span>
+        <span className="text-faint">faint</span>
+      </Group>
+      <Group name="Progress">
+        <Spinner label="Loading" />
+        <ProgressBar label="Import" percent={42} className="w-40" />
+        <ProgressBar label="Import" className="w-40" />
+      </Group>
+      <Notice tone="error" title="The file was not saved" actions={<Button size="small">Retry</Button>}>
+        The disk is full. Your changes are kept; free some space and try again.
+      </Notice>
+      <Notice tone="warning">Two classes are unsatisfiable.</Notice>
+      <div className="flex gap-4">
+        <MenuSurface className="static!">
+          <MenuItem icon={<Plus size={14} />} shortcut="Ctrl+E">
+            Add subclass
+          </MenuItem>
+          <MenuItem checked>Show labels</MenuItem>
+          <MenuItem disabled>Undo</MenuItem>
+          <MenuDivider />
+          <MenuItem danger icon={<Trash2 size={14} />}>
+            Delete
+          </MenuItem>
+        </MenuSurface>
+        <div className="flex h-44 flex-1 overflow-hidden rounded border border-line bg-surface">
+          <div style={{ width }} className="flex min-h-0 shrink-0">
+            <VirtualList
+              items={rows}
+              rowHeight={24}
+              itemKey={row => row}
+              renderItem={row => <div className="truncate px-2 leading-6 hover:bg-hover">{row}</div>}
+            />
+          </div>
+          <Splitter label="Width of the list" size={width} min={80} max={320} onResize={setWidth} />
+          <EmptyState icon={<Boxes size={28} />} title="No classes yet" className="flex-1">
+            Create the first one.
+          </EmptyState>
+        </div>
+      </div>
+      <Group name="Layers">
+        <Button onClick={() => setDialogOpen(true)}>Open a dialog</Button>
+        <Button onClick={() => setToasts(!toasts)}>Toasts</Button>
+      </Group>
+      {dialogOpen && (
+        <ModalFrame
+          title="New project"
+          subtitle="Projects hold your ontology files."
+          icon={<FolderPlus size={18} className="text-accent" />}
+          onClose={() => setDialogOpen(false)}
+          footer={
+            <>
+              <Button onClick={() => setDialogOpen(false)}>Cancel</Button>
+              <Button look="primary">Create</Button>
+            </>
+          }
+        >
+          <Field label="Name" required>
+            {field => <TextInput {...field} />}
+          </Field>
+          <Field label="Description">{field => <TextArea {...field} />}</Field>
+        </ModalFrame>
+      )}
+      {toasts && (
+        <ToastStack
+          toasts={[
+            { id: "1", tone: "success", title: "Export Complete", message: "wine.ttl was saved." },
+            { id: "2", tone: "error", title: "Import Failed", message: "Line 12, column 4: “.” expected." },
+          ]}
+          onDismiss={() => setToasts(false)}
+        />
+      )}
+    </section>
+  )
+}
+
+function Group({ name, children }: { readonly name: string; readonly children: ReactNode }) {
+  return (
+    <div>
+      <h3 className="mb-2 text-xs font-medium tracking-wide text-faint uppercase">{name}</h3>
+      <div className="flex flex-wrap items-start gap-3">{children}</div>
+    </div>
+  )
+}
+
+const root = document.getElementById("root")
+if (root) createRoot(root).render(<Gallery />)

@@ -1,0 +1,92 @@
+// Installs what a fresh machine lacks: the packages, and the system's programs that are named as arguments.
+// Plain JavaScript without packages of its own, since it runs before there are any.
+import { spawnSync } from "node:child_process"
+import { accessSync, constants, existsSync, statSync } from "node:fs"
+import { delimiter, join } from "node:path"
+import { fileURLToPath } from "node:url"
+
+const programs = {
+  chromium: {
+    package: "chromium",
+    what: "Chromium, which shows the application's window where Electron's program is missing",
+    found: () => process.env.CHROMIUM_PATH || findProgram(["chromium", "chromium-browser", "google-chrome"]),
+  },
+  postgresql: {
+    package: "postgresql-15",
+    what: "PostgreSQL 15, the application's private database",
+    found: () => existsSync("/usr/lib/postgresql/15/bin/postgres") || findProgram(["postgres"]),
+  },
+  syncthing: {
+    package: "syncthing",
+    what: "Syncthing, which shares folders between computers",
+    found: () => findProgram(["syncthing"]),
+  },
+  java: {
+    package: "openjdk-17-jre-headless",
+    what: "a Java runtime 17, to which the start-up switches are shown",
+    found: () => findProgram(["java"]),
+  },
+}
+
+const root = fileURLToPath(new URL("..", import.meta.url))
+installPackages()
+const wanted = process.argv.slice(2).map(name => programs[name])
+const missing = wanted.filter(program => !program.found())
+if (missing.length > 0) installPrograms(missing)
+
+function installPackages() {
+  const installed = join(root, "node_modules/.package-lock.json")
+  const lock = join(root, "package-lock.json")
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return
+  console.log("Installing the packages…")
+  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])
+  // A checkout can be younger than what npm wrote a moment ago; the copy's own time tells that it is done.
+  run(process.execPath, ["-e", `fs.utimesSync(${JSON.stringify(installed)}, new Date(), new Date())`])
+}
+
+function installPrograms(missing) {
+  const names = missing.map(program => program.package)
+  if (isDebianAsRoot()) {
+    console.log(`Installing ${names.join(", ")}…`)
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
+    run("apt-get", ["update", "-qq"], env)
+    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...names], env)
+    return
+  }
+  console.error("This machine lacks:")
+  for (const program of missing) console.error(`  - ${program.what} (Debian's package ${program.package})`)
+  console.error(`On Debian or Ubuntu: sudo apt-get install ${names.join(" ")}`)
+  // The application itself runs without them; the tests do not.
+  if (process.env.npm_lifecycle_event === "test") process.exit(1)
+}
+
+function isDebianAsRoot() {
+  return process.getuid?.() === 0 && existsSync("/etc/debian_version") && Boolean(findProgram(["apt-get"]))
+}
+
+function findProgram(names) {
+  for (const folder of (process.env.PATH ?? "").split(delimiter)) {
+    for (const name of names) {
+      try {
+        accessSync(join(folder, name), constants.X_OK)
+        return join(folder, name)
+      } catch {
+        // Not in this folder.
+      }
+    }
+  }
+  return ""
+}
+
+function run(command, args, env = process.env) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    env,
+    stdio: ["ignore", "ignore", "inherit"],
+    shell: process.platform === "win32",
+  })
+  if (error || status !== 0) {
+    console.error(`${command} ${args.join(" ")} failed${error ? `: ${error.message}` : ""}`)
+    process.exit(status || 1)
+  }
+}
