@@ -14,5 +14,9 @@ declare global {
     __DESKTOP_MODE__?: boolean
     /** The ontology that the editor screen shows; the desktop asks for it when the window closes. */
     __KELVARIN_PROJECT_ID__?: string | null
+    /** What the page offers plugin bundles beside its own copies of the libraries they are built on. */
+    API_BASE_URL?: string
+    authenticatedFetch?: (url: string, options?: RequestInit) => Promise<Response>
+    getAuthHeaders?: (headers?: Readonly<Record<string, string>>) => Record<string, string>
   }
 }

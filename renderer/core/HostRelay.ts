@@ -1,0 +1,97 @@
+import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
+import { ApiError } from "./ApiError.ts"
+import { arrayBufferToBase64, getAuthHeaders, isTrustedMessage } from "./hostEnvironment.ts"
+import { requestTimeoutFor } from "./requestTimeouts.ts"
+
+type RelayedType = "apiGet" | "apiPost" | "apiPut" | "apiPatch" | "apiDelete"
+type Failure = NonNullable<HostToPageMessages["apiResponse"]["error"]>
+
+interface RelayedCall {
+  readonly type: RelayedType
+  readonly url: string
+  readonly body?: unknown
+  readonly params?: unknown
+}
+
+interface WaitingCall {
+  readonly resolve: (answer: unknown) => void
+  readonly reject: (error: unknown) => void
+  readonly timer: ReturnType<typeof setTimeout>
+}
+
+/** Sends requests through the code editor, whose webview may not call the server itself. */
+export class HostRelay {
+  readonly #waiting = new Map<string, WaitingCall>()
+  readonly #translateFailure: (failure: Failure) => ApiError
+
+  constructor(translateFailure: (failure: Failure) => ApiError) {
+    this.#translateFailure = translateFailure
+    window.addEventListener("message", event => {
+      if (isTrustedMessage(event) && event.data?.type === "apiResponse") this.#settle(event.data)
+    })
+  }
+
+  async send(call: RelayedCall): Promise<unknown> {
+    const body = call.body instanceof FormData ? await formAsRecord(call.body) : call.body
+    const host = window.vscode
+    if (!host) throw new ApiError("No VSCode webview detected", 0, null, "VSCODE_NOT_AVAILABLE")
+
+    const requestId = newProxyRequestId()
+    const timeout = requestTimeoutFor(call.url)
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.#waiting.delete(requestId)
+        const seconds = Math.floor(timeout / 1000)
+        reject(new ApiError(`Request ${requestId} timed out after ${seconds}s`, 408, null, "TIMEOUT"))
+      }, timeout)
+      this.#waiting.set(requestId, { resolve, reject, timer })
+      const headers = getAuthHeaders()
+      host.postMessage({
+        ...call,
+        ...(body === undefined ? {} : { body }),
+        requestId,
+        ...(headers.Authorization ? { headers } : {}),
+      })
+    })
+  }
+
+  #settle({ requestId, response, error }: HostToPageMessages["apiResponse"]): void {
+    const call = this.#waiting.get(requestId)
+    if (!call) return
+    clearTimeout(call.timer)
+    this.#waiting.delete(requestId)
+    if (error) call.reject(this.#translateFailure(error))
+    else call.resolve(response)
+  }
+}
+
+function newProxyRequestId(): string {
+  const random = Math.random().toString(36).slice(2, 9).padEnd(7, "0")
+  return `req-${Date.now()}-${random}`
+}
+
+const fileTypeByEnding: readonly (readonly [ending: string, type: string])[] = [
+  [".owl", "application/rdf+xml"],
+  [".rdf", "application/rdf+xml"],
+  [".ttl", "text/turtle"],
+  [".n3", "text/n3"],
+]
+
+/** A form as plain data, because messages to the host carry no files. */
+async function formAsRecord(form: FormData): Promise<Record<string, unknown>> {
+  const record: Record<string, unknown> = {}
+  for (const [name, value] of form) if (name !== "file") record[name] = value
+
+  const file = form.get("file")
+  if (file instanceof File) {
+    const name = file.name.toLowerCase()
+    const typeByName = fileTypeByEnding.find(([ending]) => name.endsWith(ending))?.[1]
+    record._fileBase64 = arrayBufferToBase64(await file.arrayBuffer())
+    record._fileFieldName = "file"
+    record._originalFileName = file.name
+    record.fileType = file.type || typeByName || "application/octet-stream"
+    console.log("[ApiClient] Sending file through the host:", file.name, file.size, record.fileType)
+  }
+  record._isMultipart = true
+  return record
+}

@@ -1,0 +1,340 @@
+import axios, { AxiosHeaders, type AxiosInstance, type AxiosRequestConfig } from "axios"
+import {
+  announceAppliedMutation,
+  isPublicEditDisabled,
+  markDraftRequired,
+} from "../editing/committedChanges.ts"
+import { ApiError } from "./ApiError.ts"
+import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
+import { HostRelay } from "./HostRelay.ts"
+import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
+import {
+  DEFAULT_TIMEOUT,
+  isLongOperationUrl,
+  isUploadUrl,
+  LONG_TIMEOUT,
+  requestTimeoutFor,
+} from "./requestTimeouts.ts"
+
+export { ApiError } from "./ApiError.ts"
+export {
+  type DeploymentType,
+  getCloudGatewayUrl,
+  getGatewayUrl,
+  resolveDeploymentType,
+  resolveGatewayUrl,
+} from "./apiAddress.ts"
+export { isLongOperationUrl, isUploadUrl, requestTimeoutFor } from "./requestTimeouts.ts"
+
+export interface UploadProgress {
+  readonly loaded: number
+  readonly total?: number | undefined
+}
+
+export type QueryParameters = Readonly<Record<string, unknown>>
+
+export interface RequestOptions {
+  readonly headers?: Readonly<Record<string, string>>
+  /** In milliseconds. */
+  readonly timeout?: number
+  readonly signal?: AbortSignal
+  readonly onUploadProgress?: (progress: UploadProgress) => void
+}
+
+export interface BodyRequestOptions extends RequestOptions {
+  readonly params?: QueryParameters
+}
+
+interface HttpRequest extends RequestOptions {
+  readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE"
+  readonly url: string
+  readonly data?: unknown
+  readonly params?: QueryParameters | undefined
+}
+
+const MAINTENANCE_TEXT = "System is under maintenance."
+
+let currentBaseUrl = ""
+
+/** The one way to the ontology server: every method gives the body of the answer or throws an `ApiError`. */
+export class ApiClient {
+  static #instance: ApiClient | undefined
+
+  static getInstance(): ApiClient {
+    ApiClient.#instance ??= new ApiClient()
+    return ApiClient.#instance
+  }
+
+  onUnauthorized: (() => void) | undefined
+  onMaintenance: ((message: string) => void) | undefined
+  readonly #relay: HostRelay | undefined
+  readonly #http: AxiosInstance
+
+  constructor() {
+    this.#relay = isVSCodeWebview() ? new HostRelay(failure => this.#relayedError(failure)) : undefined
+    this.#http = axios.create({ baseURL: currentBaseUrl, timeout: DEFAULT_TIMEOUT })
+    console.log(
+      "[ApiClient]",
+      this.#relay ? "Requests go through the code editor" : `Base URL: ${currentBaseUrl}`,
+    )
+  }
+
+  get isVSCode(): boolean {
+    return this.#relay !== undefined
+  }
+
+  setUnauthorizedCallback(handler: (() => void) | undefined): void {
+    this.onUnauthorized = handler
+  }
+
+  setMaintenanceCallback(handler: ((message: string) => void) | undefined): void {
+    this.onMaintenance = handler
+  }
+
+  updateHttpBaseUrl(address: string): void {
+    if (this.#relay) return
+    this.#http.defaults.baseURL = address
+    console.log("[ApiClient] HTTP base URL:", address)
+  }
+
+  async get<Answer = unknown>(
+    url: string,
+    params?: QueryParameters,
+    options: RequestOptions = {},
+  ): Promise<Answer> {
+    if (this.#relay) return answerAs(await this.#relay.send({ type: "apiGet", url, params }))
+    return this.#send({ ...options, method: "GET", url, params })
+  }
+
+  async post<Answer = unknown>(
+    url: string,
+    body?: unknown,
+    options: BodyRequestOptions = {},
+  ): Promise<Answer> {
+    const answer = this.#relay
+      ? answerAs<Answer>(await this.#relay.send({ type: "apiPost", url, body, params: options.params }))
+      : await this.#send<Answer>({ ...postOptions(url, body, options), method: "POST", url, data: body })
+    announceHeaderEdit(url, options.params)
+    return answer
+  }
+
+  async put<Answer = unknown>(
+    url: string,
+    body?: unknown,
+    options: BodyRequestOptions = {},
+  ): Promise<Answer> {
+    const answer = this.#relay
+      ? answerAs<Answer>(await this.#relay.send({ type: "apiPut", url, body, params: options.params }))
+      : await this.#send<Answer>({ ...options, method: "PUT", url, data: body })
+    announceHeaderEdit(url, options.params)
+    return answer
+  }
+
+  async patch<Answer = unknown>(
+    url: string,
+    body?: unknown,
+    options: BodyRequestOptions = {},
+  ): Promise<Answer> {
+    if (this.#relay) {
+      return answerAs(await this.#relay.send({ type: "apiPatch", url, body, params: options.params }))
+    }
+    return this.#send({ ...options, method: "PATCH", url, data: body })
+  }
+
+  async delete<Answer = unknown>(
+    url: string,
+    params?: QueryParameters,
+    options: RequestOptions = {},
+  ): Promise<Answer> {
+    const answer = this.#relay
+      ? answerAs<Answer>(await this.#relay.send({ type: "apiDelete", url, params }))
+      : await this.#send<Answer>({ ...options, method: "DELETE", url, params })
+    announceHeaderEdit(url, params)
+    return answer
+  }
+
+  async #send<Answer>(request: HttpRequest): Promise<Answer> {
+    try {
+      const answer = await this.#http.request<Answer>({ ...request, ...this.#addressed(request) })
+      return answer.data
+    } catch (error) {
+      throw this.#directError(error)
+    }
+  }
+
+  /** Adds where the request goes and who asks. */
+  #addressed(request: HttpRequest): AxiosRequestConfig {
+    // The desktop shell may name its address after the page has loaded.
+    const desktopUrl = window.__DESKTOP_API_URL__
+    if (desktopUrl && desktopUrl !== currentBaseUrl) setCurrentBaseUrl(desktopUrl)
+
+    const headers = new AxiosHeaders(request.headers)
+    headers.set(getAuthHeaders())
+    headers.set("X-Kelvarin-User-Id", resolveUserId() || null)
+    if (request.method === "GET") headers.set({ "Cache-Control": "no-cache, no-store", Pragma: "no-cache" })
+    // The browser itself names a form's type, because only it knows the boundary between the parts.
+    if (request.data instanceof FormData) headers.delete("Content-Type")
+    else headers.setContentType("application/json", false)
+    return { ...(desktopUrl ? { baseURL: desktopUrl } : {}), headers }
+  }
+
+  #directError(error: unknown): ApiError {
+    const failure = axios.isAxiosError<unknown>(error) ? error : undefined
+    const status = failure?.response?.status
+    const data = failure?.response?.data
+    const code = failure?.code
+    const transportText = error instanceof Error ? error.message : ""
+    const text =
+      serverText(data) ||
+      (typeof data === "string" ? data : "") ||
+      (status === 401 ? "Unauthorized" : transportText) ||
+      "Unexpected error"
+
+    if (status === 503 && field(data, "maintenance") === true) {
+      this.#reportMaintenance(serverText(data))
+    }
+    return this.#refused(new ApiError(plainText(status, code, transportText) ?? text, status, data, code))
+  }
+
+  #relayedError(failure: {
+    readonly status?: number
+    readonly data?: unknown
+    readonly message?: string
+    readonly code?: string
+    readonly maintenance?: boolean
+  }): ApiError {
+    const { status, data, message, code } = failure
+    if (status === 503 && (failure.maintenance === true || field(data, "maintenance") === true)) {
+      this.#reportMaintenance(serverText(data) || message)
+    }
+    return this.#refused(new ApiError(message || "API request failed via proxy", status, data, code))
+  }
+
+  #reportMaintenance(message: string | undefined): void {
+    if (!this.onMaintenance) return
+    console.log("[ApiClient] 503 Maintenance mode - redirecting")
+    this.onMaintenance(message || MAINTENANCE_TEXT)
+  }
+
+  /** Tells the page what a refusal means for the session or for editing, and gives the error on. */
+  #refused(error: ApiError): ApiError {
+    if (error.status === 401 && this.onUnauthorized) {
+      console.log("[ApiClient] 401 Unauthorized - Token expired")
+      this.onUnauthorized()
+    }
+    if (isPublicEditDisabled(error.status, error.data)) markDraftRequired(error)
+    return error
+  }
+}
+
+/** The content of an answer, which some endpoints wrap in `data`; an empty record for no answer. */
+export function unwrapData<Content = Record<string, unknown>>(answer: unknown): Content {
+  return answerAs(field(answer, "data") ?? answer ?? {})
+}
+
+export function getBaseUrl(): string {
+  return currentBaseUrl
+}
+
+export function updateBaseUrl(deploymentType?: DeploymentType): void {
+  setCurrentBaseUrl(resolveGatewayUrl(deploymentType))
+  apiClient.updateHttpBaseUrl(currentBaseUrl)
+  console.log("[ApiClient] Base URL updated to:", currentBaseUrl)
+}
+
+/** Shows an upload's progress in the page; without a known total there is nothing to show. */
+export function reportUploadProgress(
+  projectId: string | undefined,
+  { loaded, total }: UploadProgress,
+  message?: string,
+): void {
+  if (!projectId || !total) return
+  const percent = Math.round((loaded * 100) / total)
+  const defaultMessage =
+    percent >= 100 ? "Upload complete. Processing on server..." : `Uploading: ${percent}%`
+  postToPage({
+    type: "uploadProgress",
+    projectId,
+    percent,
+    loaded,
+    total,
+    message: message ?? defaultMessage,
+  })
+}
+
+function setCurrentBaseUrl(address: string): void {
+  currentBaseUrl = address
+  window.API_BASE_URL = address
+}
+
+/** Uploads and long operations take the time they need; others what the caller allows. */
+function postOptions(url: string, body: unknown, options: BodyRequestOptions): BodyRequestOptions {
+  const isLong = isUploadUrl(url) || isLongOperationUrl(url)
+  const timeout = body instanceof FormData ? requestTimeoutFor(url) : isLong ? LONG_TIMEOUT : options.timeout
+  const onUploadProgress = (progress: UploadProgress) => {
+    options.onUploadProgress?.(progress)
+    if (isUploadUrl(url)) reportUploadProgress(uploadProjectIdFromUrl(url), progress)
+  }
+  return {
+    ...options,
+    timeout: timeout ?? DEFAULT_TIMEOUT,
+    ...(options.onUploadProgress || isUploadUrl(url) ? { onUploadProgress } : {}),
+  }
+}
+
+function uploadProjectIdFromUrl(url: string): string | undefined {
+  const segment = /\/api\/(?:ontology\/upload|projects)\/([^/?#]+)/.exec(url)?.[1]
+  return segment && decodeSegment(segment)
+}
+
+/** Edits of an ontology's header have endpoints of their own, so the client tells the page of them. */
+function announceHeaderEdit(url: string, params?: QueryParameters): void {
+  const edit = /\/api\/ontology\/metadata\/([^/?#]+)\/(?:annotations|imports|prefixes|gci)(?=[/?#]|$)/.exec(
+    url,
+  )
+  if (!edit?.[1]) return
+  const query = new URLSearchParams(url.split("?")[1]?.split("#")[0])
+  const draft = (query.get("draft") ?? String(params?.draft)) === "true"
+  announceAppliedMutation(decodeSegment(edit[1]), [{ type: "ontologyHeader" }], undefined, draft)
+}
+
+function decodeSegment(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment
+  }
+}
+
+/** What users read in place of the technical texts of busy servers, time-outs and broken connections. */
+function plainText(status: number | undefined, code: string | undefined, text: string): string | undefined {
+  if (status === 502 || status === 503 || status === 504) {
+    return "The server is busy or this request took too long. Please wait a moment and try again."
+  }
+  if (status === 408 || code === "ECONNABORTED") {
+    return "Request timed out. Large ontologies may need a retry — your data is still safe."
+  }
+  if (status === undefined && (code === "ERR_NETWORK" || text.includes("Network Error"))) {
+    return "Network error. Check your connection and try again."
+  }
+  return undefined
+}
+
+function serverText(body: unknown): string {
+  const texts = [field(body, "message"), field(body, "error")]
+  return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? ""
+}
+
+function field(value: unknown, name: string): unknown {
+  return typeof value === "object" && value !== null ? Reflect.get(value, name) : undefined
+}
+
+/** What the server sends is taken to be what the caller asked for: its contract, not this page, decides. */
+function answerAs<Answer>(answer: unknown): Answer {
+  return answer as Answer
+}
+
+setCurrentBaseUrl(resolveGatewayUrl())
+
+export const apiClient = ApiClient.getInstance()
+export default apiClient

@@ -1,0 +1,110 @@
+import type { HostChannel } from "../../protocol/hostMessages.ts"
+
+export type NotificationType = "info" | "success" | "warning" | "error"
+
+export interface NotificationRequest {
+  readonly title: string
+  readonly message: string
+  readonly type: NotificationType
+  /** In milliseconds; without one the notice stays until it is closed. */
+  readonly duration?: number
+  readonly actions?: readonly { readonly label: string }[]
+}
+
+export type ToastSubscriber = (notice: NotificationRequest) => void
+
+/** Shows notices where the user sees them: through the page's host, the browser, or as toasts in the page. */
+export class NotificationService {
+  static #instance: NotificationService | undefined
+
+  static getInstance(): NotificationService {
+    NotificationService.#instance ??= new NotificationService()
+    return NotificationService.#instance
+  }
+
+  /** The host that was there before the page; the page's own host in a plain browser comes later and shows none. */
+  readonly #host: HostChannel | undefined = window.vscode
+  readonly #subscribers = new Set<ToastSubscriber>()
+  #fallback: ToastSubscriber | undefined
+
+  get isVSCode(): boolean {
+    return this.#host !== undefined
+  }
+
+  /** Hands every toast to a screen that shows them, until the returned function is called. */
+  onToast(subscriber: ToastSubscriber): () => void {
+    const own: ToastSubscriber = notice => subscriber(notice)
+    this.#subscribers.add(own)
+    return () => {
+      this.#subscribers.delete(own)
+    }
+  }
+
+  /** Takes the toasts for which no screen has subscribed, so that no notice is lost. */
+  onUnseenToast(subscriber: ToastSubscriber): () => void {
+    this.#fallback = subscriber
+    return () => {
+      if (this.#fallback === subscriber) this.#fallback = undefined
+    }
+  }
+
+  notify(notice: NotificationRequest): void {
+    if (this.#host) {
+      const { type, title, message, actions = [] } = notice
+      this.#host.postMessage({
+        type: "showNotification",
+        notification: { type, title, message, actions: actions.map(action => action.label) },
+      })
+      this.#toast(notice)
+    } else if (this.isWebNotificationAvailable()) {
+      showBrowserNotification(notice)
+    } else {
+      this.#toast(notice)
+    }
+  }
+
+  success(title: string, message: string): void {
+    this.notify({ title, message, type: "success", duration: 5000 })
+  }
+
+  info(title: string, message: string): void {
+    this.notify({ title, message, type: "info", duration: 5000 })
+  }
+
+  warning(title: string, message: string): void {
+    this.notify({ title, message, type: "warning", duration: 6000 })
+  }
+
+  error(title: string, message: string): void {
+    this.notify({ title, message, type: "error", duration: 8000 })
+  }
+
+  async requestPermission(): Promise<NotificationPermission> {
+    if (this.#host || !("Notification" in window)) return "denied"
+    return Notification.requestPermission()
+  }
+
+  isWebNotificationAvailable(): boolean {
+    return !this.#host && "Notification" in window && Notification.permission === "granted"
+  }
+
+  #toast(notice: NotificationRequest): void {
+    if (this.#subscribers.size === 0) this.#fallback?.(notice)
+    for (const subscriber of [...this.#subscribers]) subscriber(notice)
+  }
+}
+
+function showBrowserNotification({ title, message, type, duration }: NotificationRequest): void {
+  const notification = new Notification(title, {
+    body: message,
+    icon: `/${type}-icon.png`,
+    tag: `kelvarin-${Date.now()}`,
+  })
+  notification.onclick = () => {
+    window.focus()
+    notification.close()
+  }
+  if (duration) setTimeout(() => notification.close(), duration)
+}
+
+export const notificationService = NotificationService.getInstance()

@@ -1,0 +1,15 @@
+export const DEFAULT_TIMEOUT = 600_000
+export const LONG_TIMEOUT = 7_200_000
+
+export function isUploadUrl(url: string): boolean {
+  return url.includes("/api/ontology/upload/") || /\/api\/projects\/[^/]+\/files/.test(url)
+}
+
+export function isLongOperationUrl(url: string): boolean {
+  return ["/merge/analyze", "/merge/execute", "/content-page"].some(part => url.includes(part))
+}
+
+/** How long a request may take, in milliseconds, by what its address stands for. */
+export function requestTimeoutFor(url: string): number {
+  return isUploadUrl(url) || isLongOperationUrl(url) ? LONG_TIMEOUT : DEFAULT_TIMEOUT
+}
