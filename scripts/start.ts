@@ -1,0 +1,122 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { readdir, readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { createServer } from "vite"
+
+/**
+ * Starts the whole application for development: the ontology server, the page and the application's window.
+ * The settings let several copies run side by side.
+ */
+const root = fileURLToPath(new URL("..", import.meta.url))
+const serverPort = Number(process.env.KELVARIN_SERVER_PORT ?? 8083)
+const pagePort = Number(process.env.KELVARIN_PAGE_PORT ?? 5173)
+const dataFolder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data")
+const apiAddress = `http://localhost:${serverPort}`
+const pageAddress = `http://localhost:${pagePort}`
+
+const children: ChildProcess[] = []
+let stopping = false
+process.once("SIGINT", () => void stop(0))
+process.once("SIGTERM", () => void stop(0))
+
+const server = startProgram("ontology-server/main.ts", [
+  `--server.port=${serverPort}`,
+  "--server.address=127.0.0.1",
+  `--kelvarin.data.dir=${dataFolder}`,
+  "--kelvarin.desktop.mode=true",
+])
+server.once("exit", code => {
+  if (stopping) return
+  console.error(`The ontology server ended (code ${code}). Is port ${serverPort} in use?`)
+  void stop(1)
+})
+await untilHealthy()
+await createExampleProject()
+
+const page = await createServer({
+  configFile: join(root, "renderer/vite.config.ts"),
+  server: { port: pagePort },
+  clearScreen: false,
+  logLevel: "warn",
+})
+await page.listen()
+console.log(`Kelvarin Studio: ${pageAddress} (ontology server: ${apiAddress})`)
+
+if (hasDisplay()) {
+  const window = startProgram("chromium-shell/launch.ts", [], {
+    DESKTOP_IS_DEV: "1",
+    DESKTOP_DEV_API_URL: apiAddress,
+    DESKTOP_DEV_UI_URL: pageAddress,
+  })
+  window.once("exit", code => void stop(code ?? 0))
+} else {
+  console.log("There is no display for the application's window. Open the address in a browser.")
+}
+
+function startProgram(file: string, args: readonly string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
+  const child = spawn(process.execPath, ["--import", "tsx", join(root, file), ...args], {
+    cwd: root,
+    env: { ...process.env, ...env },
+    stdio: ["ignore", "inherit", "inherit"],
+  })
+  children.push(child)
+  return child
+}
+
+async function stop(code: number): Promise<void> {
+  if (stopping) return
+  stopping = true
+  await Promise.all(
+    children.map(child => {
+      if (child.exitCode !== null || child.signalCode !== null) return
+      const ended = new Promise(resolve => child.once("exit", resolve))
+      child.kill("SIGTERM")
+      return ended
+    }),
+  )
+  process.exit(code)
+}
+
+async function untilHealthy(): Promise<void> {
+  while (!stopping) {
+    const answer = await fetch(`${apiAddress}/actuator/health`).catch(() => null)
+    if (answer?.ok) return
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+}
+
+/** A first start shows something to open. */
+async function createExampleProject(): Promise<void> {
+  const { projects } = await request<{ projects: readonly unknown[] }>("/api/projects/my")
+  if (projects.length > 0) return
+  const { project } = await request<{ project: { projectId: string } }>("/api/projects", {
+    workspaceId: "desktop-workspace-local",
+    name: "Examples",
+    description: "Small ontologies to look around in",
+    shareWith: null,
+  })
+  const folder = join(root, "examples")
+  for (const fileName of await readdir(folder)) {
+    const bytes = await readFile(join(folder, fileName))
+    await request(`/api/projects/${project.projectId}/files`, {
+      fileName,
+      fileData: `data:application/octet-stream;base64,${bytes.toString("base64")}`,
+      fileSize: bytes.length,
+      fileType: "owl",
+    })
+  }
+}
+
+async function request<Answer>(path: string, body?: unknown): Promise<Answer> {
+  const answer = await fetch(apiAddress + path, {
+    ...(body !== undefined && { method: "POST", body: JSON.stringify(body) }),
+    headers: { "Content-Type": "application/json" },
+  })
+  if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`)
+  return (await answer.json()) as Answer
+}
+
+function hasDisplay(): boolean {
+  return process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
