@@ -1,0 +1,18 @@
+import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
+import { currentProjectOperations } from "./currentProject.ts"
+import { requestOperations } from "./requests.ts"
+import { startFields } from "./startFields.ts"
+import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
+
+export type EditorScreenStore = StoreApi<EditorScreenModel>
+
+/** A file's share of the store's operations: given `set` and `get`, it returns them. */
+export type OperationGroup<Operations> = StateCreator<EditorScreenModel, [], [], Operations>
+
+export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}): EditorScreenStore {
+  return createStore<EditorScreenModel>()((...tools) => ({
+    ...startFields(inputs),
+    ...requestOperations(...tools),
+    ...currentProjectOperations(...tools),
+  }))
+}

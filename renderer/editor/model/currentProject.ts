@@ -1,0 +1,43 @@
+import { OWL_THING } from "../../entities/classItem.ts"
+import type { OperationGroup } from "./createEditorScreenStore.ts"
+import { closedEditDialogs } from "./dialogs.ts"
+import { emptyOntology } from "./startFields.ts"
+import type { LoadingFields } from "./types.ts"
+
+export interface CurrentProjectOperations {
+  /**
+   * Turns the screen to another ontology. Nothing of the former one stays: no answer under way, no tree
+   * or list, no open dialog that could write into the new one.
+   */
+  setCurrentProjectId(next: string | null | ((previous: string | null) => string | null)): void
+}
+
+/** The loading marks of the sections, all on or all off. */
+export function sectionsLoading(isLoading: boolean) {
+  return {
+    isLoadingClasses: isLoading,
+    isLoadingMetadata: isLoading,
+    isLoadingProperties: isLoading,
+    isLoadingIndividuals: isLoading,
+    isLoadingAnnotationProperties: isLoading,
+    isLoadingDatatypes: isLoading,
+  } satisfies Partial<LoadingFields>
+}
+
+export const currentProjectOperations: OperationGroup<CurrentProjectOperations> = (set, get) => ({
+  setCurrentProjectId(next) {
+    const previous = get().currentProjectId
+    const projectId = typeof next === "function" ? next(previous) : next
+    if (projectId === previous) return
+    get().cancelAllRequests()
+    set({
+      ...emptyOntology,
+      ...closedEditDialogs,
+      currentProjectId: projectId,
+      expandedNodes: [OWL_THING],
+      loadFailure: null,
+      ...sectionsLoading(projectId !== null),
+      loadingStatusMessage: projectId === null ? "" : "Loading ontology…",
+    })
+  },
+})

@@ -1,0 +1,112 @@
+import type { EntityItem } from "../../entities/entityItem.ts"
+
+/** Which dialogs are open and what they are about. `closedDialogs` gives the start values. */
+export interface DialogFields {
+  readonly createClassDialogOpen: boolean
+  readonly createClassType: "subclass" | "sibling"
+  /** The parent that the dialog names. Whoever sets the label sets the IRI too; the IRI is what counts. */
+  readonly createClassParentLabel: string
+  readonly createClassParentIri: string | null
+  readonly createPropertyDialogOpen: boolean
+  readonly createPropertyType: "root" | "subproperty" | "sibling"
+  readonly createPropertyParentLabel: string
+  readonly createPropertyParentIri: string | null
+  readonly createDatatypeDialogOpen: boolean
+  readonly createIndividualDialogOpen: boolean
+
+  readonly annotationDialogOpen: boolean
+  readonly annotationEditDialogOpen: boolean
+  readonly annotationEditTarget: AnnotationEditTarget | null
+  readonly quickNoteDialogOpen: boolean
+  readonly quickNoteTarget: EntityItem | null
+
+  readonly changeIriDialogOpen: boolean
+  readonly changeIriTarget: { readonly id: string; readonly label: string } | null
+  readonly deleteClassDialog: { readonly isOpen: boolean; readonly iri: string; readonly label: string }
+  readonly setParentClassOpen: boolean
+  readonly setParentPropertyOpen: boolean
+  readonly quickSetParentTarget: EntityItem | null
+
+  readonly confirmDialog: ConfirmRequest
+  readonly leaveDialog: { readonly isOpen: boolean; readonly onLeave?: () => void }
+
+  readonly openFileDialogOpen: boolean
+  readonly projectLibraryOpen: boolean
+  readonly deleteFileConfirm: {
+    readonly isOpen: boolean
+    readonly projectId: string
+    readonly fileName: string
+  }
+  readonly duplicateFileDialog: DuplicateFileRequest
+  readonly duplicateCopyName: string
+  readonly duplicateCopyError: string | null
+  readonly isSubmittingDuplicateCopy: boolean
+}
+
+export interface AnnotationEditTarget {
+  readonly propertyIri: string
+  readonly originalPropertyIri: string
+  readonly currentValue: string
+  /** The entity's IRI, or "ONTOLOGY". */
+  readonly entityId: string
+}
+
+export interface ConfirmRequest {
+  readonly isOpen: boolean
+  readonly title: string
+  readonly message: string
+  readonly onConfirm?: () => void
+  readonly onCancel?: () => void
+  readonly confirmLabel?: string
+  readonly cancelLabel?: string
+}
+
+export interface DuplicateFileRequest {
+  readonly isOpen: boolean
+  readonly requestId: string | null
+  readonly fileName: string
+  readonly context?: string
+  readonly projectId?: string
+  readonly ownerEmail?: string
+  readonly defaultCopyName?: string
+  readonly detail?: string
+  readonly allowOpenExisting?: boolean
+}
+
+/** The dialogs that edit the open ontology: a change of project closes them. */
+export const closedEditDialogs = {
+  createClassDialogOpen: false,
+  createClassType: "subclass",
+  createClassParentLabel: "owl:Thing",
+  createClassParentIri: null,
+  createPropertyDialogOpen: false,
+  createPropertyType: "root",
+  createPropertyParentLabel: "owl:topObjectProperty",
+  createPropertyParentIri: null,
+  createDatatypeDialogOpen: false,
+  createIndividualDialogOpen: false,
+  annotationDialogOpen: false,
+  annotationEditDialogOpen: false,
+  annotationEditTarget: null,
+  quickNoteDialogOpen: false,
+  quickNoteTarget: null,
+  changeIriDialogOpen: false,
+  changeIriTarget: null,
+  deleteClassDialog: { isOpen: false, iri: "", label: "" },
+  setParentClassOpen: false,
+  setParentPropertyOpen: false,
+  quickSetParentTarget: null,
+  confirmDialog: { isOpen: false, title: "", message: "" },
+} satisfies Partial<DialogFields>
+
+export const closedDialogs: DialogFields = {
+  ...closedEditDialogs,
+  leaveDialog: { isOpen: false },
+  openFileDialogOpen: false,
+  projectLibraryOpen: false,
+  deleteFileConfirm: { isOpen: false, projectId: "", fileName: "" },
+  duplicateFileDialog: { isOpen: false, requestId: null, fileName: "" },
+  duplicateCopyName: "",
+  duplicateCopyError: null,
+  isSubmittingDuplicateCopy: false,
+}

@@ -1,0 +1,48 @@
+import type { EditorScreenStore } from "./createEditorScreenStore.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+/** Something that the screen does by itself whenever certain fields change. */
+export interface ScreenEffect {
+  reads(model: EditorScreenModel): readonly unknown[]
+  /** Runs at the start and after each change of what `reads` gives; may return a clean-up for the next change. */
+  run(model: EditorScreenModel): undefined | (() => void)
+}
+
+/**
+ * Starts the effects and returns what ends them. They run after the handler that changed the fields has
+ * finished its synchronous work, so that a handler may write in several steps.
+ */
+export function startEffects(store: EditorScreenStore, effects: readonly ScreenEffect[]): () => void {
+  const states = effects.map(effect => ({
+    effect,
+    seen: null as readonly unknown[] | null,
+    cleanUp: undefined as undefined | (() => void),
+  }))
+  let isChecking = false
+  let hasEnded = false
+
+  function check(): void {
+    isChecking = false
+    for (const state of states) {
+      if (hasEnded) return
+      const values = state.effect.reads(store.getState())
+      if (state.seen?.every((value, index) => Object.is(value, values[index]))) continue
+      state.seen = values
+      state.cleanUp?.()
+      state.cleanUp = state.effect.run(store.getState())
+    }
+  }
+
+  const unsubscribe = store.subscribe(() => {
+    if (isChecking) return
+    isChecking = true
+    queueMicrotask(check)
+  })
+  check()
+
+  return () => {
+    hasEnded = true
+    unsubscribe()
+    for (const state of states) state.cleanUp?.()
+  }
+}

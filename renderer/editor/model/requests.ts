@@ -1,0 +1,75 @@
+import type { OperationGroup } from "./createEditorScreenStore.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+/** A question to the server whose answer may come when the user has moved on. */
+export interface ScreenRequest {
+  /** The ontology that the request is about. */
+  readonly projectId: string
+  /** Give it to the call: it is cancelled as soon as nobody waits for the answer any more. */
+  readonly signal: AbortSignal
+  /** Whether the project, the request and (when asked for) the selection are still the current ones. */
+  isCurrent(): boolean
+  /** Writes to the store as long as the request is current; tells whether it did. */
+  set(change: ModelChange): boolean
+}
+
+export type ModelChange =
+  Partial<EditorScreenModel> | ((model: EditorScreenModel) => Partial<EditorScreenModel>)
+
+export interface RequestOptions {
+  /** A newer request of this name replaces this one. Without a name only the project counts. */
+  readonly name?: string
+  /** The answer is about the selected entity and worthless once another one is selected. */
+  readonly forSelection?: boolean
+}
+
+export interface RequestOperations {
+  /** Call it before the first `await`; every later write goes through what it returns. */
+  startRequest(options?: RequestOptions): ScreenRequest
+  cancelRequest(name: string): void
+  /** Ends everything that is under way: the project changes or the screen closes. */
+  cancelAllRequests(): void
+}
+
+export const requestOperations: OperationGroup<RequestOperations> = (set, get) => {
+  const latest = new Map<string, AbortController>()
+  let all = new AbortController()
+
+  return {
+    startRequest({ name, forSelection = false } = {}) {
+      const own = new AbortController()
+      if (name !== undefined) {
+        latest.get(name)?.abort()
+        latest.set(name, own)
+      }
+      const signal = AbortSignal.any([all.signal, own.signal])
+      const projectId = get().currentProjectId
+      const selectedId = get().selectedItem?.id
+      const isCurrent = () =>
+        !signal.aborted &&
+        get().currentProjectId === projectId &&
+        (!forSelection || get().selectedItem?.id === selectedId)
+      return {
+        projectId: projectId ?? "",
+        signal,
+        isCurrent,
+        set(change) {
+          if (!isCurrent()) return false
+          set(change)
+          return true
+        },
+      }
+    },
+
+    cancelRequest(name) {
+      latest.get(name)?.abort()
+      latest.delete(name)
+    },
+
+    cancelAllRequests() {
+      all.abort()
+      all = new AbortController()
+      latest.clear()
+    },
+  }
+}

@@ -1,0 +1,135 @@
+import { OWL_THING } from "../../entities/classItem.ts"
+import { closedDialogs, type DialogFields } from "./dialogs.ts"
+import type {
+  DisplayFields,
+  DraftFields,
+  EditorScreenInputs,
+  EntityFields,
+  LoadingFields,
+  OntologyFields,
+  ScreenFields,
+  SelectionFields,
+} from "./types.ts"
+
+/** What belongs to one ontology: a change of project puts these back. */
+export const emptyOntology = {
+  metadata: null,
+  ontologyImports: [],
+  generalClassAxioms: [],
+  ontologyAnnotations: [],
+  ontologyPrefixes: [],
+  classHierarchy: [],
+  instanceCounts: {},
+  hasMoreTopLevelClasses: false,
+  isLoadingMoreTopLevel: false,
+  topLevelClassTotal: 0,
+  objectProperties: [],
+  objectPropertyHierarchy: [],
+  dataProperties: [],
+  dataPropertyHierarchy: [],
+  annotationProperties: [],
+  annotationPropertyHierarchy: [],
+  individuals: [],
+  datatypes: [],
+  inferredClassHierarchy: [],
+  inferredObjectPropertyHierarchy: [],
+  inferredDataPropertyHierarchy: [],
+  inferredAnnotationPropertyHierarchy: [],
+  inferredIndividuals: [],
+  inferredDatatypes: [],
+  selectedItem: null,
+  loadingNodes: new Set<string>(),
+  serverSearchMatches: null,
+  annotationValues: {},
+  hierarchyViewModes: {
+    Classes: "asserted",
+    ObjectProperties: "asserted",
+    DataProperties: "asserted",
+    AnnotationProperties: "asserted",
+    Datatypes: "asserted",
+    Individuals: "asserted",
+  },
+} satisfies Partial<OntologyFields & EntityFields & SelectionFields & DisplayFields>
+
+type Fields = EditorScreenInputs &
+  OntologyFields &
+  EntityFields &
+  SelectionFields &
+  DisplayFields &
+  LoadingFields &
+  DraftFields &
+  ScreenFields &
+  DialogFields
+
+export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
+  return {
+    parentProjectId: null,
+    projectName: null,
+    selectedFileId: null,
+    selectedFileName: null,
+    user: null,
+    collaboration: null,
+    draftSettings: null,
+    ...inputs,
+
+    ...emptyOntology,
+    currentProjectId: inputs.parentProjectId ?? null,
+    currentFileId: null,
+    activeFileName: null,
+    userProjectRole: null,
+
+    entitiesTab: "Classes",
+    expandedNodes: [OWL_THING],
+    searchQuery: "",
+    searchMatchSubtreeDepth: 5,
+
+    displayMode: "label",
+    displayAnnotationPropIri: "",
+    customTemplate: "{label} ({id})",
+    importsScope: "active",
+
+    isLoadingOntology: false,
+    isProcessingFile: false,
+    isExpectingFileReady: false,
+    isImportInProgress: false,
+    isBackgroundLoading: false,
+    inImportQueue: false,
+    readyToBrowse: false,
+    isOpeningFile: false,
+    loadFailure: null,
+    loadingStatusMessage: "",
+    loadingFileName: "",
+    uploadProgress: null,
+    queuePosition: null,
+    totalInQueue: null,
+    estimatedWaitTimeMs: null,
+    pendingImportProjectId: null,
+    importStatus: {},
+    isLoadingClasses: false,
+    isLoadingMetadata: false,
+    isLoadingProperties: false,
+    isLoadingIndividuals: false,
+    isLoadingAnnotationProperties: false,
+    isLoadingDatatypes: false,
+    projects: [],
+    myFiles: [],
+    sharedFiles: [],
+    projectFiles: [],
+    isFileShared: false,
+    importMode: "full",
+    partitionStrategy: "none",
+
+    syncMode: "public",
+    hasUnsavedChanges: false,
+    draftCount: 0,
+    isSaving: false,
+    openPrCount: 0,
+
+    activeEditorTab: "Entities",
+    selectedReasoner: "HermiT",
+    entityEditorKey: 0,
+    accessNotice: null,
+
+    ...closedDialogs,
+  }
+}

@@ -1,0 +1,272 @@
+import type { ImportStatusRecord } from "../../../protocol/records.ts"
+import type { ClassItem } from "../../entities/classItem.ts"
+import type { DatatypeItem } from "../../entities/datatypeItem.ts"
+import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
+import type { IndividualItem } from "../../entities/individualItem.ts"
+import type { PropertyItem } from "../../entities/propertyItem.ts"
+import type { CurrentProjectOperations } from "./currentProject.ts"
+import type { DialogFields } from "./dialogs.ts"
+import type { RequestOperations } from "./requests.ts"
+
+/**
+ * Everything that the editor screen knows and does: one store, created with the screen.
+ * `docs/editor-screen.md` tells how it is read and written.
+ */
+export interface EditorScreenModel
+  extends EditorScreenInputs,
+    OntologyFields,
+    EntityFields,
+    SelectionFields,
+    DisplayFields,
+    LoadingFields,
+    DraftFields,
+    ScreenFields,
+    DialogFields,
+    RequestOperations,
+    CurrentProjectOperations {}
+
+/** What the screen is given from outside: its props and what the contexts around it hold. */
+export interface EditorScreenInputs {
+  /** The project whose files the editor shows; null when it was opened for a single ontology. */
+  readonly parentProjectId: string | null
+  readonly projectName: string | null
+  /** The file to open on entry; "__editor__" for a project without a file. */
+  readonly selectedFileId: string | null
+  readonly selectedFileName: string | null
+  readonly onBackToProjects?: () => void
+  readonly onGoToProjectDashboard?: () => void
+  readonly onGoToWorkspace?: () => void
+  readonly onFileSelected?: (fileId: string, fileName: string) => void
+  readonly user: EditorUser | null
+  readonly collaboration: CollaborationAccess | null
+  readonly draftSettings: DraftSettingsAccess | null
+}
+
+export interface EditorUser {
+  readonly userId?: string
+  readonly username?: string
+  readonly email?: string
+  readonly token?: string
+  readonly workspaceId?: string
+  readonly workspaceRole?: string
+}
+
+/** What the screen asks of the collaboration context. */
+export interface CollaborationAccess {
+  setCurrentProject(projectId: string | null): void
+  addNotification(notice: {
+    readonly type: NoticeLevel
+    readonly message: string
+    readonly userId: string
+    readonly username: string
+    readonly userColor: string
+    readonly timestamp: number
+  }): void
+}
+
+export type NoticeLevel = "info" | "success" | "warning" | "error"
+
+/** The draft settings of the open project, with what changes them. */
+export interface DraftSettingsAccess {
+  readonly requireDraftForMembers: boolean
+  readonly isProjectOwner: boolean
+  readonly isProjectShared: boolean
+  setRequireDraftForMembers(required: boolean): void
+  loadDraftSettings(
+    projectId: string,
+    userId: string,
+  ): Promise<{ readonly requireDraftForMembers: boolean; readonly isOwner: boolean } | null>
+  resetDraftSettings(): void
+}
+
+export interface OntologyFields {
+  /** The open ontology: a project's id, or for a file of a project `{project}--{file}`. Set by `setCurrentProjectId` alone. */
+  readonly currentProjectId: string | null
+  readonly currentFileId: string | null
+  readonly activeFileName: string | null
+  /** The user's role in the parent project. */
+  readonly userProjectRole: string | null
+  readonly metadata: OntologyMetadata | null
+  readonly ontologyImports: readonly string[]
+  readonly generalClassAxioms: readonly GeneralClassAxiom[]
+  readonly ontologyAnnotations: readonly OntologyAnnotation[]
+  readonly ontologyPrefixes: readonly PrefixMapping[]
+}
+
+/** The asserted and the inferred tree or list of each kind of entity. */
+export interface EntityFields {
+  /** One root, owl:Thing, whose descendants load when they are expanded. */
+  readonly classHierarchy: readonly ClassItem[]
+  readonly instanceCounts: InstanceCounts
+  readonly hasMoreTopLevelClasses: boolean
+  readonly isLoadingMoreTopLevel: boolean
+  readonly topLevelClassTotal: number
+  readonly objectProperties: readonly PropertyItem[]
+  readonly objectPropertyHierarchy: readonly PropertyItem[]
+  readonly dataProperties: readonly PropertyItem[]
+  readonly dataPropertyHierarchy: readonly PropertyItem[]
+  readonly annotationProperties: readonly PropertyItem[]
+  readonly annotationPropertyHierarchy: readonly PropertyItem[]
+  /** At most 10,000; `metadata` knows how many there are. */
+  readonly individuals: readonly IndividualItem[]
+  readonly datatypes: readonly DatatypeItem[]
+  readonly inferredClassHierarchy: readonly ClassItem[]
+  readonly inferredObjectPropertyHierarchy: readonly PropertyItem[]
+  readonly inferredDataPropertyHierarchy: readonly PropertyItem[]
+  readonly inferredAnnotationPropertyHierarchy: readonly PropertyItem[]
+  readonly inferredIndividuals: readonly IndividualItem[]
+  readonly inferredDatatypes: readonly DatatypeItem[]
+}
+
+export interface SelectionFields {
+  readonly entitiesTab: EntityKind
+  readonly selectedItem: EntityItem | null
+  /** In the order of their expansion. */
+  readonly expandedNodes: readonly string[]
+  readonly loadingNodes: ReadonlySet<string>
+  readonly searchQuery: string
+  readonly searchMatchSubtreeDepth: number
+  /** What the server found for the search that `key` names. */
+  readonly serverSearchMatches: { readonly key: string; readonly ids: readonly string[] } | null
+}
+
+export type HierarchyViewMode = "asserted" | "inferred"
+export type HierarchyDisplayMode = "label" | "id" | "annotation" | "custom"
+
+export interface DisplayFields {
+  readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
+  readonly displayMode: HierarchyDisplayMode
+  readonly displayAnnotationPropIri: string
+  readonly customTemplate: string
+  /** The display annotation's value by entity IRI. */
+  readonly annotationValues: Readonly<Record<string, string>>
+  /** Whether class trees cover the open ontology alone or its imports too. */
+  readonly importsScope: "active" | "closure"
+}
+
+export interface LoadingFields {
+  readonly isLoadingOntology: boolean
+  readonly isProcessingFile: boolean
+  readonly isExpectingFileReady: boolean
+  readonly isImportInProgress: boolean
+  readonly isBackgroundLoading: boolean
+  readonly inImportQueue: boolean
+  readonly readyToBrowse: boolean
+  readonly isOpeningFile: boolean
+  readonly loadFailure: { readonly message: string; readonly projectId: string } | null
+  readonly loadingStatusMessage: string
+  readonly loadingFileName: string
+  readonly uploadProgress: number | null
+  readonly queuePosition: number | null
+  readonly totalInQueue: number | null
+  readonly estimatedWaitTimeMs: number | null
+  readonly pendingImportProjectId: string | null
+  readonly importStatus: Readonly<Record<string, ImportStatusRecord>>
+  readonly isLoadingClasses: boolean
+  readonly isLoadingMetadata: boolean
+  readonly isLoadingProperties: boolean
+  readonly isLoadingIndividuals: boolean
+  readonly isLoadingAnnotationProperties: boolean
+  readonly isLoadingDatatypes: boolean
+  readonly projects: readonly ProjectEntry[]
+  readonly myFiles: readonly ProjectEntry[]
+  readonly sharedFiles: readonly ProjectEntry[]
+  readonly projectFiles: readonly ProjectFileEntry[]
+  readonly isFileShared: boolean
+  readonly importMode: string
+  readonly partitionStrategy: string
+}
+
+export interface DraftFields {
+  readonly syncMode: "public" | "private"
+  readonly hasUnsavedChanges: boolean
+  readonly draftCount: number
+  readonly isSaving: boolean
+  readonly openPrCount: number
+}
+
+export interface ScreenFields {
+  readonly activeEditorTab: string
+  readonly selectedReasoner: string
+  /** Raised to make the entity editor read its entity anew. */
+  readonly entityEditorKey: number
+  /** Why an edit was refused, while the notice about it is open. */
+  readonly accessNotice: "viewer" | "draftRequired" | null
+}
+
+/** The ontology's header and counters, with every further field that the server sends. */
+export interface OntologyMetadata {
+  readonly ontologyIRI?: string
+  readonly versionIRI?: string
+  readonly filename?: string
+  readonly axiomCount?: number
+  readonly logicalAxiomCount?: number
+  readonly classCount?: number
+  readonly objectPropertyCount?: number
+  readonly dataPropertyCount?: number
+  readonly individualCount?: number
+  readonly annotationPropertyCount?: number
+  readonly datatypeCount?: number
+  readonly gciCount?: number
+  readonly hiddenGciCount?: number
+  readonly importResolution?: ImportResolution
+  readonly [field: string]: unknown
+}
+
+export interface ImportResolution {
+  readonly loaded?: readonly string[]
+  readonly declaredOnly?: readonly string[]
+  readonly failed?: Readonly<Record<string, string>>
+}
+
+export interface GeneralClassAxiom {
+  readonly id: string
+  readonly value: string
+  readonly subClass: string
+  readonly superClass: string
+  readonly definition: string
+  readonly superClassIri: string
+  readonly subExpression: string
+  readonly type: string
+}
+
+export interface OntologyAnnotation {
+  readonly propertyIri: string
+  readonly value: string
+  readonly language?: string
+  readonly datatype?: string
+}
+
+export interface PrefixMapping {
+  readonly prefix: string
+  readonly namespace: string
+}
+
+export type InstanceCounts = Readonly<
+  Record<string, { readonly direct?: number; readonly inferred?: number; readonly total?: number }>
+>
+
+/** One of the user's projects or files. */
+export interface ProjectEntry {
+  readonly id: string
+  readonly filename: string
+  readonly name: string
+  readonly status?: string
+  readonly updatedAt?: string
+  readonly ownerEmail?: string
+  readonly metadata?: unknown
+  readonly sharedBy?: string
+  readonly sharedWith?: readonly unknown[]
+  readonly memberCount?: number
+  readonly members?: readonly unknown[]
+}
+
+/** One file of the parent project. */
+export interface ProjectFileEntry {
+  readonly id: string
+  readonly filename: string
+  readonly contentType: string
+  readonly uploadDate: string
+  readonly length: number
+  readonly uploadedBy?: string
+}

@@ -1,0 +1,22 @@
+/** A literal of an annotation with all that its text alone does not tell. */
+export interface AnnotationLiteral {
+  readonly property: string
+  readonly value: string
+  readonly language?: string
+  readonly datatype?: string
+}
+
+/** An entity's annotations by the IRI of their property; a list when the property has several values. */
+export type AnnotationMap = Readonly<Record<string, string | readonly string[]>>
+
+export const RDFS_LABEL = "http://www.w3.org/2000/01/rdf-schema#label"
+export const RDFS_COMMENT = "http://www.w3.org/2000/01/rdf-schema#comment"
+
+export function annotationValues(
+  annotations: AnnotationMap | undefined,
+  property: string,
+): readonly string[] {
+  const value = annotations?.[property]
+  if (value === undefined) return []
+  return typeof value === "string" ? [value] : value
+}

@@ -1,0 +1,113 @@
+import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+
+export const OWL_THING = "http://www.w3.org/2002/07/owl#Thing"
+export const OWL_NOTHING = "http://www.w3.org/2002/07/owl#Nothing"
+
+/** A flag as the server may write it; read it with `isTrueFlag`. */
+export type Flag = boolean | "true" | "false"
+
+/** One class as the hierarchies, the pickers and the class editor hold it. */
+export interface ClassItem {
+  /** The class IRI, or the id of a synthetic node. */
+  readonly id: string
+  readonly iri?: string
+  readonly label: string
+  /** Absent or empty while `hasChildren` is true: not loaded yet. */
+  readonly children?: readonly ClassItem[]
+  readonly hasChildren?: boolean
+  readonly annotations?: AnnotationMap
+  readonly annotationLiterals?: readonly AnnotationLiteral[]
+  readonly subClassOfAxioms?: readonly AxiomEntry[]
+  readonly equivalentClassesAxioms?: readonly AxiomEntry[]
+  readonly disjointClassesAxioms?: readonly AxiomEntry[]
+  readonly disjointUnionAxioms?: readonly AxiomEntry[]
+  readonly hasKeyAxioms?: readonly AxiomEntry[]
+  readonly inferredSubClassOfAxioms?: readonly AxiomEntry[]
+  readonly inferredEquivalentClassesAxioms?: readonly AxiomEntry[]
+  readonly isUnsatisfiable?: boolean
+  /** Named equivalents that a reasoner found. */
+  readonly equivalentClasses?: readonly { readonly iri: string; readonly label: string }[]
+  readonly directInstanceCount?: number
+  readonly inferredInstanceCount?: number
+  readonly totalInstanceCount?: number
+}
+
+/** A class's annotations and axioms as the server sends them for the class editor. */
+export interface ClassDetails {
+  readonly id?: string
+  readonly iri?: string
+  readonly label?: string
+  readonly annotations?: AnnotationMap
+  readonly annotationLiterals?: readonly AnnotationLiteral[]
+  readonly subClassOfAxioms?: readonly AxiomEntry[]
+  readonly equivalentClassesAxioms?: readonly AxiomEntry[]
+  readonly disjointClassesAxioms?: readonly AxiomEntry[]
+  readonly disjointUnionAxioms?: readonly AxiomEntry[]
+  readonly hasKeyAxioms?: readonly AxiomEntry[]
+  readonly generalClassAxioms?: readonly AxiomEntry[]
+  /** Anonymous conditions stated on the class or on one of its ancestors. */
+  readonly anonymousAncestorAxioms?: readonly AxiomEntry[]
+  /** The reply already carries the inferred lists. */
+  readonly inferredFromOwlApi?: Flag
+  readonly inferredSubClassOfAxioms?: readonly AxiomEntry[]
+  readonly inferredEquivalentClassesAxioms?: readonly AxiomEntry[]
+  readonly inferredDisjointClassesAxioms?: readonly AxiomEntry[]
+  readonly isUnsatisfiable?: Flag
+}
+
+/** One axiom row of an entity editor's section. */
+export interface AxiomEntry {
+  /** The IRI on the other side of the axiom, or an id that edits and deletions take back. */
+  readonly id: string
+  readonly type?: string
+  /** The text shown: Manchester syntax, or the label of a named target. */
+  readonly definition?: string
+  readonly manchester?: string
+  readonly isRestriction?: Flag
+  readonly isComplex?: Flag
+  readonly expressionType?: string
+  readonly propertyIri?: string
+  readonly restrictionType?: string
+  readonly fillerIri?: string
+  readonly cardinality?: number | string
+  readonly properties?: readonly string[]
+  readonly members?: readonly string[]
+  readonly isAllDisjointClasses?: Flag
+  readonly isInferred?: Flag
+  readonly ontologyIri?: string
+  /** The class on which an anonymous-ancestor condition is stated. */
+  readonly ancestorIri?: string
+  readonly fromDefinition?: Flag
+  readonly navigable?: Flag
+}
+
+export type ClassAxiomType = "SubClassOf" | "EquivalentTo" | "DisjointWith"
+
+/** One object or data restriction in parts, as dialogs and axiom rows hand it to the class editor. */
+export interface RestrictionData {
+  readonly type: "objectRestriction" | "dataRestriction"
+  readonly axiomType: ClassAxiomType
+  readonly propertyIri: string
+  readonly restrictionType: "some" | "only" | "min" | "max" | "exactly" | "value"
+  readonly fillerIri: string
+  readonly cardinality?: number
+  readonly isDataProperty: boolean
+}
+
+/** Where an anonymous-ancestor condition of a class comes from. */
+export type AncestorOrigin =
+  | { readonly kind: "asserted"; readonly fromDefinition: false }
+  | {
+      readonly kind: "inherited"
+      readonly fromIri: string
+      readonly fromLabel: string
+      readonly fromDefinition: boolean
+      readonly note?: string
+    }
+
+export interface ClassInstanceEntry {
+  readonly id: string
+  readonly iri?: string
+  readonly label: string
+  readonly isInferred?: Flag
+}

@@ -1,0 +1,11 @@
+import type { ClassItem } from "./classItem.ts"
+import type { DatatypeItem } from "./datatypeItem.ts"
+import type { IndividualItem } from "./individualItem.ts"
+import type { PropertyItem } from "./propertyItem.ts"
+
+/** The kinds of entities, as the editor's tabs, trees and panels name them. */
+export type EntityKind =
+  "Classes" | "ObjectProperties" | "DataProperties" | "AnnotationProperties" | "Datatypes" | "Individuals"
+
+/** Whatever can be selected in a tree or list of the editor. */
+export type EntityItem = ClassItem | PropertyItem | IndividualItem | DatatypeItem
