@@ -68,12 +68,13 @@ async function stop(code: number): Promise<void> {
   if (stopping) return
   stopping = true
   await Promise.all(
-    children.map(child => {
-      if (child.exitCode !== null || child.signalCode !== null) return
-      const ended = new Promise(resolve => child.once("exit", resolve))
-      child.kill("SIGTERM")
-      return ended
-    }),
+    children
+      .filter(child => child.exitCode === null && child.signalCode === null)
+      .map(child => {
+        const ended = new Promise(resolve => child.once("exit", resolve))
+        child.kill("SIGTERM")
+        return ended
+      }),
   )
   process.exit(code)
 }

@@ -1,7 +1,6 @@
-import { cloneElement, type ReactElement, type ReactNode, useId, useRef, useState } from "react"
+import { cloneElement, type ReactElement, type ReactNode, useEffect, useId, useRef, useState } from "react"
 import { createPortal } from "react-dom"
 import { placeBeside } from "./placeBeside.ts"
-import { useDismissedByEscape } from "./useDismissedByEscape.ts"
 
 interface TooltipProps {
   readonly text: ReactNode
@@ -21,7 +20,12 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
     clearTimeout(timer.current)
     setAnchor(null)
   }
-  useDismissedByEscape(anchor !== null, hide)
+  useEffect(() => {
+    if (!anchor) return
+    const onKeyDown = (event: KeyboardEvent) => event.key === "Escape" && setAnchor(null)
+    window.addEventListener("keydown", onKeyDown, true)
+    return () => window.removeEventListener("keydown", onKeyDown, true)
+  }, [anchor])
   if (!text) return children
 
   const show = (element: Element, delay: number) => {

@@ -1,0 +1,79 @@
+import { fireEvent, render, screen } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { useState } from "react"
+import { expect, test, vi } from "vitest"
+import { Button } from "./Button.tsx"
+import { ModalFrame, type ModalFrameProps } from "./ModalFrame.tsx"
+import { TextInput } from "./TextInput.tsx"
+
+function openDialog(switches: Partial<ModalFrameProps> = {}) {
+  const onClose = vi.fn()
+  render(
+    <ModalFrame title="Rename" onClose={onClose} footer={<Button>Save</Button>} {...switches}>
+      <TextInput aria-label="Name" />
+    </ModalFrame>,
+  )
+  const panel = screen.getByRole("dialog", { name: String(switches.title ?? "Rename") })
+  return { onClose, panel, backdrop: panel.parentElement as HTMLElement }
+}
+
+test("closes by a left press on the backdrop, the cross and Escape", async () => {
+  const { onClose, backdrop } = openDialog()
+  fireEvent.mouseDown(backdrop, { button: 0 })
+  expect(onClose).toHaveBeenCalledTimes(1)
+  await userEvent.click(screen.getByRole("button", { name: "Close" }))
+  expect(onClose).toHaveBeenCalledTimes(2)
+  await userEvent.keyboard("{Escape}")
+  expect(onClose).toHaveBeenCalledTimes(3)
+})
+
+test("stays open for a right press, for a press that begins inside, and where a switch is off", async () => {
+  const { onClose, panel, backdrop } = openDialog()
+  fireEvent.mouseDown(backdrop, { button: 2 })
+  fireEvent.mouseDown(panel, { button: 0 })
+  fireEvent.mouseUp(backdrop, { button: 0 })
+  fireEvent.click(backdrop)
+  expect(onClose).not.toHaveBeenCalled()
+
+  const strict = openDialog({
+    closesOnBackdrop: false,
+    closesOnEscape: false,
+    hasCross: false,
+    title: "Strict",
+  })
+  fireEvent.mouseDown(strict.backdrop, { button: 0 })
+  await userEvent.keyboard("{Escape}")
+  expect(strict.onClose).not.toHaveBeenCalled()
+})
+
+test("keeps the focus inside, lets only the topmost dialog read Escape, and gives the focus back", async () => {
+  render(<Screen />)
+  const opener = screen.getByRole("button", { name: "Open" })
+  await userEvent.click(opener)
+  expect(document.activeElement).toBe(screen.getByLabelText("first name"))
+  for (let presses = 0; presses < 5; presses++) {
+    await userEvent.tab()
+    expect(screen.getByRole("dialog").contains(document.activeElement)).toBe(true)
+  }
+  await userEvent.click(screen.getByRole("button", { name: "More" }))
+  await userEvent.keyboard("{Escape}")
+  expect(screen.getAllByRole("dialog")).toHaveLength(1)
+  await userEvent.keyboard("{Escape}")
+  expect(screen.queryByRole("dialog")).toBeNull()
+  expect(document.activeElement).toBe(opener)
+})
+
+function Screen() {
+  const [open, setOpen] = useState<readonly string[]>([])
+  return (
+    <>
+      <Button onClick={() => setOpen(["first"])}>Open</Button>
+      {open.map(title => (
+        <ModalFrame key={title} title={title} onClose={() => setOpen(open.slice(0, -1))}>
+          <TextInput aria-label={`${title} name`} />
+          <Button onClick={() => setOpen(["first", "second"])}>More</Button>
+        </ModalFrame>
+      ))}
+    </>
+  )
+}
