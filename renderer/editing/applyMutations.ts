@@ -1,0 +1,73 @@
+import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { announceAppliedMutation, type EditRefusalReason, isPublicEditDisabled } from "./committedChanges.ts"
+import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./editMode.ts"
+
+/** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */
+export async function applyMutations(
+  projectId: string,
+  ops: readonly MutationOp[],
+  useDraft?: boolean,
+  userId?: string | null,
+  username?: string | null,
+  sessionId = `session_${Date.now()}`,
+): Promise<void> {
+  const draft = resolveUseDraft(useDraft)
+  const identity = resolveUserIdentity(userId, username)
+  if (refusesEdits()) {
+    throw refusal(
+      "draftRequired",
+      "This project requires Draft Mode for editing. Start your private copy to make changes.",
+    )
+  }
+  const opTypes = ops.map(op => op.type)
+  console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
+  const batch: MutationBatch = { ops, ...identity, sessionId }
+  const url = `/api/ontology/mutations/${encodeURIComponent(projectId)}?draft=${draft}`
+  const answer = await apiClient.post<{ changeSetId?: string } | undefined>(url, batch).catch(error => {
+    throw copyRefusal(error) ?? accessRefusal(error) ?? error
+  })
+  announceAppliedMutation(projectId, ops, answer?.changeSetId, draft)
+}
+
+/** What the server's refusal of an edit means for the user; undefined for any other failure. */
+export function accessRefusal(error: unknown): Error | undefined {
+  if (!(error instanceof ApiError) || error.status !== 403) return undefined
+  if (isPublicEditDisabled(error.status, error.data)) {
+    if (!error.publicEditNotified) reportPublicEditDisabled()
+    return refusal(
+      "draftRequired",
+      "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
+    )
+  }
+  if (!hasFlag(error, "viewOnly")) return undefined
+  if (hasFlag(error, "draftAllowed")) {
+    return refusal(
+      "draftRequired",
+      "You can view this project and edit via draft mode. Switch to Draft Mode to make your changes, then raise a pull request.",
+    )
+  }
+  return refusal(
+    "viewOnly",
+    "You have view-only access to this project. Contact the project owner to request edit permissions.",
+  )
+}
+
+function copyRefusal(error: unknown): Error | undefined {
+  if (!(error instanceof ApiError) || error.status !== 409 || !hasFlag(error, "draftCopyNotReady")) {
+    return undefined
+  }
+  return refusal(
+    "draftCopyNotReady",
+    "Private draft is still copying the ontology. Wait a moment and try again, or switch to Public mode.",
+  )
+}
+
+function refusal(reason: EditRefusalReason, message: string): Error {
+  return Object.assign(new Error(message), { reason })
+}
+
+function hasFlag({ data }: ApiError, flag: string): boolean {
+  return typeof data === "object" && data !== null && Boolean(Reflect.get(data, flag))
+}
