@@ -1,0 +1,47 @@
+import { apiClient } from "../core/apiClient.ts"
+import { isDesktopApp, resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { isPrivateEditMode } from "./editMode.ts"
+import type { SyncMode } from "./preferencesService.ts"
+
+/** Whether reads and side requests must address the user's draft. The desktop has one working copy and none. */
+export function isDraftRequestMode(): boolean {
+  return !isDesktopApp() && isPrivateEditMode()
+}
+
+/** The query parameters that name the user's draft; none outside draft request mode. */
+export function draftParams(): { draft?: "true"; userId?: string } {
+  return isDraftRequestMode() ? { draft: "true", userId: resolveUserIdentity().userId } : {}
+}
+
+export function withDraftFlag(url: string): string {
+  return isDraftRequestMode() ? withQuery(url, "draft=true") : url
+}
+
+export function withDraftUser(url: string): string {
+  if (!isDraftRequestMode()) return url
+  return withQuery(url, `draft=true&userId=${encodeURIComponent(resolveUserIdentity().userId)}`)
+}
+
+function withQuery(url: string, query: string): string {
+  return `${url}${url.includes("?") ? "&" : "?"}${query}`
+}
+
+/** Whether the screen offers what only a draft needs: pulling, publishing and pull requests. */
+export function draftActionsVisible(syncMode: SyncMode, isDesktop: boolean): boolean {
+  return syncMode === "private" && !isDesktop
+}
+
+/** A source text that the server shall return as the ontology's text in this format until the next change. */
+export interface CachedSource {
+  readonly content: string
+  readonly format: string
+  readonly citationUrn?: string
+  readonly referencedEntity?: string
+}
+
+export const codeViewCache = {
+  async store(projectId: string, source: CachedSource): Promise<void> {
+    const url = withDraftUser(`/api/ontology/${encodeURIComponent(projectId)}/code-view-cache`)
+    await apiClient.post(url, source)
+  },
+}
