@@ -1,0 +1,80 @@
+import { roleLabel } from "../editing/roles.ts"
+import type { WorkspaceMember } from "./workspaceMembers.ts"
+
+export type ShareRole = "VIEWER" | "DRAFT_EDITOR" | "EDITOR"
+
+export interface ShareEntry {
+  readonly email: string
+  readonly role: ShareRole
+}
+
+/** With whom a project is shared. */
+export interface ShareSelection {
+  readonly shareWith: "none" | "all" | "specific"
+  /** Empty unless the choice is "specific"; nobody stands in it twice. */
+  readonly members: readonly ShareEntry[]
+}
+
+export const defaultShareSelection: ShareSelection = { shareWith: "none", members: [] }
+
+/** From this number of candidates on the list has a search box. */
+export const memberSearchThreshold = 5
+
+export function shareSelectionFromVisibility(
+  visibility: string | undefined,
+  hasOtherMembers = false,
+): ShareSelection {
+  if (visibility === "WORKSPACE") return { shareWith: "all", members: [] }
+  if (visibility === "SPECIFIC" || hasOtherMembers) return { shareWith: "specific", members: [] }
+  return defaultShareSelection
+}
+
+export function normalizeEmail(email: string | null | undefined): string {
+  return (email ?? "").trim().toLowerCase()
+}
+
+export function isShareCandidate(member: WorkspaceMember): boolean {
+  return (member.status ?? "ACTIVE").toUpperCase() === "ACTIVE" && Boolean(member.userId && member.email)
+}
+
+/** Whether the member always has access to shared projects. */
+export function isPrivilegedMember(member: Pick<WorkspaceMember, "role">): boolean {
+  return ["OWNER", "ADMIN"].includes(member.role?.toUpperCase())
+}
+
+export function privilegedRoleLabel(member: Pick<WorkspaceMember, "role">): string {
+  return roleLabel(member.role?.toUpperCase() === "OWNER" ? "OWNER" : "EDITOR")
+}
+
+/** The members with whom the signed-in user can share a project, by user name. */
+export function listShareCandidates(
+  members: readonly WorkspaceMember[],
+  currentUserId?: string,
+  currentUserEmail?: string,
+  excludedEmails: ReadonlySet<string> = new Set(),
+): WorkspaceMember[] {
+  const ownEmail = normalizeEmail(currentUserEmail)
+  return members
+    .filter(member => {
+      const email = normalizeEmail(member.email)
+      const isSelf = (currentUserId && member.userId === currentUserId) || (ownEmail && email === ownEmail)
+      return isShareCandidate(member) && !isSelf && !excludedEmails.has(email)
+    })
+    .map(member => {
+      const email = member.email.trim()
+      return { ...member, email, username: member.username || email.replace(/@.*/, "") }
+    })
+    .sort((one, other) => one.username.localeCompare(other.username, undefined, { sensitivity: "base" }))
+}
+
+/** The candidates that fit a search text, those who always have access first. */
+export function searchShareCandidates(
+  candidates: readonly WorkspaceMember[],
+  query: string,
+): WorkspaceMember[] {
+  const wanted = query.trim().toLowerCase()
+  const found = candidates.filter(({ username, email }) =>
+    [username, email].some(text => text?.toLowerCase().includes(wanted)),
+  )
+  return [...found.filter(isPrivilegedMember), ...found.filter(member => !isPrivilegedMember(member))]
+}

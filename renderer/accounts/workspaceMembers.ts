@@ -1,0 +1,102 @@
+import type { ProjectRecord } from "./projects.ts"
+
+/** A workspace as the server sends it. */
+export interface WorkspaceRecord {
+  readonly workspaceId: string
+  readonly id: string
+  readonly name: string
+  readonly description?: string
+  readonly memberCount: number
+  readonly ownerId: string
+  /** Open invitations included. */
+  readonly members: readonly WorkspaceMember[]
+}
+
+export interface WorkspaceMember {
+  /** Missing for an invitation that nobody has accepted yet. */
+  readonly userId?: string
+  readonly email: string
+  readonly username?: string
+  readonly role: string
+  /** "ACTIVE" or "PENDING"; none counts as active. */
+  readonly status?: string
+  readonly invitationToken?: string
+  readonly joinedAt?: string
+}
+
+/** A row of the dashboard's member list. */
+export interface WorkspaceMemberRowData {
+  readonly id: string
+  readonly username: string | undefined
+  readonly email: string
+  readonly roles: readonly string[]
+  readonly lastLoginAt: string | undefined
+  readonly status: "ACTIVE" | "PENDING"
+  readonly invitationToken: string | undefined
+}
+
+/** What the server reports when the user selects a workspace to which they are only invited. */
+export interface PendingInvitation {
+  readonly workspaceId: string
+  readonly workspaceName: string
+  readonly invitationToken: string
+  readonly invitedEmail: string
+}
+
+export function toMemberRows(members: readonly WorkspaceMember[]): WorkspaceMemberRowData[] {
+  return members.map(member => {
+    const isPending = member.status === "PENDING" || (!member.userId && Boolean(member.invitationToken))
+    return {
+      id: member.userId || `pending-${member.email}`,
+      username: member.username,
+      email: member.email,
+      roles: [member.role],
+      lastLoginAt: member.joinedAt,
+      status: isPending ? "PENDING" : "ACTIVE",
+      invitationToken: member.invitationToken,
+    }
+  })
+}
+
+interface Person {
+  readonly userId?: string | undefined
+  readonly email?: string | undefined
+  readonly username?: string | undefined
+}
+
+/** The signed-in user's own entry: by id, else by e-mail, else by user name. What is missing matches nobody. */
+export function findOwnMember<Member extends Person & { readonly id?: string }>(
+  members: readonly Member[],
+  user: Person | null,
+): Member | undefined {
+  const find = (wanted: string | undefined, read: (member: Member) => string | undefined) =>
+    wanted ? members.find(member => read(member) === wanted) : undefined
+  return (
+    find(user?.userId, member => member.userId ?? member.id) ??
+    find(user?.email, member => member.email) ??
+    find(user?.username, member => member.username)
+  )
+}
+
+/** The active members of the workspace who are not yet on the project. */
+export function addableWorkspaceMembers(
+  project: Pick<ProjectRecord, "members"> | null,
+  members: readonly WorkspaceMemberRowData[],
+): WorkspaceMemberRowData[] {
+  if (!project) return []
+  const present = new Set(project.members?.map(member => member.email?.toLowerCase()))
+  return members.filter(member => member.status === "ACTIVE" && !present.has(member.email.toLowerCase()))
+}
+
+const memberBadge = "text-info bg-info/12"
+const roleBadges = new Map([
+  ["OWNER", "text-warning bg-warning/12"],
+  ["ADMIN", "text-individual bg-individual/12"],
+  ["MEMBER", memberBadge],
+  ["VIEWER", "text-muted bg-hover"],
+])
+
+/** The colours of a workspace role's badge. */
+export function roleBadgeClass(role: string | undefined): string {
+  return roleBadges.get(role?.toUpperCase() ?? "") ?? memberBadge
+}

@@ -1,0 +1,104 @@
+import { useEffect, useRef, useState } from "react"
+import { Button } from "../ui/Button.tsx"
+import { CheckBox } from "../ui/CheckBox.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+
+/** The asserted descendant classes of a class; truncated when the server stopped collecting them. */
+export interface ClassDescendants {
+  readonly iris: readonly string[]
+  readonly truncated: boolean
+}
+
+interface DeleteClassDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly onConfirm: (withDescendants: boolean, descendants: readonly string[]) => void
+  /** The class's display name. */
+  readonly label: string
+  readonly fetchDescendants: () => Promise<ClassDescendants>
+}
+
+/** Asks whether a class goes alone or with everything below it. */
+export function DeleteClassDialog({ isOpen, ...rest }: DeleteClassDialogProps) {
+  // The key gives every class a dialog of its own, so that no answer meant for another one arrives in it.
+  return isOpen ? <OpenDeleteClassDialog key={rest.label} {...rest} /> : null
+}
+
+function OpenDeleteClassDialog({
+  onClose,
+  onConfirm,
+  label,
+  fetchDescendants,
+}: Omit<DeleteClassDialogProps, "isOpen">) {
+  const [descendants, setDescendants] = useState<ClassDescendants | "checking" | "failed">("checking")
+  const [withDescendants, setWithDescendants] = useState(false)
+  const fetchOnce = useRef(fetchDescendants)
+
+  useEffect(() => {
+    let isCurrent = true
+    const settle = (result: ClassDescendants | "failed") => {
+      if (isCurrent) setDescendants(result)
+    }
+    fetchOnce.current().then(settle, () => settle("failed"))
+    return () => {
+      isCurrent = false
+    }
+  }, [])
+
+  const known = typeof descendants === "object" && !descendants.truncated ? descendants.iris : null
+  return (
+    <ModalFrame
+      title={`Delete ${label}`}
+      role="alertdialog"
+      width="small"
+      hasCross={false}
+      onClose={onClose}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            look="danger"
+            onClick={() => {
+              onConfirm(withDescendants, known ?? [])
+              onClose()
+            }}
+          >
+            Delete
+          </Button>
+        </>
+      }
+    >
+      <p className="wrap-break-word text-muted">
+        Delete {label}? All references to {label} will be removed from the ontology.
+      </p>
+      <div role="radiogroup" aria-label="What to delete" className="flex flex-col gap-2">
+        <CheckBox
+          type="radio"
+          name="delete-class"
+          label={`Delete ${label} only`}
+          checked={!withDescendants}
+          onChange={() => setWithDescendants(false)}
+        />
+        <CheckBox
+          type="radio"
+          name="delete-class"
+          label={`Delete ${label} and asserted descendant classes${describe(descendants)}`}
+          disabled={!known}
+          checked={withDescendants}
+          onChange={() => setWithDescendants(true)}
+          className={known ? "" : "cursor-not-allowed"}
+        />
+      </div>
+    </ModalFrame>
+  )
+}
+
+function describe(descendants: ClassDescendants | "checking" | "failed"): string {
+  if (descendants === "checking") return " (checking for descendants…)"
+  if (descendants === "failed")
+    return " — its descendants could not be fetched, so they cannot be deleted with it"
+  if (descendants.truncated) {
+    return " — too many descendants to delete safely here; delete some children individually first"
+  }
+  return descendants.iris.length > 0 ? ` (${descendants.iris.length} found)` : ""
+}

@@ -1,0 +1,118 @@
+import { useEffect, useId, useRef, useState } from "react"
+import { Button } from "../ui/Button.tsx"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+
+interface PromptDialogProps {
+  readonly isOpen: boolean
+  readonly title: string
+  readonly message?: string
+  readonly defaultValue?: string
+  readonly placeholder?: string
+  readonly confirmLabel?: string
+  readonly cancelLabel?: string
+  /** Gives the reason why the trimmed text does not do, or nothing. */
+  readonly validate?: (text: string) => PromptRefusal | Promise<PromptRefusal>
+  readonly onConfirm: (text: string) => void
+  readonly onCancel: () => void
+}
+
+type PromptRefusal = string | null | undefined
+
+/** Asks for one line of text; its opener closes it. */
+export function PromptDialog({ isOpen, ...rest }: PromptDialogProps) {
+  // The key starts afresh when another default text arrives.
+  return isOpen ? <OpenPrompt key={rest.defaultValue} {...rest} /> : null
+}
+
+function OpenPrompt({
+  title,
+  message,
+  defaultValue = "",
+  placeholder,
+  confirmLabel = "OK",
+  cancelLabel = "Cancel",
+  validate,
+  onConfirm,
+  onCancel,
+}: Omit<PromptDialogProps, "isOpen">) {
+  const formId = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const [text, setText] = useState(defaultValue)
+  const [error, setError] = useState<PromptRefusal>(null)
+  const [isChecking, setIsChecking] = useState(false)
+  /** The text whose check is awaited; dropped when the user types on or leaves. */
+  const checkedText = useRef<string | null>(null)
+
+  useEffect(() => {
+    // A file name keeps its ending when the user types over the selection.
+    const dot = defaultValue.lastIndexOf(".")
+    input.current?.setSelectionRange(0, dot > 0 ? dot : defaultValue.length)
+    return () => {
+      checkedText.current = null
+    }
+  }, [defaultValue])
+
+  const type = (next: string) => {
+    checkedText.current = null
+    setIsChecking(false)
+    setText(next)
+    setError(null)
+  }
+
+  const submit = async () => {
+    const trimmed = text.trim()
+    if (!trimmed) return setError("This field is required.")
+    const answer = validate?.(trimmed)
+    if (answer instanceof Promise) {
+      checkedText.current = trimmed
+      setIsChecking(true)
+      const refusal = await answer
+      if (checkedText.current !== trimmed) return
+      setIsChecking(false)
+      return refusal ? setError(refusal) : onConfirm(trimmed)
+    }
+    if (answer) setError(answer)
+    else onConfirm(trimmed)
+  }
+
+  return (
+    <ModalFrame
+      title={title}
+      width="small"
+      hasCross={false}
+      onClose={onCancel}
+      footer={
+        <>
+          <Button onClick={onCancel}>{cancelLabel}</Button>
+          <Button look="primary" type="submit" form={formId} busy={isChecking}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        onSubmit={event => {
+          event.preventDefault()
+          if (!isChecking) void submit()
+        }}
+      >
+        <Field label={message ?? title} error={error}>
+          {field => (
+            <TextInput
+              {...field}
+              ref={input}
+              autoFocus
+              value={text}
+              placeholder={placeholder}
+              onChange={event => type(event.target.value)}
+            />
+          )}
+        </Field>
+      </form>
+    </ModalFrame>
+  )
+}
