@@ -18,11 +18,11 @@ export interface Literal {
 
 export type AnnotationValue = Iri | Individual | Literal
 
-interface Annotated {
+type Annotated = {
   readonly annotations?: readonly Annotation[]
 }
 
-export interface Annotation extends Annotated {
+export type Annotation = Annotated & {
   readonly property: Iri
   readonly value: AnnotationValue
 }
@@ -220,7 +220,7 @@ export type HeaderStatement =
   | { readonly type: "HeadComment"; readonly text: string }
 
 /** An RDF statement that says nothing in OWL. */
-export interface TripleStatement {
+export type TripleStatement = {
   readonly type: "Triple"
   readonly subject: Iri | Individual
   readonly predicate: Iri
