@@ -8,6 +8,11 @@ export function isDraftRequestMode(): boolean {
   return !isDesktopApp() && isPrivateEditMode()
 }
 
+/** Whether edits go straight to the shared ontology and leave nothing to save or publish. */
+export function isPublicEditing(): boolean {
+  return !isDesktopApp() && !isPrivateEditMode()
+}
+
 /** The query parameters that name the user's draft; none outside draft request mode. */
 export function draftParams(): { draft?: "true"; userId?: string } {
   return isDraftRequestMode() ? { draft: "true", userId: resolveUserIdentity().userId } : {}
