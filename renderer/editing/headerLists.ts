@@ -1,0 +1,47 @@
+/** The lists of an ontology's header, from whatever form a server sends them in. */
+
+export interface PrefixMapping {
+  /** With its colon; ":" alone is the default prefix. */
+  readonly prefix: string
+  readonly namespace: string
+}
+
+/** Takes a list of mappings, whose fields have several names, or a map from prefix to namespace. */
+export function normalizePrefixes(prefixes: unknown): PrefixMapping[] {
+  if (!isRecord(prefixes)) return []
+  const pairs: (readonly [unknown, unknown])[] = Array.isArray(prefixes)
+    ? prefixes
+        .filter(isRecord)
+        .map(entry => [entry.prefix ?? entry.p ?? "", entry.namespace ?? entry.iri ?? entry.uri])
+    : Object.entries(prefixes)
+  return pairs.flatMap(([prefix, namespace]) =>
+    typeof prefix === "string" && typeof namespace === "string"
+      ? [{ prefix: prefix.endsWith(":") ? prefix : `${prefix}:`, namespace }]
+      : [],
+  )
+}
+
+export interface HeaderAnnotation {
+  readonly propertyIri: string
+  readonly property: string
+  readonly value: string
+  readonly language?: string
+  readonly datatype?: string
+}
+
+/** Keeps the annotations that have a property and a value, with the property's IRI under both of its names. */
+export function normalizeAnnotationValues(
+  annotations: readonly Partial<HeaderAnnotation>[] | null | undefined,
+): HeaderAnnotation[] {
+  if (!Array.isArray(annotations)) return []
+  return annotations.flatMap(annotation => {
+    const iri = annotation.propertyIri || annotation.property
+    return iri && annotation.value
+      ? [{ ...annotation, value: annotation.value, propertyIri: iri, property: iri }]
+      : []
+  })
+}
+
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null
+}
