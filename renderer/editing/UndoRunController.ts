@@ -1,0 +1,427 @@
+import { newOperationId } from "../core/hostEnvironment.ts"
+import {
+  type UndoKind,
+  type UndoPreview,
+  type UndoRedoState,
+  type UndoRefusal,
+  type UndoRunTransport,
+  type UndoStep,
+  type UndoStepOutcome,
+  undoQueueClient,
+} from "./undoQueueClient.ts"
+import {
+  blockedText,
+  leadQueue,
+  type RevalidationProblem,
+  redoStep,
+  revalidateRedo,
+  revalidateUndoQueue,
+  runItem,
+  type UndoRunItem,
+} from "./undoRunItems.ts"
+
+export type UndoRunPhase = "idle" | "running" | "paused" | "checking" | "finished"
+export type UndoPauseReason = "Earlier session" | "Conflict" | "Result unknown"
+
+/** What a run of undos or redos is doing. The record stays the same until something changes. */
+export interface UndoRunSnapshot extends UndoRefusal {
+  readonly phase: UndoRunPhase
+  readonly kind: UndoKind
+  readonly runId: number
+  readonly startedAt: number
+  /** Finished steps, and the single changes in them. */
+  readonly completed: number
+  readonly changeCount: number
+  /** Whether a step is being sent. */
+  readonly running: boolean
+  /** How many steps wait, those included that are still to be found. */
+  readonly pending: number
+  readonly current?: string
+  readonly currentDetail?: Pick<UndoStep, "source" | "affected" | "restoring" | "entityIRI">
+  readonly reason?: UndoPauseReason
+  readonly message?: string
+  /** The step on which the run paused. */
+  readonly item?: string
+  readonly summary?: string
+  readonly finishedItems: readonly { readonly label: string; readonly changes: number }[]
+  readonly lastState?: UndoRedoState
+}
+
+export interface UndoPressResult {
+  readonly accepted: boolean
+  readonly message?: string
+}
+
+const maxPending = 25
+const sendTimeout = 30_000
+const resendLimit = 10
+const resendPause = 3_000
+const longestWaitForSend = 1_000
+const finishedItemsShown = 5
+const summaryShownFor = 5_000
+
+const noPause = { reason: undefined, message: undefined, item: undefined }
+const noRefusal = { othersOnTop: undefined, revertPr: undefined, foreignTarget: undefined }
+
+/**
+ * Turns presses of undo and redo into a run: the steps are sent strictly one at a time, and the run pauses when
+ * the user must decide. An undo run grows by presses, each resolved against the server's queue; a redo run grows
+ * by credits, each spent on the next redo that the server names.
+ */
+export class UndoRunController {
+  readonly #transport: UndoRunTransport
+  readonly #listeners = new Set<() => void>()
+  #snapshot: UndoRunSnapshot = {
+    phase: "idle",
+    kind: "undo",
+    runId: 0,
+    startedAt: 0,
+    completed: 0,
+    changeCount: 0,
+    running: false,
+    pending: 0,
+    finishedItems: [],
+  }
+  #projectId = ""
+  #waiting: UndoRunItem[] = []
+  #current: UndoRunItem | undefined
+  #pressesInResolution = 0
+  #redoCredits = 0
+  #isDraining = false
+  #stopRequested = false
+  /** Raised when what is under way must have no effect any more: all of it, or only the presses. */
+  #generation = 0
+  #pressGeneration = 0
+  #lastPress: Promise<unknown> = Promise.resolve()
+  #sendInFlight: Promise<unknown> = Promise.resolve()
+  #finishTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(transport: UndoRunTransport = undoQueueClient) {
+    this.#transport = transport
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  readonly getSnapshot = (): UndoRunSnapshot => this.#snapshot
+
+  /** Adds one step to the run, or starts one. The message says why a press was refused. */
+  press(projectId: string, kind: UndoKind, hint?: UndoPreview): Promise<UndoPressResult> {
+    const { phase } = this.#snapshot
+    const refuse = (message: string) => Promise.resolve({ accepted: false, message })
+    if (phase === "paused" || phase === "checking") {
+      return refuse("Undo is paused. Continue or stop it first.")
+    }
+    if (phase === "running" && (kind !== this.#snapshot.kind || projectId !== this.#projectId)) {
+      return refuse("Wait for the current run to finish.")
+    }
+    if (this.#pending >= maxPending) return refuse(`At most ${maxPending} ${kind}s can wait at once.`)
+    if (phase === "running" && kind === "redo") {
+      this.#redoCredits++
+      this.#publish()
+      return Promise.resolve({ accepted: true })
+    }
+    if (phase !== "running") this.#startRun(projectId, kind)
+    this.#pressesInResolution++
+    this.#publish()
+    const generation = this.#pressGeneration
+    const resolution = this.#lastPress.then(() => this.#resolvePress(generation, hint))
+    this.#lastPress = resolution
+    return resolution
+  }
+
+  /** Drops what waits; a step that is being sent runs to its end. */
+  readonly stopPending = (): void => {
+    this.#dropWaiting()
+    if (this.#isDraining) {
+      this.#stopRequested = true
+      this.#publish()
+    } else if (this.#snapshot.phase === "paused" || this.#snapshot.phase === "running") {
+      this.#publish({ phase: "running", ...noPause, ...noRefusal })
+      this.#finishRun()
+    }
+  }
+
+  /** Goes on with a paused run. */
+  readonly resume = async (): Promise<void> => {
+    const item = this.#waiting[0]
+    if (this.#snapshot.phase !== "paused" || !item) return
+    if (this.#snapshot.reason === "Earlier session") {
+      item.confirmedEarlier = true
+    } else {
+      if (this.#snapshot.reason === "Conflict") {
+        const problem = await this.#revalidate()
+        const isStillPaused = this.#snapshot.phase === "paused" && this.#waiting[0] === item
+        if (!isStillPaused) return
+        if (problem) return this.#publish(problem)
+      }
+      if (!item.unknown) item.opId = newOperationId()
+    }
+    this.#continueRun()
+  }
+
+  /** Sends the refused step again, with the user's consent to undo what others did. */
+  readonly confirmOthers = (): void => {
+    const { phase, reason, othersOnTop, foreignTarget } = this.#snapshot
+    const item = this.#waiting[0]
+    if (phase !== "paused" || reason !== "Conflict" || !othersOnTop || !item) return
+    item.opId = newOperationId()
+    item.confirmOther = foreignTarget ? "target" : true
+    if (foreignTarget) item.step = { ...item.step, author: foreignTarget.username }
+    this.#continueRun()
+  }
+
+  /** Forgets the run, for another project or version. A step that is being sent ends unseen. */
+  readonly reset = (): void => {
+    this.#generation++
+    this.#dropWaiting()
+    this.#current = undefined
+    this.#isDraining = false
+    this.#stopRequested = false
+    clearTimeout(this.#finishTimer)
+    this.#publish({ phase: "idle", ...noPause, ...noRefusal, summary: undefined, lastState: undefined })
+  }
+
+  get #pending(): number {
+    return this.#waiting.length + this.#pressesInResolution + this.#redoCredits
+  }
+
+  #publish(change: Partial<UndoRunSnapshot> = {}): void {
+    const snapshot = { ...this.#snapshot, ...change }
+    const shown = this.#current ?? (snapshot.phase === "paused" ? this.#waiting[0] : undefined)
+    this.#snapshot = {
+      ...snapshot,
+      running: this.#current !== undefined,
+      pending: this.#pending,
+      current: this.#current?.label,
+      currentDetail: shown && stepDetail(shown.step),
+    }
+    for (const listener of [...this.#listeners]) listener()
+  }
+
+  #startRun(projectId: string, kind: UndoKind): void {
+    clearTimeout(this.#finishTimer)
+    this.#projectId = projectId
+    this.#redoCredits = 0
+    this.#publish({
+      ...noPause,
+      ...noRefusal,
+      phase: "running",
+      kind,
+      runId: this.#snapshot.runId + 1,
+      startedAt: Date.now(),
+      completed: 0,
+      changeCount: 0,
+      finishedItems: [],
+      summary: undefined,
+    })
+  }
+
+  #continueRun(): void {
+    this.#publish({ phase: "running", ...noPause, ...noRefusal })
+    this.#proceed()
+  }
+
+  #dropWaiting(): void {
+    this.#pressGeneration++
+    this.#waiting = []
+    this.#pressesInResolution = 0
+    this.#redoCredits = 0
+    this.#lastPress = Promise.resolve()
+  }
+
+  async #resolvePress(generation: number, hint: UndoPreview | undefined): Promise<UndoPressResult> {
+    if (generation !== this.#pressGeneration) return { accepted: false }
+    const isRedo = this.#snapshot.kind === "redo"
+    const found = isRedo ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo()
+    if (generation !== this.#pressGeneration) return { accepted: false }
+    this.#pressesInResolution--
+    if (typeof found === "string") {
+      this.#redoCredits = 0
+      this.#proceed()
+      return { accepted: false, message: found }
+    }
+    this.#waiting.push(runItem(found))
+    this.#proceed()
+    return { accepted: true }
+  }
+
+  /** The step after those that wait already, or why there is none. */
+  async #findNextUndo(): Promise<UndoStep | string> {
+    let completedAtMismatch: number | undefined
+    for (;;) {
+      const known = this.#current ? [this.#current, ...this.#waiting] : [...this.#waiting]
+      const queue = await this.#transport.fetchQueue(this.#projectId, known.length + 1).catch(() => undefined)
+      if (!queue) return "Could not check what to undo"
+      if (leadQueue(known, queue.steps)) {
+        return queue.steps[known.length] ?? (queue.blocked ? blockedText(queue.blocked) : "Nothing to undo")
+      }
+      // The step in flight may have left the queue before its answer came. Without such progress, somebody else
+      // changed the history.
+      if (completedAtMismatch === this.#snapshot.completed) return "Your history changed. Try again."
+      completedAtMismatch = this.#snapshot.completed
+      await within(longestWaitForSend, this.#sendInFlight)
+    }
+  }
+
+  #proceed(): void {
+    if (this.#snapshot.phase !== "running" || this.#isDraining) this.#publish()
+    else if (this.#waiting.length > 0) this.#drain()
+    else if (this.#pressesInResolution === 0) this.#finishRun()
+    else this.#publish()
+  }
+
+  async #drain(): Promise<void> {
+    const generation = this.#generation
+    this.#isDraining = true
+    while (this.#snapshot.phase === "running") {
+      const item = this.#waiting.shift()
+      if (!item) break
+      if (this.#snapshot.kind === "undo" && item.step.earlierSession && !item.confirmedEarlier) {
+        this.#pause(item, "Earlier session", "This change was made in an earlier session. Undo it anyway?")
+        break
+      }
+      this.#current = item
+      this.#publish()
+      const sending = this.#send(item)
+      this.#sendInFlight = sending
+      const outcome = await sending
+      if (generation !== this.#generation) return
+      this.#current = undefined
+      this.#settle(item, outcome)
+    }
+    this.#isDraining = false
+    this.#stopRequested = false
+    this.#proceed()
+  }
+
+  #settle(item: UndoRunItem, outcome: SettledOutcome): void {
+    if (outcome.kind === "done") {
+      this.#noteDone(item, outcome)
+    } else if (this.#stopRequested) {
+      this.#publish({ phase: "running" })
+    } else if (outcome.kind === "refused") {
+      const { message, state, othersOnTop, revertPr, foreignTarget } = outcome
+      this.#pause(item, "Conflict", message, {
+        lastState: state ?? this.#snapshot.lastState,
+        othersOnTop: othersOnTop?.length ? othersOnTop : undefined,
+        revertPr,
+        foreignTarget,
+      })
+      this.#transport.notifyRefusal(this.#projectId)
+    } else {
+      const message = "The server did not confirm whether this change was undone."
+      this.#pause(item, "Result unknown", message)
+    }
+  }
+
+  #noteDone(item: UndoRunItem, outcome: Extract<SettledOutcome, { kind: "done" }>): void {
+    const { completed, changeCount, finishedItems, kind, lastState } = this.#snapshot
+    const changes = item.step.changeCount ?? 1
+    this.#transport.announceStep(this.#projectId, item.step, kind, outcome.auditId)
+    if (kind === "redo" && this.#redoCredits > 0) {
+      const next = redoStep(outcome.state?.redo)
+      if (next) this.#waiting.push(runItem(next))
+      this.#redoCredits = next ? this.#redoCredits - 1 : 0
+    }
+    this.#publish({
+      completed: completed + 1,
+      changeCount: changeCount + changes,
+      finishedItems: [...finishedItems, { label: item.label, changes }].slice(-finishedItemsShown),
+      lastState: outcome.state ?? lastState,
+    })
+  }
+
+  /** Sends a step until the server says how it ended; its answer may be late or lost. */
+  async #send(item: UndoRunItem): Promise<SettledOutcome> {
+    const generation = this.#generation
+    const projectId = this.#projectId
+    const { kind } = this.#snapshot
+    const attempt = async () => {
+      const { step, opId, confirmOther } = item
+      const sending = this.#transport.sendStep(projectId, kind, step, opId, confirmOther)
+      const outcome = await within(sendTimeout, sending)
+      return outcome?.kind === "done" || outcome?.kind === "refused" ? outcome : undefined
+    }
+
+    const outcome = await attempt()
+    if (outcome || generation !== this.#generation) return outcome ?? { kind: "unresolved" }
+    item.unknown = true
+    this.#publish({ phase: "checking" })
+    for (let resends = 0; resends < resendLimit; resends++) {
+      await pause(resendPause)
+      if (generation !== this.#generation) break
+      const late = await attempt()
+      if (generation !== this.#generation) break
+      if (late) {
+        item.unknown = false
+        this.#publish({ phase: "running" })
+        return late
+      }
+    }
+    return { kind: "unresolved" }
+  }
+
+  #pause(
+    item: UndoRunItem,
+    reason: UndoPauseReason,
+    message: string,
+    details: Partial<UndoRunSnapshot> = {},
+  ): void {
+    this.#waiting.unshift(item)
+    this.#publish({ phase: "paused", reason, message, item: item.label, ...details })
+  }
+
+  #finishRun(): void {
+    const { completed, changeCount, kind, runId } = this.#snapshot
+    if (completed === 0) {
+      this.#publish({ phase: "idle" })
+      return
+    }
+    const sets = `${completed} change ${completed === 1 ? "set" : "sets"} ${kind === "redo" ? "redone" : "undone"}`
+    const changes = `${changeCount} ${changeCount === 1 ? "change" : "changes"}`
+    this.#publish({ phase: "finished", summary: `${sets} · ${changes}` })
+    this.#finishTimer = setTimeout(() => {
+      const isShown = this.#snapshot.phase === "finished" && this.#snapshot.runId === runId
+      if (isShown) this.#publish({ phase: "idle" })
+    }, summaryShownFor)
+  }
+
+  /** Whether what waits is still what comes next; if not, what to tell the user. */
+  #revalidate(): Promise<RevalidationProblem | undefined> {
+    return this.#snapshot.kind === "redo"
+      ? revalidateRedo(this.#transport, this.#projectId, this.#waiting)
+      : revalidateUndoQueue(this.#transport, this.#projectId, this.#waiting)
+  }
+}
+
+type SettledOutcome =
+  | Extract<UndoStepOutcome, { kind: "done" | "refused" }>
+  /** Sending it again and again never settled the result. */
+  | { readonly kind: "unresolved" }
+
+function stepDetail({ source, affected, restoring, entityIRI }: UndoStep): UndoRunSnapshot["currentDetail"] {
+  return source || affected || restoring ? { source, affected, restoring, entityIRI } : undefined
+}
+
+function pause(milliseconds: number): Promise<undefined> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds, undefined))
+}
+
+/** The promise's result, or undefined when it takes longer. */
+async function within<Result>(milliseconds: number, promise: Promise<Result>): Promise<Result | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<undefined>(resolve => {
+    timer = setTimeout(resolve, milliseconds, undefined)
+  })
+  try {
+    return await Promise.race([promise, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** The page's one run. */
+export const undoRunController = new UndoRunController()

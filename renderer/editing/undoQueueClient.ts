@@ -1,0 +1,238 @@
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { newOperationId, resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { publishCommittedChange } from "./committedChanges.ts"
+import { isDraftRequestMode } from "./draftRequests.ts"
+
+/** The server keeps the history of applied changes; this is the page's way to undo and redo them there. */
+
+export type UndoKind = "undo" | "redo"
+
+/** One applied change set that can be undone, or an undone one that can be applied again. */
+export interface UndoStep {
+  readonly changeId: string
+  readonly changeSetId?: string
+  readonly auditId?: string
+  readonly label?: string
+  /** How many single changes it holds; one when absent. */
+  readonly changeCount?: number
+  readonly timestamp?: string
+  readonly entityIRI?: string
+  readonly source?: string
+  readonly affected?: string
+  readonly restoring?: string
+  /** It was made before this page was opened. */
+  readonly earlierSession?: boolean
+  /** Whose change it is, when it is not the user's own. */
+  readonly author?: string
+}
+
+/** The steps that can be undone, the next one first, and why the one after them cannot. */
+export interface UndoQueue {
+  readonly steps: readonly UndoStep[]
+  readonly blocked?: { readonly label?: string; readonly reason?: string }
+}
+
+/** What the next undo or redo would do. */
+export interface UndoPreview {
+  readonly available: boolean
+  readonly label?: string
+  readonly changeId?: string
+  readonly changeSetId?: string
+  readonly auditId?: string
+  readonly entityIRI?: string
+  readonly dependents?: readonly { readonly username?: string }[]
+}
+
+export interface UndoRedoState {
+  readonly undo: UndoPreview
+  readonly redo: UndoPreview
+}
+
+/** Why the server refuses a step, and what would let it through. */
+export interface UndoRefusal {
+  readonly othersOnTop?: readonly {
+    readonly changeId?: string
+    readonly changeSetId?: string
+    readonly label?: string
+    readonly username?: string
+  }[]
+  /** The change belongs to a pull request that is reverted or applied again as a whole. */
+  readonly revertPr?: { readonly prId?: string; readonly title?: string; readonly mode?: string }
+  /** The step itself is someone else's change. */
+  readonly foreignTarget?: {
+    readonly username?: string
+    readonly label?: string
+    readonly changes?: number
+  }
+}
+
+export type UndoStepOutcome =
+  | { readonly kind: "running" }
+  | { readonly kind: "done"; readonly auditId?: string; readonly state?: UndoRedoState }
+  | ({ readonly kind: "refused"; readonly message: string; readonly state?: UndoRedoState } & UndoRefusal)
+  | { readonly kind: "unknown"; readonly message: string }
+
+/** The user agreed to undo someone else's change, or other people's changes on top. */
+export type UndoConfirmation = "target" | true
+
+interface UndoAnswer extends Partial<UndoRedoState>, UndoRefusal {
+  readonly success?: boolean
+  readonly status?: number | string
+  readonly inProgress?: boolean
+  readonly error?: string
+  readonly message?: string
+  readonly auditId?: string
+  readonly state?: Partial<UndoRedoState>
+  readonly dependents?: readonly { readonly username?: string }[]
+}
+
+const requestFailed = "The request failed"
+
+/** When the page was opened, by the server's clock. */
+let pageStart: number | undefined
+
+function readServerTime(serverTime: string | undefined): void {
+  const now = Date.parse(serverTime ?? "")
+  if (pageStart === undefined && !Number.isNaN(now)) pageStart = now - performance.now()
+}
+
+function undoUrl(projectId: string, operation: string, query: Readonly<Record<string, string>>): string {
+  const parameters = new URLSearchParams({ draft: `${isDraftRequestMode()}`, ...query })
+  return `/api/ontology/${encodeURIComponent(projectId)}/${operation}?${parameters}`
+}
+
+export const undoQueueClient = {
+  async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
+    const answer = unwrapData<Partial<UndoQueue> & { serverTime?: string }>(
+      await apiClient.get(undoUrl(projectId, "undo/queue", { count: `${count}` })),
+    )
+    readServerTime(answer.serverTime)
+    const steps = (answer.steps ?? []).map(step => ({
+      ...step,
+      earlierSession: Date.parse(step.timestamp ?? "") < (pageStart ?? Number.NEGATIVE_INFINITY),
+    }))
+    return { steps, blocked: answer.blocked ?? undefined }
+  },
+
+  /** Undefined when the server cannot tell. */
+  async fetchState(projectId: string): Promise<UndoRedoState | undefined> {
+    try {
+      const answer = unwrapData<Partial<UndoRedoState> & { serverTime?: string }>(
+        await apiClient.get(undoUrl(projectId, "undo/next", { opId: newOperationId() })),
+      )
+      readServerTime(answer.serverTime)
+      return completeState(answer)
+    } catch {
+      return undefined
+    }
+  },
+
+  /** Sends one step. The same `opId` sent again is applied once and gets the first answer. */
+  async sendStep(
+    projectId: string,
+    kind: UndoKind,
+    step: Pick<UndoStep, "changeId" | "auditId">,
+    opId: string,
+    confirmation?: UndoConfirmation,
+  ): Promise<UndoStepOutcome> {
+    const query: Record<string, string> = { opId }
+    if (kind === "undo") query.expectedChangeId = step.changeId
+    else if (step.auditId) query.expectedAuditId = step.auditId
+    if (confirmation) query[confirmation === "target" ? "confirmTarget" : "confirmOther"] = "true"
+    try {
+      return readAnswer(unwrapData(await apiClient.post(undoUrl(projectId, kind, query), {})))
+    } catch (error) {
+      return readFailure(error)
+    }
+  },
+
+  /** Tells the page that a step is done. */
+  announceStep(projectId: string, step: UndoStep, kind: UndoKind, auditId: string | undefined): void {
+    const { changeId, changeSetId, entityIRI } = step
+    const direction = kind === "redo" ? "REDO" : "UNDO"
+    publishCommittedChange({
+      projectId,
+      direction,
+      opId: auditId,
+      auditId,
+      changeSetId,
+      entityIRIs: entityIRI ? [entityIRI] : [],
+      draft: isDraftRequestMode(),
+    })
+    const username = ownName()
+    firePageEvent("ontologyRollback", {
+      projectId,
+      changeId,
+      changeSetId,
+      auditId,
+      direction,
+      isRedo: kind === "redo",
+      entityIRI: entityIRI ?? "",
+      entityLabel: step.label,
+      username,
+      originalAuthor: step.author ?? username,
+    })
+  },
+
+  /** A refusal means that the history is not what the page believed. */
+  notifyRefusal(projectId: string): void {
+    firePageEvent("ontologyChangesSaved", { projectId })
+  },
+}
+
+export type UndoRunTransport = typeof undoQueueClient
+
+function ownName(): string {
+  try {
+    return resolveUserIdentity().username
+  } catch {
+    // A session without a user id; the step is done all the same.
+    return ""
+  }
+}
+
+function completeState(state: Partial<UndoRedoState> | undefined): UndoRedoState | undefined {
+  return state?.undo && state.redo ? { undo: state.undo, redo: state.redo } : undefined
+}
+
+function isStillRunning(answer: UndoAnswer, status: unknown): boolean {
+  const text = answer.message ?? answer.error ?? ""
+  return (
+    status === 202 ||
+    answer.inProgress === true ||
+    /^(running|in_progress)$/i.test(`${answer.status}`) ||
+    (status === 409 && /still running/i.test(text))
+  )
+}
+
+function readAnswer(answer: UndoAnswer): UndoStepOutcome {
+  if (isStillRunning(answer, answer.status)) return { kind: "running" }
+  if (answer.success === false) return refused(answer, answer.error || answer.message || requestFailed)
+  return { kind: "done", auditId: answer.auditId, state: completeState(answer.state) }
+}
+
+function readFailure(error: unknown): UndoStepOutcome {
+  const status = error instanceof ApiError ? error.status : undefined
+  const body = error instanceof ApiError && error.data ? unwrapData<UndoAnswer>(error.data) : undefined
+  if (!body) {
+    return { kind: "unknown", message: (error instanceof Error && error.message) || requestFailed }
+  }
+  const names = new Set(body.dependents?.map(dependent => dependent.username).filter(name => name))
+  const changedBy = names.size > 0 ? ` (changed by ${[...names].join(", ")})` : ""
+  const message = (body.error || body.message || requestFailed) + changedBy
+  if (isStillRunning(body, status)) return { kind: "running" }
+  return !status || status >= 500 ? { kind: "unknown", message } : refused(body, message)
+}
+
+function refused(answer: UndoAnswer, message: string): UndoStepOutcome {
+  const { othersOnTop, revertPr, foreignTarget } = answer
+  return {
+    kind: "refused",
+    message,
+    state: completeState(answer.state),
+    othersOnTop,
+    revertPr,
+    foreignTarget,
+  }
+}
