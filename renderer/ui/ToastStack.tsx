@@ -1,7 +1,5 @@
-import { X } from "lucide-react"
-import { classNames } from "./classNames.ts"
-import { IconButton } from "./IconButton.tsx"
-import { type NoticeTone, noticeIcons, noticeInks } from "./Notice.tsx"
+import type { NoticeTone } from "./Notice.tsx"
+import { ToastCard } from "./ToastCard.tsx"
 
 export interface Toast {
   readonly id: string
@@ -23,28 +21,11 @@ export function ToastStack({
       aria-live="polite"
       className="pointer-events-none fixed right-4 bottom-4 z-[9500] flex w-80 flex-col gap-2"
     >
-      {toasts.map(toast => {
-        const Icon = noticeIcons[toast.tone]
-        return (
-          <div
-            key={toast.id}
-            role={toast.tone === "error" ? "alert" : "status"}
-            className="pointer-events-auto flex items-start gap-2 rounded border border-line-strong bg-raised py-2 pr-1 pl-3 shadow-raised"
-          >
-            <Icon size={15} aria-hidden className={classNames("mt-0.5 shrink-0", noticeInks[toast.tone])} />
-            <div className="max-h-40 min-w-0 flex-1 overflow-y-auto wrap-break-word">
-              {toast.title && <div className="font-medium">{toast.title}</div>}
-              <div className={toast.title ? "text-muted" : undefined}>{toast.message}</div>
-            </div>
-            <IconButton
-              label="Dismiss"
-              size="small"
-              icon={<X size={13} />}
-              onClick={() => onDismiss(toast.id)}
-            />
-          </div>
-        )
-      })}
+      {toasts.map(({ id, tone, title, message }) => (
+        <ToastCard key={id} tone={tone} title={title} onDismiss={() => onDismiss(id)}>
+          {message}
+        </ToastCard>
+      ))}
     </div>
   )
 }

@@ -2,7 +2,7 @@
 export function placeBeside(
   element: HTMLElement | null,
   anchor: DOMRect,
-  align: "center" | "start" = "center",
+  align: "center" | "start" | "end" = "center",
 ) {
   if (!element) return
   const { width, height } = element.getBoundingClientRect()
@@ -10,7 +10,8 @@ export function placeBeside(
   const below = anchor.bottom + gap
   const fitsBelow = below + height <= window.innerHeight - gap
   const top = fitsBelow ? below : Math.max(gap, anchor.top - gap - height)
-  const wanted = align === "center" ? anchor.left + (anchor.width - width) / 2 : anchor.left
+  const room = anchor.width - width
+  const wanted = anchor.left + { start: 0, center: room / 2, end: room }[align]
   const left = Math.min(Math.max(gap, wanted), Math.max(gap, window.innerWidth - width - gap))
   element.style.top = `${top}px`
   element.style.left = `${left}px`
