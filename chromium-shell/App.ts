@@ -1,0 +1,137 @@
+import { mkdirSync, readFileSync } from "node:fs"
+import { homedir, tmpdir } from "node:os"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import type * as Electron from "electron"
+import { BrowserWindow, windowLife } from "./BrowserWindow.ts"
+import { startChromium } from "./Chromium.ts"
+import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
+import { takeSingleInstanceLock } from "./SingleInstance.ts"
+
+const appFolder = fileURLToPath(new URL("..", import.meta.url))
+
+class App
+  extends PartOfElectron
+  implements
+    Pick<
+      Electron.App,
+      | "name"
+      | "isPackaged"
+      | "getPath"
+      | "getAppPath"
+      | "getVersion"
+      | "whenReady"
+      | "isReady"
+      | "quit"
+      | "exit"
+      | "requestSingleInstanceLock"
+    >
+{
+  readonly isPackaged = false
+  readonly name: string
+  private readonly version: string
+  private readonly switches: string[] = []
+  private quitting = false
+  private readonly ready: Promise<void>
+  private isNowReady = false
+
+  readonly commandLine: Pick<Electron.CommandLine, "appendSwitch"> = {
+    appendSwitch: (name, value) =>
+      this.switches.push(value === undefined ? `--${name}` : `--${name}=${value}`),
+  }
+
+  constructor() {
+    super()
+    const { productName, version } = JSON.parse(readFileSync(join(appFolder, "package.json"), "utf8"))
+    this.name = productName
+    this.version = version
+    // The main module still sets switches and takes the lock while it loads.
+    this.ready = new Promise((resolve, reject) => setImmediate(() => this.start().then(resolve, reject)))
+    windowLife.on("opened", window => this.emit("browser-window-created", new PreventableEvent(), window))
+    windowLife.on("all-closed", () => this.lastWindowClosed())
+  }
+
+  getVersion(): string {
+    return this.version
+  }
+
+  getAppPath(): string {
+    return appFolder
+  }
+
+  getPath(name: Parameters<Electron.App["getPath"]>[0]): string {
+    switch (name) {
+      case "home":
+        return homedir()
+      case "temp":
+        return tmpdir()
+      case "exe":
+        return process.execPath
+      case "appData":
+        return process.env.APPDATA ?? process.env.XDG_CONFIG_HOME ?? join(homedir(), ".config")
+      case "userData":
+        return process.env.SHELL_USER_DATA ?? join(this.getPath("appData"), this.name)
+      default:
+        throw new Error(`chromium-shell does not implement App.getPath("${name}")`)
+    }
+  }
+
+  isReady(): boolean {
+    return this.isNowReady
+  }
+
+  whenReady(): Promise<void> {
+    return this.ready
+  }
+
+  requestSingleInstanceLock(): boolean {
+    return takeSingleInstanceLock(this.getPath("userData"), ({ argv, workingDirectory }) =>
+      this.emit("second-instance", new PreventableEvent(), argv, workingDirectory, null),
+    )
+  }
+
+  /** Closes every window first; one that is kept open calls the quit off. */
+  quit(): void {
+    const event = new PreventableEvent()
+    this.emit("before-quit", event)
+    if (event.defaultPrevented) return
+    this.quitting = true
+    for (const window of BrowserWindow.getAllWindows()) window.close()
+    if (BrowserWindow.getAllWindows().length > 0) {
+      this.quitting = false
+      return
+    }
+    this.emit("will-quit", new PreventableEvent())
+    this.emit("quit", new PreventableEvent(), 0)
+    this.exit(0)
+  }
+
+  exit(code = 0): void {
+    process.exit(code)
+  }
+
+  private async start(): Promise<void> {
+    const profile = join(this.getPath("userData"), "chromium")
+    mkdirSync(profile, { recursive: true })
+    const headless =
+      process.env.SHELL_HEADLESS === "1" ||
+      (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+    const chromium = startChromium({ profile, headless, switches: this.switches })
+    chromium.process.once("exit", () => {
+      // Without its windows the application has nothing left to do.
+      for (const window of BrowserWindow.getAllWindows()) window.closedByUser()
+    })
+    await chromium.address
+    await chromium.send("Target.setDiscoverTargets", { discover: true })
+    this.isNowReady = true
+    this.emit("ready")
+  }
+
+  private lastWindowClosed(): void {
+    if (this.quitting) return
+    if (this.listenerCount("window-all-closed") > 0) this.emit("window-all-closed")
+    else this.quit()
+  }
+}
+
+export const app = new App()

@@ -1,0 +1,140 @@
+import { EventEmitter } from "node:events"
+import { pathToFileURL } from "node:url"
+import type * as Electron from "electron"
+import { type DevToolsSession, runningChromium } from "./Chromium.ts"
+import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
+import { WebContents } from "./WebContents.ts"
+
+/** Tells the application "opened" with the window, and "all-closed". */
+export const windowLife = new EventEmitter()
+
+const windows = new Set<BrowserWindow>()
+let lastId = 0
+
+export class BrowserWindow
+  extends PartOfElectron
+  implements Pick<Electron.BrowserWindow, "id" | "close" | "destroy" | "isDestroyed" | "loadURL" | "show">
+{
+  readonly id = ++lastId
+  readonly webContents: WebContents
+  private readonly options: Electron.BrowserWindowConstructorOptions
+  private readonly page: Promise<DevToolsSession>
+  private targetId: string | undefined
+  private visible: boolean
+  private destroyed = false
+
+  static getAllWindows(): BrowserWindow[] {
+    return [...windows]
+  }
+
+  static getFocusedWindow(): BrowserWindow | null {
+    return [...windows].findLast(window => window.visible) ?? null
+  }
+
+  static fromWebContents(contents: Electron.WebContents | WebContents): BrowserWindow | null {
+    return [...windows].find(window => window.webContents === contents) ?? null
+  }
+
+  /** A window that only carries a dialog is none of the application's. */
+  constructor(options: Electron.BrowserWindowConstructorOptions = {}, forDialog = false) {
+    super()
+    this.options = options
+    this.visible = options.show ?? true
+    this.page = this.open()
+    this.webContents = new WebContents(this.page, options.webPreferences?.preload)
+    this.webContents.once("did-finish-load", () => this.emit("ready-to-show"))
+    if (forDialog) return
+    windows.add(this)
+    windowLife.emit("opened", this)
+  }
+
+  get title(): string {
+    return this.options.title ?? ""
+  }
+
+  loadURL(address: string): Promise<void> {
+    return this.webContents.loadURL(address)
+  }
+
+  loadFile(path: string): Promise<void> {
+    return this.webContents.loadURL(pathToFileURL(path).href)
+  }
+
+  /** Asks the listeners of "close" first; one of them may keep the window. */
+  close(): void {
+    if (this.destroyed) return
+    const event = new PreventableEvent()
+    this.emit("close", event)
+    if (!event.defaultPrevented) this.destroy()
+  }
+
+  destroy(): void {
+    if (this.destroyed) return
+    this.page
+      .then(() => runningChromium().send("Target.closeTarget", { targetId: this.targetId ?? "" }))
+      .catch(() => undefined)
+    this.ended()
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed
+  }
+
+  isVisible(): boolean {
+    return this.visible && !this.destroyed
+  }
+
+  isMinimized(): boolean {
+    return false
+  }
+
+  restore(): void {
+    this.show()
+  }
+
+  show(): void {
+    this.visible = true
+    this.focus()
+    this.emit("show")
+  }
+
+  focus(): void {
+    this.page.then(session => session.send("Page.bringToFront")).catch(() => undefined)
+  }
+
+  removeMenu(): void {
+    // Chromium's window has no menu of ours.
+  }
+
+  private async open(): Promise<DevToolsSession> {
+    const chromium = runningChromium()
+    const { width = 800, height = 600 } = this.options
+    const { targetId } = await chromium.send("Target.createTarget", {
+      url: "about:blank",
+      newWindow: true,
+      width,
+      height,
+    })
+    this.targetId = targetId
+    chromium.on("Target.targetDestroyed", ended => {
+      if (ended.targetId === targetId) this.closedByUser()
+    })
+    return chromium.attach(targetId)
+  }
+
+  /** Chromium has closed the window already, so nobody can hold it back any more. */
+  closedByUser(): void {
+    if (this.destroyed) return
+    this.emit("close", new PreventableEvent())
+    this.ended()
+  }
+
+  private ended(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    const counted = windows.delete(this)
+    this.webContents.end()
+    this.emit("closed")
+    if (counted && windows.size === 0) windowLife.emit("all-closed")
+  }
+}

@@ -1,0 +1,206 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { existsSync } from "node:fs"
+import { delimiter, join } from "node:path"
+import type { Readable, Writable } from "node:stream"
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.d.ts"
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+interface Message {
+  readonly id?: number
+  readonly method?: keyof Events
+  readonly params?: unknown
+  readonly sessionId?: string
+  readonly result?: unknown
+  readonly error?: { readonly message: string; readonly data?: string }
+}
+
+/** No request of Chromium's own may leave the machine, and no first-start page may come up. */
+const quietSwitches = [
+  "--disable-background-networking",
+  "--disable-breakpad",
+  "--disable-client-side-phishing-detection",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-extensions",
+  "--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,DialMediaRouteProvider,GlobalMediaControls,LocalNetworkAccessChecks,MediaRouter,OptimizationHints,Translate",
+  "--disable-search-engine-choice-screen",
+  "--disable-sync",
+  "--metrics-recording-only",
+  "--no-default-browser-check",
+  "--no-first-run",
+  "--no-pings",
+  "--password-store=basic",
+  "--use-mock-keychain",
+]
+
+/** The window keeps working while it is hidden or covered. */
+const awakeSwitches = [
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+]
+
+export interface ChromiumOptions {
+  /** The folder of Chromium's own data: local storage, cookies, cache. */
+  readonly profile: string
+  readonly headless: boolean
+  readonly switches?: readonly string[]
+}
+
+/**
+ * A Chromium of our own. It is driven over a pipe, so that it ends with this process however that ends; the
+ * port beside it is for whoever wants to look on (a test, developer tools).
+ */
+export class Chromium {
+  /** Where another DevTools client can connect. */
+  readonly address: Promise<string>
+  readonly process: ChildProcess
+  private readonly commands: Writable
+  private readonly waiting = new Map<number, (answer: Message) => void>()
+  private readonly listeners = new Map<string, Set<(params: never) => void>>()
+  private lastId = 0
+
+  constructor({ profile, headless, switches = [] }: ChromiumOptions) {
+    this.process = spawn(
+      findChromium(),
+      [
+        "--remote-debugging-pipe",
+        "--remote-debugging-port=0",
+        `--user-data-dir=${profile}`,
+        "--no-startup-window",
+        ...(headless ? ["--headless=new"] : []),
+        ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+        ...quietSwitches,
+        ...awakeSwitches,
+        ...switches,
+      ],
+      { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
+    )
+    const [, , complaints, commands, answers] = this.process.stdio as unknown as [
+      null,
+      null,
+      Readable,
+      Writable,
+      Readable,
+    ]
+    this.commands = commands
+    // A write after Chromium's end is reported by its exit.
+    commands.on("error", () => undefined)
+    this.address = new Promise((resolve, reject) => {
+      let text = ""
+      complaints.setEncoding("utf8").on("data", (piece: string) => {
+        text = (text + piece).slice(-10_000)
+        const address = /DevTools listening on (ws:\S+)/.exec(text)?.[1]
+        if (address) resolve(address)
+      })
+      this.process.once("error", reject)
+      this.process.once("exit", code => reject(new Error(`Chromium ended (code ${code}):\n${text}`)))
+    })
+    this.address.catch(() => undefined)
+    readMessages(answers, message => this.receive(message))
+    this.process.once("exit", () => {
+      const error = { message: "Chromium has ended" }
+      for (const settle of this.waiting.values()) settle({ error })
+      this.waiting.clear()
+    })
+  }
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    params?: Commands[Method]["paramsType"][0],
+    sessionId?: string,
+  ): Promise<Commands[Method]["returnType"]> {
+    return new Promise((resolve, reject) => {
+      if (this.process.exitCode !== null) return reject(new Error(`${method}: Chromium has ended`))
+      const id = ++this.lastId
+      this.waiting.set(id, ({ result, error }) => {
+        if (error) reject(new Error(`${method}: ${error.message} ${error.data ?? ""}`.trim()))
+        else resolve(result as Commands[Method]["returnType"])
+      })
+      this.commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  }
+
+  on<Event extends keyof Events>(
+    event: Event,
+    listener: (params: Events[Event][0]) => void,
+    sessionId = "",
+  ): void {
+    const key = `${sessionId} ${event}`
+    const listeners = this.listeners.get(key) ?? new Set()
+    this.listeners.set(key, listeners.add(listener))
+  }
+
+  async attach(targetId: string): Promise<DevToolsSession> {
+    const { sessionId } = await this.send("Target.attachToTarget", { targetId, flatten: true })
+    return {
+      send: (method, params) => this.send(method, params, sessionId),
+      on: (event, listener) => this.on(event, listener, sessionId),
+    }
+  }
+
+  private receive(message: Message): void {
+    if (message.id !== undefined) {
+      const settle = this.waiting.get(message.id)
+      this.waiting.delete(message.id)
+      settle?.(message)
+      return
+    }
+    const listeners = this.listeners.get(`${message.sessionId ?? ""} ${message.method}`)
+    for (const listener of listeners ?? []) listener(message.params as never)
+  }
+}
+
+let running: Chromium | undefined
+
+export function startChromium(options: ChromiumOptions): Chromium {
+  running = new Chromium(options)
+  return running
+}
+
+export function runningChromium(): Chromium {
+  if (!running) throw new Error("A window needs the application to be ready")
+  return running
+}
+
+/** The commands and events of one window. */
+export interface DevToolsSession {
+  send<Method extends keyof Commands>(
+    method: Method,
+    params?: Commands[Method]["paramsType"][0],
+  ): Promise<Commands[Method]["returnType"]>
+  on<Event extends keyof Events>(event: Event, listener: (params: Events[Event][0]) => void): void
+}
+
+/** Messages follow each other, each ended by a null character. */
+function readMessages(stream: Readable, receive: (message: Message) => void): void {
+  let pieces: string[] = []
+  stream.setEncoding("utf8").on("data", (data: string) => {
+    const parts = data.split("\0")
+    const rest = parts.pop() ?? ""
+    for (const part of parts) {
+      receive(JSON.parse(pieces.join("") + part))
+      pieces = []
+    }
+    if (rest) pieces.push(rest)
+  })
+}
+
+/** `CHROMIUM_PATH`, else the first of the usual names on the search path. */
+function findChromium(): string {
+  const chosen = process.env.CHROMIUM_PATH
+  if (chosen) return chosen
+  const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome.exe"]
+  const folders = (process.env.PATH ?? "").split(delimiter)
+  const places = [
+    ...names.flatMap(name => folders.map(folder => join(folder, name))),
+    "/Applications/Chromium.app/Contents/MacOS/Chromium",
+    "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  ]
+  const found = places.find(place => existsSync(place))
+  if (!found) throw new Error("Chromium is not installed. Install it, or set CHROMIUM_PATH to its program.")
+  return found
+}

@@ -1,0 +1,117 @@
+import { existsSync, statSync } from "node:fs"
+import { homedir } from "node:os"
+import { isAbsolute, join } from "node:path"
+import type * as Electron from "electron"
+import { BrowserWindow } from "./BrowserWindow.ts"
+import type { DialogAnswer, DialogQuestion } from "./dialogQuestions.ts"
+import { PartOfElectron } from "./PartOfElectron.ts"
+
+type Owned<Options> = [options: Options] | [owner: unknown, options: Options]
+
+export interface OpenDialog {
+  readonly id: number
+  readonly question: DialogQuestion
+  readonly answer: (answer: DialogAnswer) => void
+}
+
+/** The dialogs that wait for an answer, oldest first. */
+export const openDialogs = new Map<number, OpenDialog>()
+
+let lastId = 0
+
+/** System dialogs, drawn over the window that they belong to. */
+class Dialog extends PartOfElectron {
+  async showMessageBox(...call: Owned<Electron.MessageBoxOptions>): Promise<Electron.MessageBoxReturnValue> {
+    const { owner, options } = readCall(call)
+    const buttons = options.buttons?.length ? options.buttons : ["OK"]
+    const cancelButton =
+      options.cancelId ??
+      Math.max(
+        0,
+        buttons.findIndex(label => /^(cancel|no)$/i.test(label)),
+      )
+    const answer = await ask(owner, {
+      type: "message",
+      title: options.title ?? "",
+      message: options.message,
+      detail: options.detail ?? "",
+      buttons,
+      defaultButton: options.defaultId ?? 0,
+      cancelButton,
+    })
+    return { response: typeof answer === "number" ? answer : cancelButton, checkboxChecked: false }
+  }
+
+  async showOpenDialog(...call: Owned<Electron.OpenDialogOptions>): Promise<Electron.OpenDialogReturnValue> {
+    const { owner, options } = readCall(call)
+    const type = options.properties?.includes("openDirectory") ? "folder" : "open"
+    const path = await askPath(owner, type, options)
+    return path && existsSync(path)
+      ? { canceled: false, filePaths: [path] }
+      : { canceled: true, filePaths: [] }
+  }
+
+  async showSaveDialog(...call: Owned<Electron.SaveDialogOptions>): Promise<Electron.SaveDialogReturnValue> {
+    const { owner, options } = readCall(call)
+    const path = await askPath(owner, "save", options)
+    return { canceled: !path, filePath: path }
+  }
+
+  /** Electron blocks here; this process has to go on to draw anything, so the text goes to the terminal. */
+  showErrorBox(title: string, content: string): void {
+    console.error(`${title}\n${content}`)
+  }
+}
+
+export const dialog = new Dialog()
+
+async function askPath(
+  owner: BrowserWindow | undefined,
+  type: "open" | "save" | "folder",
+  { title = "", defaultPath = "", filters }: Electron.OpenDialogOptions | Electron.SaveDialogOptions,
+): Promise<string> {
+  const proposal = isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath)
+  const extensions = filters?.[0]?.extensions.filter(extension => extension !== "*") ?? []
+  const answer = await ask(owner, { type, title, proposal, extensions })
+  if (typeof answer !== "string") return ""
+  const path = isAbsolute(answer) ? answer : join(homedir(), answer)
+  // A folder typed into a file dialog names no file.
+  return type !== "folder" && existsSync(path) && statSync(path).isDirectory() ? "" : path
+}
+
+function ask(owner: BrowserWindow | undefined, question: DialogQuestion): Promise<DialogAnswer> {
+  const id = ++lastId
+  const ownWindow = owner ? undefined : dialogWindow()
+  const window = owner ?? ownWindow
+  const page = window?.webContents
+  return new Promise<DialogAnswer>(resolve => {
+    const draw = () => page?.tell({ kind: "dialog", id, question })
+    const onAnswer = (answered: number, answer: DialogAnswer) => answered === id && settle(answer)
+    const dismissed = () => settle(null)
+    function settle(answer: DialogAnswer): void {
+      page?.tell({ kind: "dialogEnded", id })
+      page?.off("did-finish-load", draw).off("dialog-answered", onAnswer)
+      window?.off("closed", dismissed)
+      openDialogs.delete(id)
+      ownWindow?.destroy()
+      resolve(answer)
+    }
+    openDialogs.set(id, { id, question, answer: settle })
+    // A page that loads anew loses the dialog with everything else in it.
+    page?.on("did-finish-load", draw).on("dialog-answered", onAnswer)
+    window?.on("closed", dismissed)
+    draw()
+  })
+}
+
+function dialogWindow(): BrowserWindow {
+  const window = new BrowserWindow({ width: 560, height: 360, title: "Kelvarin Studio" }, true)
+  void window.loadURL("data:text/html,<title>Kelvarin Studio</title>").catch(() => undefined)
+  return window
+}
+
+function readCall<Options>(call: Owned<Options>): { owner?: BrowserWindow; options: Options } {
+  if (call.length === 1) return { options: call[0] }
+  const [owner, options] = call
+  return owner instanceof BrowserWindow && !owner.isDestroyed() ? { owner, options } : { options }
+}

@@ -1,0 +1,8 @@
+import { PartOfElectron } from "./PartOfElectron.ts"
+
+class Session extends PartOfElectron {
+  /** The shell grants a page nothing that would need to be asked for. */
+  setPermissionRequestHandler(): void {}
+}
+
+export const session = { defaultSession: new Session() }

@@ -1,0 +1,77 @@
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  watch,
+  writeFileSync,
+} from "node:fs"
+import { join } from "node:path"
+
+export interface SecondLaunch {
+  readonly argv: string[]
+  readonly workingDirectory: string
+}
+
+const beatMs = 10_000
+/** After a crash and a new start of the machine, the process id in the lock may be somebody else's. */
+const staleMs = 6 * beatMs
+
+/**
+ * One instance for each data folder. A later launch leaves a note there, which the first one reads. Both sides work
+ * without waiting, as Electron's lock does.
+ */
+export function takeSingleInstanceLock(
+  userData: string,
+  onSecondLaunch: (launch: SecondLaunch) => void,
+): boolean {
+  const folder = join(userData, "instance")
+  const lock = join(folder, "lock")
+  mkdirSync(folder, { recursive: true })
+  const notes = () => readdirSync(folder).filter(name => name.endsWith(".json"))
+
+  if (!take(lock)) {
+    const launch: SecondLaunch = { argv: process.argv, workingDirectory: process.cwd() }
+    const note = join(folder, `${process.pid}`)
+    writeFileSync(note, JSON.stringify(launch))
+    renameSync(note, `${note}.json`)
+    return false
+  }
+
+  for (const name of notes()) rmSync(join(folder, name))
+  setInterval(() => utimesSync(lock, new Date(), new Date()), beatMs).unref()
+  watch(folder, () => {
+    for (const name of notes()) {
+      const launch: SecondLaunch = JSON.parse(readFileSync(join(folder, name), "utf8"))
+      rmSync(join(folder, name))
+      onSecondLaunch(launch)
+    }
+  }).unref()
+  process.once("exit", () => rmSync(lock, { force: true }))
+  return true
+}
+
+function take(lock: string): boolean {
+  try {
+    writeFileSync(lock, String(process.pid), { flag: "wx" })
+    return true
+  } catch {
+    if (isHeld(lock)) return false
+    rmSync(lock, { force: true })
+    writeFileSync(lock, String(process.pid), { flag: "wx" })
+    return true
+  }
+}
+
+function isHeld(lock: string): boolean {
+  if (Date.now() - statSync(lock).mtimeMs > staleMs) return false
+  try {
+    process.kill(Number(readFileSync(lock, "utf8")), 0)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,18 @@
+import "./hook.ts"
+import { buildBridge } from "../desktop/scripts/buildBridge.ts"
+
+/**
+ * Runs the desktop application in Chromium's windows, where Electron's program is not installed:
+ *
+ *     node --import tsx chromium-shell/launch.ts [ontology file]
+ *
+ * Besides the application's own settings: `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the
+ * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_KEY_STORE=1`, a key store
+ * for tests.
+ */
+if (process.connected) {
+  const { serveTestControl } = await import("./TestControl.ts")
+  serveTestControl()
+}
+await buildBridge()
+await import("../desktop/main/DesktopMain.ts")

@@ -1,0 +1,92 @@
+import type { DialogAnswer, DialogQuestion } from "../dialogQuestions.ts"
+
+const style = `
+  dialog { font: 14px/1.45 system-ui, sans-serif; border: 1px solid #8886; border-radius: 10px; padding: 20px;
+    width: min(460px, 90vw); color: #1c2024; background: #fff; box-shadow: 0 12px 40px #0006; }
+  dialog::backdrop { background: #0008; }
+  h2 { font-size: 15px; margin: 0 0 8px; } p { margin: 0 0 8px; white-space: pre-wrap; overflow-wrap: anywhere; }
+  input { font: inherit; width: 100%; box-sizing: border-box; padding: 6px 8px; margin: 4px 0 8px; }
+  footer { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; }
+  button { font: inherit; padding: 6px 14px; border-radius: 6px; border: 1px solid #8886; cursor: pointer; }
+  aside { position: fixed; right: 16px; bottom: 16px; z-index: 2147483647; max-width: 320px; padding: 12px 16px;
+    font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; }
+  @media (prefers-color-scheme: dark) { dialog { color: #eee; background: #26282c; } }`
+
+const drawn = new Map<number, HTMLElement>()
+
+/** Draws a system dialog over the page, in a tree of its own that the page's styles do not reach. */
+export function drawDialog(
+  { id, question }: { readonly id: number; readonly question: DialogQuestion },
+  answer: (answer: DialogAnswer) => void,
+): void {
+  removeDialog(id)
+  const { host, root } = addHost()
+  drawn.set(id, host)
+  const dialog = element("dialog", {})
+  dialog.setAttribute("aria-label", question.title || "Kelvarin Studio")
+  if (question.title) dialog.append(element("h2", { textContent: question.title }))
+  const footer = element("footer", {})
+
+  if (question.type === "message") {
+    dialog.append(element("p", { textContent: question.message }))
+    if (question.detail) dialog.append(element("p", { textContent: question.detail }))
+    question.buttons.forEach((label, index) => {
+      const button = element("button", { textContent: label, autofocus: index === question.defaultButton })
+      button.addEventListener("click", () => answer(index))
+      footer.append(button)
+    })
+  } else {
+    const path = element("input", { value: question.proposal, autofocus: true })
+    const hint = question.extensions.length > 0 ? ` (${question.extensions.join(", ")})` : ""
+    const label = element("label", {
+      textContent: question.type === "folder" ? "Path of the folder" : `Path of the file${hint}`,
+    })
+    label.append(path)
+    const cancel = element("button", { textContent: "Cancel" })
+    const choose = element("button", { textContent: question.type === "save" ? "Save" : "Open" })
+    cancel.addEventListener("click", () => answer(null))
+    choose.addEventListener("click", () => answer(path.value.trim() || null))
+    path.addEventListener("keydown", event => event.key === "Enter" && choose.click())
+    dialog.append(label)
+    footer.append(cancel, choose)
+  }
+
+  dialog.append(footer)
+  dialog.addEventListener("cancel", event => {
+    event.preventDefault()
+    answer(question.type === "message" ? question.cancelButton : null)
+  })
+  root.append(dialog)
+  dialog.showModal()
+}
+
+export function removeDialog(id: number): void {
+  drawn.get(id)?.remove()
+  drawn.delete(id)
+}
+
+export function drawNotification(title: string, body: string): void {
+  const { host, root } = addHost()
+  const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
+  notice.style.whiteSpace = "pre-wrap"
+  root.append(notice)
+  setTimeout(() => host.remove(), 6000)
+}
+
+function addHost(): { host: HTMLElement; root: ShadowRoot } {
+  const host = document.createElement("chromium-shell")
+  // The page's own shortcuts must not see what is typed into a dialog.
+  for (const type of ["keydown", "keyup", "keypress"])
+    host.addEventListener(type, event => event.stopPropagation())
+  const root = host.attachShadow({ mode: "open" })
+  root.append(element("style", { textContent: style }))
+  document.documentElement.append(host)
+  return { host, root }
+}
+
+function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  properties: Partial<HTMLElementTagNameMap[Name]>,
+): HTMLElementTagNameMap[Name] {
+  return Object.assign(document.createElement(name), properties)
+}

@@ -1,0 +1,4 @@
+import { contextBridge, ipcRenderer } from "electron"
+
+contextBridge.exposeInMainWorld("__DESKTOP_API_URL__", ipcRenderer.sendSync("config:get-sync").apiBaseUrl)
+contextBridge.exposeInMainWorld("desktopBridge", { getConfig: () => ipcRenderer.invoke("config:get") })
