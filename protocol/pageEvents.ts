@@ -1,6 +1,7 @@
 import type {
   ImportQueueStatus,
   ImportStatusRecord,
+  OntologyFilePayload,
   RemoteEditMessage,
   ShareNotification,
 } from "./records.ts"
@@ -25,7 +26,35 @@ export interface PageEvents {
   fileShared: ShareNotification
   dlQuerySubscribe: { readonly jobId: string }
   dlQueryUnsubscribe: { readonly jobId: string }
+  /** The rename key was pressed for the selected entity. */
+  triggerRename: { readonly itemId: string }
   "collaboration:navigate-to-entity": EntityNavigation
+  "kelvarin:export-status": ExportStatus
+  /** The user signed out: whatever is still held of them in memory must go. */
+  "kelvarin:signed-out": undefined
+  /** A local file was made through the desktop's save dialog and is to be opened. */
+  "desktop:file-opened": OntologyFilePayload
+  "navigate-desktop-download": undefined
+  "navigate-feedback": FeedbackRoute
+}
+
+export interface ExportStatus {
+  readonly projectId: string
+  readonly filename: string
+  readonly status: "started" | "completed" | "failed" | "cancelled"
+}
+
+/** What the user was working on when they opened a feedback page. */
+export interface FeedbackContext {
+  readonly projectName?: string
+  readonly projectId?: string
+  readonly ontologyFilePath?: string
+}
+
+export type FeedbackKind = "bug" | "feature"
+
+export interface FeedbackRoute extends FeedbackContext {
+  readonly type: FeedbackKind
 }
 
 /** Calls back with each event's detail until the returned function is called. */

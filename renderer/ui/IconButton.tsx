@@ -3,8 +3,9 @@ import { classNames } from "./classNames.ts"
 import { Tooltip } from "./Tooltip.tsx"
 
 export interface IconButtonProps extends Omit<ComponentProps<"button">, "aria-label" | "title"> {
-  /** What the button does: its accessible name and its tooltip. */
+  /** What the button does: its accessible name, and its tooltip unless there is another. */
   readonly label: string
+  readonly tooltip?: string
   readonly icon: ReactNode
   readonly shortcut?: string
   readonly pressed?: boolean
@@ -14,6 +15,7 @@ export interface IconButtonProps extends Omit<ComponentProps<"button">, "aria-la
 
 export function IconButton({
   label,
+  tooltip = label,
   icon,
   shortcut,
   pressed,
@@ -24,7 +26,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <Tooltip text={label} shortcut={shortcut}>
+    <Tooltip text={tooltip} shortcut={shortcut}>
       <button
         {...rest}
         type={type}

@@ -4,19 +4,21 @@ import { createPortal } from "react-dom"
 import { classNames } from "./classNames.ts"
 import { placeBeside } from "./placeBeside.ts"
 
-interface MenuSurfaceProps extends ComponentProps<"div"> {
+export interface MenuSurfaceProps extends ComponentProps<"div"> {
   /** Where the menu belongs: an element's box, or the pointer's place. Without it the parent places it. */
-  readonly anchor?: DOMRect | { readonly x: number; readonly y: number }
+  readonly anchor?: DOMRect | { readonly x: number; readonly y: number } | undefined
+  /** Which edge of the anchor the menu keeps to. */
+  readonly align?: "start" | "end" | undefined
 }
 
 /** The panel of a menu. When it opens, closes and moves the focus is its owner's business. */
-export function MenuSurface({ anchor, className, ...rest }: MenuSurfaceProps) {
+export function MenuSurface({ anchor, align = "start", className, ...rest }: MenuSurfaceProps) {
   const surface = (
     <div
       role="menu"
       {...rest}
       ref={element => {
-        if (anchor) placeBeside(element, toBox(anchor), "start")
+        if (anchor) placeBeside(element, toBox(anchor), align)
       }}
       className={classNames(
         "min-w-44 rounded border border-line-strong bg-raised p-1 shadow-raised",

@@ -2,7 +2,7 @@ import { type PointerEvent, useRef } from "react"
 import { classNames } from "./classNames.ts"
 
 interface SplitterProps {
-  /** What the splitter resizes, for screen readers. */
+  /** What the splitter does: its tooltip and accessible name. */
   readonly label: string
   /** The size of the panel before the splitter, or after it with `reversed`. */
   readonly size: number
@@ -14,6 +14,7 @@ interface SplitterProps {
   /** "vertical" stands between columns, "horizontal" between rows. */
   readonly orientation?: "vertical" | "horizontal"
   readonly reversed?: boolean
+  readonly className?: string
 }
 
 const KEY_STEP = 16
@@ -29,6 +30,7 @@ export function Splitter({
   onResizeEnd,
   orientation = "vertical",
   reversed = false,
+  className,
 }: SplitterProps) {
   const drag = useRef<{ readonly from: number; readonly size: number } | null>(null)
   const vertical = orientation === "vertical"
@@ -45,6 +47,7 @@ export function Splitter({
     <div
       role="separator"
       aria-label={label}
+      title={label}
       aria-orientation={orientation}
       aria-valuenow={size}
       aria-valuemin={min}
@@ -75,6 +78,7 @@ export function Splitter({
         vertical
           ? "w-px cursor-col-resize before:inset-y-0 before:-inset-x-1"
           : "h-px cursor-row-resize before:inset-x-0 before:-inset-y-1",
+        className,
       )}
     />
   )

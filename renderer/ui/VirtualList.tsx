@@ -15,6 +15,8 @@ interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" 
   readonly overscan?: number
   /** Rows of different heights are measured once drawn; `rowHeight` is then the first guess. */
   readonly measured?: boolean
+  /** Lists up to this length are simply drawn. */
+  readonly plainUpTo?: number
   readonly handle?: Ref<VirtualListHandle>
 }
 
@@ -26,6 +28,7 @@ export function VirtualList<Item>({
   renderItem,
   overscan = 12,
   measured = false,
+  plainUpTo = 0,
   handle,
   className,
   ...rest
@@ -41,9 +44,29 @@ export function VirtualList<Item>({
     },
     overscan,
   })
-  useImperativeHandle(handle, () => ({ scrollToIndex: index => virtualizer.scrollToIndex(index) }), [
-    virtualizer,
-  ])
+  const isPlain = items.length <= plainUpTo
+  useImperativeHandle(
+    handle,
+    () => ({
+      scrollToIndex: index => {
+        if (isPlain) scroller.current?.children[index]?.scrollIntoView({ block: "nearest" })
+        else virtualizer.scrollToIndex(index)
+      },
+    }),
+    [virtualizer, isPlain],
+  )
+
+  if (isPlain) {
+    return (
+      <div {...rest} ref={scroller} className={classNames("min-h-0 flex-1 overflow-auto", className)}>
+        {items.map((item, index) => (
+          <div key={itemKey(item, index)} role="presentation">
+            {renderItem(item, index)}
+          </div>
+        ))}
+      </div>
+    )
+  }
 
   return (
     <div {...rest} ref={scroller} className={classNames("min-h-0 flex-1 overflow-auto", className)}>
