@@ -15,28 +15,30 @@ afterEach(() => rm(folder, { recursive: true }))
 const unexpected = () => {
   throw new Error("Nothing was to be taken back.")
 }
-const heads = async () => (await AppendLog.open(path)).entries.map(entry => JSON.parse(entry.head))
+const heads = async () => (await AppendLog.open<object, object>(path)).entries.map(entry => entry.head)
 
 test("gives back what was appended, also when many arrive at once", async () => {
-  const { log } = await AppendLog.open(path)
+  const { log } = await AppendLog.open<object, object>(path)
   const positions = await Promise.all(
     [..."abc"].map(name => log.append({ name }, { text: `${name}\t\n“ü”` }, unexpected)),
   )
   expect(await log.readBody(positions[1]!)).toEqual({ text: "b\t\n“ü”" })
-  const reopened = await AppendLog.open(path)
-  expect(reopened.entries.map(entry => JSON.parse(entry.head).name)).toEqual(["a", "b", "c"])
-  expect(await reopened.log.readBody(reopened.entries[2]!.body)).toEqual({ text: "c\t\n“ü”" })
+  const reopened = await AppendLog.open<object, object>(path)
+  expect(reopened.entries.map(entry => entry.head)).toEqual([..."abc"].map(name => ({ name })))
+  const bodies: object[] = []
+  for await (const body of reopened.log.readBodies(reopened.entries.slice(1))) bodies.push(body)
+  expect(bodies).toEqual([{ text: "b\t\n“ü”" }, { text: "c\t\n“ü”" }])
 })
 
 test("drops a half-written end, wherever the writing stopped, and goes on behind the last whole entry", async () => {
-  const { log } = await AppendLog.open(path)
+  const { log } = await AppendLog.open<object, object>(path)
   await log.append({ n: 1 }, {}, unexpected)
   const { size } = await stat(path)
   await log.append({ n: 2 }, { text: "second" }, unexpected)
   const whole = await readFile(path)
   for (let length = size; length < whole.length; length++) {
     await truncate(path, length)
-    const reopened = await AppendLog.open(path)
+    const reopened = await AppendLog.open<object, object>(path)
     expect(reopened.entries).toHaveLength(1)
     await reopened.log.append({ n: 3 }, undefined, unexpected)
     expect(await heads()).toEqual([{ n: 1 }, { n: 3 }])
@@ -46,7 +48,7 @@ test("drops a half-written end, wherever the writing stopped, and goes on behind
 })
 
 test("when the disk refuses, takes the changes back newest first and rejects them", async () => {
-  const { log } = await AppendLog.open(join(folder, "missing", "changes.log"))
+  const { log } = await AppendLog.open<object, object>(join(folder, "missing", "changes.log"))
   const reverted: number[] = []
   const results = await Promise.allSettled(
     [1, 2, 3].map(n => log.append({ n }, undefined, () => reverted.push(n))),

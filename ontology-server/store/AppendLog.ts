@@ -2,9 +2,9 @@ import { type FileHandle, open } from "node:fs/promises"
 import { dirname } from "node:path"
 import { crc32 } from "node:zlib"
 
-/** One entry of a log: what is always needed in `head`, what is rarely read again in `body`. Both are JSON. */
-export interface LogEntry {
-  readonly head: string
+/** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
+export interface LogEntry<Head> {
+  readonly head: Head
   readonly body: BodyPosition
 }
 
@@ -30,7 +30,7 @@ const checksumLength = 8
  * An append-only file whose entries count once they are flushed to disk. Entries that arrive while one is
  * being flushed go to disk together with the next flush.
  */
-export class AppendLog {
+export class AppendLog<Head extends object, Body extends object> {
   readonly #path: string
   /** Up to here the file is known to be whole; whatever lies behind is overwritten. */
   #length: number
@@ -45,11 +45,19 @@ export class AppendLog {
   }
 
   /** Opens the log at `path`, made by the first append, and gives what it holds. A half-written end is dropped. */
-  static async open(path: string): Promise<{ log: AppendLog; entries: LogEntry[] }> {
+  static async open<Head extends object, Body extends object>(
+    path: string,
+  ): Promise<{ log: AppendLog<Head, Body>; entries: LogEntry<Head>[] }> {
     const file = await openExisting(path)
     if (!file) return { log: new AppendLog(path, 0, false), entries: [] }
     try {
-      const { entries, length } = await readEntries(file)
+      const entries: LogEntry<Head>[] = []
+      let length = 0
+      for await (const { start, line } of readLines(file, 0)) {
+        const entry = parseLine<Head>(line, start)
+        if (entry) entries.push(entry)
+        length = start + line.length + 1
+      }
       return { log: new AppendLog(path, length, true), entries }
     } finally {
       await file.close()
@@ -60,7 +68,7 @@ export class AppendLog {
    * Resolves when the entry is on disk. When that fails, `revert` is called for every entry that is not on
    * disk, the newest first, before anybody else runs; then this and the others are rejected.
    */
-  append(head: object, body: object | undefined, revert: () => void): Promise<BodyPosition> {
+  append(head: Head, body: Body | undefined, revert: () => void): Promise<BodyPosition> {
     return new Promise((resolve, reject) => {
       const texts = { head: JSON.stringify(head), body: body ? JSON.stringify(body) : "" }
       this.#pending.push({ ...texts, revert, resolve, reject })
@@ -68,7 +76,26 @@ export class AppendLog {
     })
   }
 
-  async readBody({ offset, length }: BodyPosition): Promise<unknown> {
+  /** The bodies of neighbouring entries in one go. */
+  async *readBodies(entries: readonly LogEntry<Head>[]): AsyncGenerator<Body> {
+    const [first] = entries
+    if (!first) return
+    const file = await open(this.#path, "r")
+    try {
+      let next = 0
+      for await (const { start, line } of readLines(file, first.body.offset)) {
+        const body = entries[next]?.body
+        if (!body) return
+        if (start + line.length !== body.offset + body.length) continue
+        yield JSON.parse(line.toString("utf8", body.offset - start))
+        next++
+      }
+    } finally {
+      await file.close()
+    }
+  }
+
+  async readBody({ offset, length }: BodyPosition): Promise<Body> {
     const file = await open(this.#path, "r")
     try {
       const bytes = Buffer.allocUnsafe(length)
@@ -172,35 +199,30 @@ async function readFully(file: FileHandle, bytes: Buffer, offset: number): Promi
   }
 }
 
-/**
- * Damaged lines are skipped, so that one of them cannot take the changes behind it away. `length` is the
- * end of the last whole line.
- */
-async function readEntries(file: FileHandle): Promise<{ entries: LogEntry[]; length: number }> {
-  const entries: LogEntry[] = []
+/** Every whole line from `start` on, as long as it has not changed hands: the bytes are used again afterwards. */
+async function* readLines(file: FileHandle, start: number): AsyncGenerator<{ start: number; line: Buffer }> {
   let rest = Buffer.alloc(0)
-  let start = 0
   for (;;) {
     // Grows with the line, so that a very long one is not copied again and again.
     const chunk = Buffer.allocUnsafe(Math.max(1 << 20, rest.length))
     const { bytesRead } = await file.read(chunk, 0, chunk.length, start + rest.length)
-    if (bytesRead === 0) return { entries, length: start }
+    if (bytesRead === 0) return
     let bytes = Buffer.concat([rest, chunk.subarray(0, bytesRead)])
     let searchedTo = rest.length
     for (;;) {
       const end = bytes.indexOf(newline, searchedTo)
       if (end < 0) break
-      const entry = readLine(bytes.subarray(0, end), start)
-      if (entry) entries.push(entry)
+      yield { start, line: bytes.subarray(0, end) }
       start += end + 1
       bytes = bytes.subarray(end + 1)
       searchedTo = 0
     }
-    rest = Buffer.from(bytes)
+    rest = bytes
   }
 }
 
-function readLine(line: Buffer, start: number): LogEntry | undefined {
+/** Undefined for a damaged line: it is skipped, so that it cannot take the changes behind it away. */
+function parseLine<Head>(line: Buffer, start: number): LogEntry<Head> | undefined {
   const content = line.subarray(checksumLength)
   const headEnd = content.indexOf(tab)
   if (headEnd < 0 || Number.parseInt(line.toString("latin1", 0, checksumLength), 16) !== crc32(content)) {
@@ -208,7 +230,7 @@ function readLine(line: Buffer, start: number): LogEntry | undefined {
     return undefined
   }
   return {
-    head: content.toString("utf8", 0, headEnd),
+    head: JSON.parse(content.toString("utf8", 0, headEnd)),
     body: { offset: start + checksumLength + headEnd + 1, length: content.length - headEnd - 1 },
   }
 }
