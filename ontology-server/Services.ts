@@ -1,16 +1,14 @@
-import type { StoredFile } from "./store/StoredFile.ts"
+import type { Access } from "./store/Access.ts"
+import type { Memberships } from "./store/Project.ts"
+import type { ProjectStore, Release } from "./store/ProjectStore.ts"
 
 /** What the routes work with; made once when the server starts. */
 export interface Services {
   readonly desktopMode: boolean
   readonly dataFolder: string
-  readonly files: StoredFiles
-}
-
-/** How open ontologies reach their files. */
-export interface StoredFiles {
-  /** Undefined for an id that nobody has; ids come unchecked from requests. */
-  find(ontologyId: string): StoredFile | undefined
-  /** The ontology was edited or saved: moves the `updatedAt` of its project. */
-  touch(ontologyId: string): void
+  readonly projects: ProjectStore
+  readonly memberships: Memberships
+  readonly access: Access
+  /** Ends everything that works on an ontology whose file is about to be deleted. */
+  readonly release: Release
 }

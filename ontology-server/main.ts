@@ -1,9 +1,14 @@
 import { mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
-import { answer } from "./http/answer.ts"
-import { desktopUser } from "./http/User.ts"
+import { Admission } from "./http/Admission.ts"
+import { answer, type Gate } from "./http/answer.ts"
+import { HttpError } from "./http/HttpError.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
+import { Access, desktopMemberships } from "./store/Access.ts"
+import { lockFolder } from "./store/lockFolder.ts"
+import type { Memberships } from "./store/Project.ts"
+import { ProjectStore } from "./store/ProjectStore.ts"
 
 export interface ServerOptions {
   /** Everything the server keeps lies in here. */
@@ -11,37 +16,73 @@ export interface ServerOptions {
   /** 0 (the default) takes a free one. */
   readonly port?: number
   readonly address?: string
+  /** One local user without tokens (the default), or the web settings. */
   readonly desktopMode?: boolean
+  /** Signs the tokens of the web settings, which do not start without it. */
+  readonly tokenSecret?: string
+  readonly launchKey?: string
+  readonly allowedOrigins?: readonly string[]
+  /** Who belongs to which workspace in the web settings. */
+  readonly memberships?: Memberships
 }
 
 export interface RunningServer {
   readonly port: number
-  /** Finishes what it is writing and gives the data folder free. */
+  /** Finishes what is being written and gives the data folder free. */
   close(): Promise<void>
 }
 
+/** Longer than callers reuse a connection, so that none is closed under a request. */
+const idleConnection = 65_000
+
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { dataFolder, port = 0, address = "127.0.0.1", desktopMode = true } = options
+  const { dataFolder, port = 0, address = "127.0.0.1", desktopMode = true, tokenSecret = "" } = options
+  if (!desktopMode && tokenSecret === "")
+    throw new Error("The web settings need JWT_SECRET, which signs the sessions.")
   await mkdir(dataFolder, { recursive: true })
-  const services: Services = {
-    desktopMode,
-    dataFolder,
-    files: { find: () => undefined, touch: () => {} },
-  }
-  const router = allRoutes(services)
-  const server = createServer((request, response) => {
-    void answer(router, request, response, () => desktopUser)
-  })
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject).listen(port, address, resolve)
-  })
-  const bound = server.address()
-  return {
-    port: typeof bound === "object" && bound ? bound.port : port,
-    close: () =>
-      new Promise(resolve => {
-        server.close(() => resolve())
-        server.closeIdleConnections()
-      }),
+  const unlock = await lockFolder(dataFolder)
+  if (!unlock) throw new Error("Another server is using this data folder.")
+  try {
+    const projects = await ProjectStore.open(dataFolder)
+    const memberships = desktopMode ? desktopMemberships : (options.memberships ?? { members: () => [] })
+    const access = new Access(memberships)
+    const services: Services = {
+      desktopMode,
+      dataFolder,
+      projects,
+      memberships,
+      access,
+      release: async () => {},
+    }
+    const router = allRoutes(services)
+    const gate: Gate = {
+      admission: new Admission({ ...options, desktopMode, tokenSecret }),
+      checkOntology: (id, user, right) => {
+        if (!projects.find(id)) throw new HttpError(404, "This ontology does not exist any more.")
+        access.require(projects.projectOf(id), user, right)
+      },
+    }
+    const server = createServer((request, response) => void answer(router, gate, request, response))
+    server.keepAliveTimeout = idleConnection
+    // Uploads may take hours.
+    server.requestTimeout = 0
+    await new Promise<void>((resolve, reject) => {
+      server.once("error", reject).listen(port, address, resolve)
+    })
+    const bound = server.address()
+    return {
+      port: typeof bound === "object" && bound ? bound.port : port,
+      async close() {
+        await new Promise(resolve => {
+          server.close(resolve)
+          server.closeIdleConnections()
+        })
+        await projects.close()
+        await unlock()
+      },
+    }
+  } catch (error) {
+    await unlock()
+    throw error
   }
 }

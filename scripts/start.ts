@@ -20,7 +20,7 @@ let stopping = false
 process.once("SIGINT", () => void stop(0))
 process.once("SIGTERM", () => void stop(0))
 
-const server = startProgram("ontology-server/main.ts", [
+const server = startProgram("ontology-server/program.ts", [
   `--server.port=${serverPort}`,
   "--server.address=127.0.0.1",
   `--kelvarin.data.dir=${dataFolder}`,

@@ -28,6 +28,8 @@ export type Handler<Path extends string = string> = (
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */
   readonly open?: boolean
+  /** Changes nothing, although it is no GET: whoever may read the ontology in the path may ask. */
+  readonly reads?: boolean
 }
 
 export interface Route extends RouteOptions {
@@ -41,7 +43,12 @@ interface Branch {
   readonly routes: Map<string, Route>
 }
 
-/** Finds the handler of a request. Fixed words of a path win over parameters. */
+/**
+ * Finds the handler of a request. Fixed words of a path win over parameters.
+ *
+ * `{pid}` in a path is an ontology that exists: before the handler runs, the asker's right to read it is
+ * checked, or to edit it unless the request is a GET or says `reads`. Other names are for the handler to check.
+ */
 export class Router {
   readonly #root: Branch = newBranch()
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
 import { HttpError } from "./HttpError.ts"
 import type { Router } from "./Router.ts"
@@ -7,25 +8,38 @@ import type { User } from "./User.ts"
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
 
-/** Finds the route of a request, runs it and sends what it gives, or its refusal. */
+export interface Gate {
+  readonly admission: Admission
+  /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
+  readonly checkOntology: (ontologyId: string, user: User, right: "read" | "edit") => void
+}
+
+const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
+
+/** Checks who asks, runs the route and sends what it gives, or its refusal. */
 export async function answer(
   router: Router,
+  { admission, checkOntology }: Gate,
   request: IncomingMessage,
   response: ServerResponse,
-  identify: (request: IncomingMessage) => User | undefined,
 ): Promise<void> {
+  const { method = "GET", url = "/" } = request
   try {
-    const { pathname, searchParams } = new URL(request.url ?? "/", "http://server")
-    const path = pathname.startsWith("/plugin-service/") ? pathname.slice("/plugin-service".length) : pathname
-    const found = router.find(request.method ?? "GET", path)
-    const user = identify(request)
+    admission.checkSender(request, response)
+    if (method === "OPTIONS") return admission.answerPreflight(response)
+    const [, path = "", query] = /^([^?]*)\??(.*)$/s.exec(url) ?? []
+    const found = router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
+    const user = admission.identify(request)
     if (!user && !found?.route.open) throw new HttpError(401, "Please sign in again.")
     if (!found) throw new HttpError(404, "The server does not know this request.")
-    const result = await found.route.handler({
-      params: found.params,
-      query: new Fields(Object.fromEntries(searchParams)),
-      body: new Fields(await readJson(request)),
-      user: user ?? { id: "", name: "", email: "", isAdministrator: false },
+    const { route, params } = found
+    if (params.pid !== undefined)
+      checkOntology(params.pid, user ?? nobody, route.reads || isRead(method) ? "read" : "edit")
+    const result = await route.handler({
+      params,
+      query: new Fields(Object.fromEntries(new URLSearchParams(query))),
+      body: new Fields(isRead(method) ? {} : await readJson(request)),
+      user: user ?? nobody,
       request,
       response,
     })
@@ -33,6 +47,10 @@ export async function answer(
   } catch (error) {
     refuse(request, response, error)
   }
+}
+
+function isRead(method: string): boolean {
+  return method === "GET" || method === "HEAD"
 }
 
 function refuse(request: IncomingMessage, response: ServerResponse, error: unknown): void {
@@ -47,8 +65,6 @@ function refuse(request: IncomingMessage, response: ServerResponse, error: unkno
     error instanceof HttpError
       ? error
       : new HttpError(500, "The server could not finish this. Please try again.")
-  // What is left of a refused upload is not read.
-  if (!request.complete) response.setHeader("Connection", "close")
   send(response, status, { error: message, message, ...extra })
 }
 
@@ -63,11 +79,10 @@ function send(response: ServerResponse, status: number, record: object): void {
 }
 
 async function readJson(request: IncomingMessage): Promise<unknown> {
-  if (request.method === "GET" || request.method === "HEAD") return {}
   if (request.headers["content-type"]?.startsWith("multipart/")) return {}
   const chunks: Buffer[] = []
   let length = 0
-  for await (const chunk of request) {
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     length += chunk.length
     if (length > longestBody) throw new HttpError(413, "This is too large to be sent as text.")
     chunks.push(chunk)

@@ -1,0 +1,87 @@
+import { timingSafeEqual } from "node:crypto"
+import type { IncomingMessage, ServerResponse } from "node:http"
+import { HttpError } from "./HttpError.ts"
+import { readToken } from "./token.ts"
+import { desktopUser, type User } from "./User.ts"
+
+export interface AdmissionRules {
+  readonly desktopMode: boolean
+  /** Signs the tokens of the web settings. */
+  readonly tokenSecret: string
+  /** The only pages that may ask. Without it: any page of this machine, in the web settings also the server's own. */
+  readonly allowedOrigins?: readonly string[]
+  /** Known to the desktop process that started this server. */
+  readonly launchKey?: string
+}
+
+const thisMachine = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/i
+
+const preflightHeaders = {
+  "Access-Control-Allow-Methods": "GET, HEAD, POST, PUT, PATCH, DELETE",
+  "Access-Control-Allow-Headers":
+    "Content-Type, Authorization, X-Kelvarin-User-Id, X-Kelvarin-Desktop-Key, Idempotency-Key, Cache-Control, Pragma",
+  "Access-Control-Max-Age": "600",
+}
+
+/** Decides whose request this is, and whether its page may ask at all. */
+export class Admission {
+  readonly #rules: AdmissionRules
+
+  constructor(rules: AdmissionRules) {
+    this.#rules = rules
+  }
+
+  /**
+   * Refuses what comes from a foreign page or under a foreign name of this machine, and lets an accepted page
+   * read the answer. Holds for every request, upgrades to a live connection included.
+   */
+  checkSender({ headers }: IncomingMessage, response?: ServerResponse): void {
+    const { desktopMode, launchKey } = this.#rules
+    const { origin, host = "" } = headers
+    response?.setHeader("Vary", "Origin")
+    // A foreign name that leads to this machine would make a web site's page a page of the same origin.
+    if (desktopMode && !thisMachine.test(host))
+      throw new HttpError(403, "This server only answers under its own name.")
+    if (origin !== undefined) {
+      if (!this.#accepts(origin, host)) throw new HttpError(403, "This page may not use the server.")
+      response?.setHeader("Access-Control-Allow-Origin", origin)
+      response?.setHeader("Access-Control-Allow-Credentials", "true")
+      response?.setHeader("Access-Control-Expose-Headers", "Content-Disposition, Retry-After")
+    }
+    const key = headers["x-kelvarin-desktop-key"]
+    if (launchKey && key !== undefined && !same(String(key), launchKey))
+      throw new HttpError(403, "This request belongs to another start of the application.")
+  }
+
+  #accepts(origin: string, host: string): boolean {
+    const { allowedOrigins, desktopMode } = this.#rules
+    if (allowedOrigins) return allowedOrigins.includes(origin)
+    const [scheme, name = ""] = origin.split("://")
+    if (scheme === "http" && thisMachine.test(name)) return true
+    return !desktopMode && name !== "" && name === host
+  }
+
+  /** Answers a page's question whether it may send a request. */
+  answerPreflight(response: ServerResponse): void {
+    response.writeHead(204, preflightHeaders).end()
+  }
+
+  /** Undefined without a valid token in the web settings. */
+  identify({ headers }: IncomingMessage): User | undefined {
+    if (this.#rules.desktopMode) return desktopUser
+    const token = /^Bearer +(\S+)$/i.exec(headers.authorization ?? "")?.[1]
+    const claims = token && readToken(token, this.#rules.tokenSecret)
+    if (!claims) return undefined
+    return {
+      id: claims.userId,
+      name: claims.sub,
+      email: claims.email,
+      isAdministrator: claims.isAdmin === true,
+    }
+  }
+}
+
+function same(given: string, expected: string): boolean {
+  const [one, other] = [Buffer.from(given), Buffer.from(expected)]
+  return one.length === other.length && timingSafeEqual(one, other)
+}

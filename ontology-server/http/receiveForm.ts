@@ -1,0 +1,66 @@
+import { createWriteStream } from "node:fs"
+import type { IncomingMessage } from "node:http"
+import { finished, pipeline } from "node:stream/promises"
+import busboy from "busboy"
+import { Fields } from "./Fields.ts"
+import { HttpError } from "./HttpError.ts"
+
+export interface ReceivedForm {
+  readonly fields: Fields
+  /** The name that came with the file, as it was sent; undefined when the form had none. */
+  readonly fileName: string | undefined
+}
+
+/** Room for the fields beside the file. */
+const formOverhead = 4 * 1024 * 1024
+
+/** Reads a multipart form; its one file streams to `path` and is flushed there. */
+export async function receiveForm(
+  request: IncomingMessage,
+  path: string,
+  sizeLimit: number,
+): Promise<ReceivedForm> {
+  const tooLarge = () => new HttpError(413, `Files can have up to ${Math.floor(sizeLimit / 1024 / 1024)} MB.`)
+  if (Number(request.headers["content-length"]) > sizeLimit + formOverhead) throw tooLarge()
+  const form = newForm(request, sizeLimit)
+  const fields = new Map<string, string>()
+  let fileName: string | undefined
+  let truncated = false
+  const received = new Promise<void>((resolve, reject) => {
+    let saved = Promise.resolve()
+    form.on("field", (name, value) => fields.set(name, value))
+    form.on("file", (_, content, info) => {
+      fileName = info.filename ?? ""
+      content.on("limit", () => {
+        truncated = true
+      })
+      saved = pipeline(content, createWriteStream(path, { flush: true }))
+      saved.catch(reject)
+    })
+    form.on("error", () => reject(new HttpError(400, "The upload was not complete. Please try again.")))
+    form.on("close", () => saved.then(resolve, reject))
+    finished(request, { writable: false }).catch(reject)
+  })
+  try {
+    request.pipe(form)
+    await received
+  } finally {
+    // What is left of a refused upload is read and dropped, or the sender would not see the refusal.
+    request.unpipe(form)
+    request.resume()
+  }
+  if (truncated) throw tooLarge()
+  return { fields: new Fields(Object.fromEntries(fields)), fileName }
+}
+
+function newForm(request: IncomingMessage, sizeLimit: number): busboy.Busboy {
+  try {
+    return busboy({
+      headers: request.headers,
+      defParamCharset: "utf8",
+      limits: { files: 1, fileSize: sizeLimit, fields: 100, fieldSize: 1024 * 1024 },
+    })
+  } catch {
+    throw new HttpError(400, "The form of this upload is malformed.")
+  }
+}

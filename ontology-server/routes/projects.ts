@@ -1,0 +1,140 @@
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import { desktopWorkspaceId, type User } from "../http/User.ts"
+import type { Services } from "../Services.ts"
+import { firstMembers, type Invited, withMember, withRole } from "../store/members.ts"
+import { projectName } from "../store/names.ts"
+import type { Project, ProjectRole } from "../store/Project.ts"
+import { deleteOntology } from "./files.ts"
+
+export function projectRoutes(router: Router, services: Services): void {
+  const { projects, access, memberships, desktopMode, release } = services
+
+  /** The desktop has one workspace, whatever an old stored session says. */
+  const workspaceOf = (fields: Fields) =>
+    desktopMode ? desktopWorkspaceId : fields.text("workspaceId", "").trim()
+
+  const answerFor = (project: Project, user: User) => {
+    const { record, files } = project
+    return {
+      projectId: record.id,
+      name: record.name,
+      description: record.description,
+      createdAt: record.createdAt,
+      updatedAt: record.updatedAt,
+      fileCount: files.size,
+      memberCount: desktopMode ? 1 : record.members.length,
+      ownerId: record.ownerId,
+      visibility: record.visibility,
+      members: record.members,
+      isPrivateRestricted: access.isRestricted(project, user),
+    }
+  }
+
+  router.get("/api/projects/my", ({ query, user }) => {
+    const workspaceId = workspaceOf(query)
+    if (workspaceId !== "" && !access.workspaceRole(workspaceId, user))
+      throw new HttpError(403, "You do not belong to this workspace.")
+    const own = [...projects.all()].filter(
+      project =>
+        project.record.workspaceId !== "" &&
+        (workspaceId === "" || project.record.workspaceId === workspaceId) &&
+        (access.may(project, user, "read") || access.isRestricted(project, user)),
+    )
+    own.sort((one, other) => other.record.updatedAt.localeCompare(one.record.updatedAt))
+    return { projects: own.map(project => answerFor(project, user)) }
+  })
+
+  router.get("/api/projects/check", ({ query, user }) => {
+    const workspaceId = workspaceOf(query)
+    if (!access.workspaceRole(workspaceId, user))
+      throw new HttpError(403, "You do not belong to this workspace.")
+    return { exists: projects.isNameTaken(workspaceId, query.text("name")) }
+  })
+
+  router.post("/api/projects", async ({ body, user }) => {
+    const workspaceId = workspaceOf(body)
+    const workspace = memberships.members(workspaceId)
+    const owner = workspace.find(member => member.user.id === user.id)
+    if (!owner) throw new HttpError(403, "You do not belong to this workspace.")
+    if (owner.role === "VIEWER") throw new HttpError(403, "You may only view the projects of this workspace.")
+    const project = await projects.create({
+      workspaceId,
+      name: projectName(body.text("name")),
+      description: body.text("description", ""),
+      ownerId: user.id,
+      ...(desktopMode
+        ? { visibility: "PRIVATE", members: [] }
+        : firstMembers(owner, workspace, shareWith(body), body.records("memberAccess", []).map(invited))),
+    })
+    return { project: answerFor(project, user) }
+  })
+
+  router.get("/api/projects/{projectId}", ({ params, user }) => ({
+    project: answerFor(access.require(projects.get(params.projectId), user, "read"), user),
+  }))
+
+  router.patch("/api/projects/{projectId}", async ({ params, body, user }) => {
+    access.require(projects.get(params.projectId), user, "describe")
+    const description = body.text("description")
+    return { project: answerFor(await projects.change(params.projectId, () => ({ description })), user) }
+  })
+
+  router.patch("/api/projects/{projectId}/rename", async ({ params, body, user }) => {
+    access.require(projects.get(params.projectId), user, "describe")
+    const name = projectName(body.text("name"))
+    return { project: answerFor(await projects.change(params.projectId, () => ({ name })), user) }
+  })
+
+  router.delete("/api/projects/{projectId}", async ({ params, user }) => {
+    if (projects.find(params.projectId)) return deleteOntology(services, params.projectId, user)
+    access.require(projects.get(params.projectId), user, "manage")
+    await projects.remove(params.projectId, release)
+  })
+
+  router.post("/api/projects/{projectId}/members", async ({ params, body, user }) => {
+    const { record } = access.require(projects.get(params.projectId), user, "manage")
+    const person = invited(body)
+    await projects.change(record.id, now => withMember(now, memberships.members(now.workspaceId), person))
+  })
+
+  router.delete("/api/projects/{projectId}/members/{userId}", async ({ params, user }) => {
+    const { record } = access.require(projects.get(params.projectId), user, "manage")
+    await projects.change(record.id, ({ members, ownerId, workspaceId }) => {
+      const member = members.find(({ userId }) => userId === params.userId)
+      if (!member) throw new HttpError(404, "This person is no member of the project.")
+      const link = member.workspaceEditorLink
+      if (member.userId === ownerId || link === "WORKSPACE_OWNER")
+        throw new HttpError(403, "The owner of a project or its workspace cannot be removed from it.")
+      if (link === "WORKSPACE_ADMIN" && access.workspaceRole(workspaceId, user) !== "OWNER")
+        throw new HttpError(403, "Only the workspace's owner may remove its administrators.")
+      return { members: members.filter(other => other !== member) }
+    })
+  })
+
+  router.patch("/api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
+    const role = roleIn(body, "OWNER")
+    access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "manage")
+    await projects.change(params.projectId, now => withRole(now, params.userId, role))
+  })
+}
+
+function shareWith(body: Fields): "all" | "specific" | null {
+  const choice = body.text("shareWith", "")
+  if (choice === "all" || choice === "specific") return choice
+  if (choice === "") return null
+  throw new HttpError(400, "“shareWith” must be “all”, “specific” or null.")
+}
+
+function invited(person: Fields): Invited {
+  return { email: person.text("email"), role: roleIn(person) }
+}
+
+function roleIn(fields: Fields, ...also: readonly ProjectRole[]): ProjectRole {
+  const sent = fields.text("role")
+  const roles: readonly ProjectRole[] = ["VIEWER", "DRAFT_EDITOR", "EDITOR", "ADMIN", ...also]
+  const role = roles.find(role => role === sent)
+  if (role) return role
+  throw new HttpError(400, `“role” must be one of ${roles.join(", ")}.`)
+}

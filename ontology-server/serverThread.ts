@@ -1,0 +1,15 @@
+import { parentPort, workerData } from "node:worker_threads"
+import { startServer } from "./main.ts"
+
+/** The server in a thread of its own: when its memory runs out, the process is still there to say so. */
+try {
+  const server = await startServer(workerData)
+  parentPort?.once("message", async () => {
+    await server.close()
+    process.exit(0)
+  })
+  parentPort?.postMessage(server.port)
+} catch (error) {
+  console.error(`The ontology server cannot start: ${error instanceof Error ? error.message : error}`)
+  process.exit(1)
+}

@@ -1,0 +1,87 @@
+import { HttpError } from "../http/HttpError.ts"
+import { desktopUser, desktopWorkspaceId, type User } from "../http/User.ts"
+import type { FileRecord, Memberships, Project, ProjectRole, WorkspaceRole } from "./Project.ts"
+
+export type Right = "read" | "upload" | "edit" | "describe" | "manage" | "handOver"
+
+const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
+  read: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR", "VIEWER"],
+  upload: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
+  edit: ["OWNER", "ADMIN", "EDITOR"],
+  describe: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
+  manage: ["OWNER", "ADMIN"],
+  handOver: ["OWNER"],
+}
+
+const refusals: Readonly<Record<Right, string>> = {
+  read: "You have no access to this project.",
+  upload: "You may only read this project, not add files to it.",
+  edit: "You may only read this ontology, not change it.",
+  describe: "You may not change this project.",
+  manage: "Only the project's owner and administrators may do this.",
+  handOver: "Only the project's owner may hand it over.",
+}
+
+/** Who may do what with a project. */
+export class Access {
+  readonly #memberships: Memberships
+
+  constructor(memberships: Memberships) {
+    this.#memberships = memberships
+  }
+
+  roleIn({ record }: Project, user: User): ProjectRole | undefined {
+    if (record.ownerId === user.id) return "OWNER"
+    const member = record.members.find(({ userId }) => userId === user.id)
+    if (member) return member.role
+    const shared = record.share?.find(({ email }) => sameEmail(email, user.email))
+    return shared && (shared.permission === "edit" ? "EDITOR" : "VIEWER")
+  }
+
+  workspaceRole(workspaceId: string, user: User): WorkspaceRole | undefined {
+    return this.#memberships.members(workspaceId).find(member => member.user.id === user.id)?.role
+  }
+
+  /** Somebody else's private project: the workspace's owner and administrators only see that it exists. */
+  isRestricted(project: Project, user: User): boolean {
+    return !this.roleIn(project, user) && this.#runsWorkspaceOf(project, user)
+  }
+
+  may(project: Project, user: User, right: Right): boolean {
+    const role = this.roleIn(project, user)
+    if (role && rolesWith[right].includes(role)) return true
+    return (right === "describe" || right === "manage") && this.#runsWorkspaceOf(project, user)
+  }
+
+  require(project: Project | undefined, user: User, right: Right): Project {
+    if (!project) throw new HttpError(404, "This project does not exist any more.")
+    if (this.may(project, user, right)) return project
+    throw new HttpError(403, refusals[right], {
+      ...(right === "edit" && { viewOnly: true }),
+      ...(right === "edit" && this.roleIn(project, user) === "DRAFT_EDITOR" && { draftAllowed: true }),
+    })
+  }
+
+  /** Renaming and deleting: editors only what they have stored themselves. */
+  requireFile(project: Project, file: FileRecord | undefined, user: User): FileRecord {
+    if (!file) throw new HttpError(404, "This file does not exist any more.")
+    const role = this.roleIn(project, user)
+    const own = role === "EDITOR" && file.uploadedByUserId === user.id
+    if (role === "OWNER" || role === "ADMIN" || own) return file
+    throw new HttpError(403, "You may only rename and delete files that you have added yourself.")
+  }
+
+  #runsWorkspaceOf({ record }: Project, user: User): boolean {
+    const role = this.workspaceRole(record.workspaceId, user)
+    return role === "OWNER" || role === "ADMIN"
+  }
+}
+
+export function sameEmail(one: string, other: string): boolean {
+  return one !== "" && one.trim().toLowerCase() === other.trim().toLowerCase()
+}
+
+/** The desktop has one person in one workspace. */
+export const desktopMemberships: Memberships = {
+  members: workspaceId => (workspaceId === desktopWorkspaceId ? [{ user: desktopUser, role: "OWNER" }] : []),
+}

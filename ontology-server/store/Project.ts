@@ -1,0 +1,58 @@
+import type { User } from "../http/User.ts"
+
+export type ProjectRole = "OWNER" | "ADMIN" | "EDITOR" | "DRAFT_EDITOR" | "VIEWER"
+export type WorkspaceRole = "OWNER" | "ADMIN" | "MEMBER" | "VIEWER"
+
+export interface ProjectMember {
+  readonly userId: string
+  readonly username: string
+  readonly email: string
+  readonly role: ProjectRole
+  /** In the project because of the role in its workspace. */
+  readonly workspaceEditorLink?: "WORKSPACE_OWNER" | "WORKSPACE_ADMIN"
+}
+
+export interface SharedWith {
+  readonly email: string
+  readonly permission: "view" | "edit"
+}
+
+/** What is stored about a project, but for its files. */
+export interface ProjectRecord {
+  readonly id: string
+  /** "" for an ontology that was uploaded without a project: it is kept as a project of one file. */
+  readonly workspaceId: string
+  readonly name: string
+  readonly description: string
+  readonly ownerId: string
+  readonly visibility: "PRIVATE" | "SPECIFIC" | "WORKSPACE"
+  readonly members: readonly ProjectMember[]
+  /** Undefined until somebody shares the project. */
+  readonly share?: readonly SharedWith[]
+  readonly createdAt: string
+  readonly updatedAt: string
+}
+
+export interface FileRecord {
+  readonly id: string
+  readonly name: string
+  readonly uploadedAt: string
+  readonly uploadedBy: string
+  readonly uploadedByUserId: string
+}
+
+export interface Project {
+  readonly record: ProjectRecord
+  readonly files: ReadonlyMap<string, FileRecord>
+}
+
+export interface WorkspaceMember {
+  readonly user: User
+  readonly role: WorkspaceRole
+}
+
+/** Who belongs to which workspace. */
+export interface Memberships {
+  /** The active members; empty for a workspace that nobody has. */
+  members(workspaceId: string): readonly WorkspaceMember[]
+}

@@ -1,0 +1,338 @@
+import { mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { HttpError } from "../http/HttpError.ts"
+import type { User } from "../http/User.ts"
+import { syncFolder } from "./AppendLog.ts"
+import { newId, ontologyIdOf } from "./ids.ts"
+import { sameName, shortened } from "./names.ts"
+import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
+import { replaceFile, writeFlushed } from "./replaceFile.ts"
+import type { StoredFile } from "./StoredFile.ts"
+
+interface HeldProject extends Project {
+  record: ProjectRecord
+  readonly files: Map<string, FileRecord>
+}
+
+/** A file on its way in. It lies in a folder of its own until `addFile` moves that folder to its project. */
+export interface IncomingFile {
+  readonly id: string
+  readonly path: string
+}
+
+/** What has to let go of an ontology before its file is deleted. */
+export type Release = (ontologyId: string) => Promise<void>
+
+/** How long the time of an edit may wait for the disk; the edit itself never waits. */
+const touchDelay = 2_000
+
+/**
+ * Projects and their files on disk. The folders are the truth: a project or file exists from the moment its
+ * finished folder is moved into its place until it is moved away again, so a kill leaves no half of either.
+ *
+ *     incoming/{fileId}/                 uploads that have not ended, and what is being deleted
+ *     projects/{projectId}/project.json
+ *     projects/{projectId}/files/{fileId}/file.json, content, and what belongs to the open ontology
+ */
+export class ProjectStore {
+  readonly #folder: string
+  readonly #projects = new Map<string, HeldProject>()
+  readonly #touched = new Set<string>()
+  #touchTimer: NodeJS.Timeout | undefined
+  #lastTurn: Promise<unknown> = Promise.resolve()
+
+  private constructor(folder: string) {
+    this.#folder = folder
+  }
+
+  static async open(dataFolder: string): Promise<ProjectStore> {
+    const store = new ProjectStore(dataFolder)
+    await rm(join(dataFolder, "incoming"), { recursive: true, force: true })
+    await mkdir(join(dataFolder, "incoming"))
+    await mkdir(join(dataFolder, "projects"), { recursive: true })
+    const ids = await readdir(join(dataFolder, "projects"))
+    await Promise.all(ids.map(id => store.#load(id)))
+    return store
+  }
+
+  async #load(id: string): Promise<void> {
+    const folder = this.#projectFolder(id)
+    const record = await readRecord<ProjectRecord>(join(folder, "project.json"))
+    if (!record) return
+    const files = await Promise.all(
+      (await readdir(join(folder, "files"))).map(fileId =>
+        readRecord<FileRecord>(join(folder, "files", fileId, "file.json")),
+      ),
+    )
+    this.#projects.set(id, {
+      record,
+      files: new Map(files.filter(file => file !== undefined).map(file => [file.id, file])),
+    })
+  }
+
+  all(): Iterable<Project> {
+    return this.#projects.values()
+  }
+
+  get(projectId: string): Project | undefined {
+    return this.#projects.get(projectId)
+  }
+
+  /** The project of an ontology id, or of a project id. */
+  projectOf(id: string): Project | undefined {
+    return this.#projects.get(id.split("--", 1)[0] ?? "")
+  }
+
+  /** The stored file of an ontology. Ids come from requests: nothing but a known one gives a path. */
+  find(ontologyId: string): StoredFile | undefined {
+    const project = this.projectOf(ontologyId)
+    if (!project) return undefined
+    const { files, record } = project
+    const file =
+      record.workspaceId === "" ? [...files.values()][0] : files.get(ontologyId.split("--")[1] ?? "")
+    if (!file || this.ontologyId(project, file) !== ontologyId) return undefined
+    const folder = this.#fileFolder(project.record.id, file.id)
+    return {
+      ontologyId,
+      projectId: record.id,
+      fileId: file.id,
+      folder,
+      path: join(folder, "content"),
+      name: file.name,
+    }
+  }
+
+  ontologyId({ record }: Project, file: FileRecord): string {
+    return record.workspaceId === "" ? record.id : ontologyIdOf(record.id, file.id)
+  }
+
+  /** Notes that an ontology was edited or saved. */
+  touch(ontologyId: string): void {
+    const project = this.#projects.get(this.projectOf(ontologyId)?.record.id ?? "")
+    if (!project) return
+    project.record = { ...project.record, updatedAt: new Date().toISOString() }
+    this.#touched.add(project.record.id)
+    this.#touchTimer ??= setTimeout(() => void this.#writeTouched(), touchDelay).unref()
+  }
+
+  async #writeTouched(): Promise<void> {
+    this.#touchTimer = undefined
+    const ids = [...this.#touched]
+    this.#touched.clear()
+    for (const id of ids) {
+      await this.#inTurn(async () => {
+        const project = this.#projects.get(id)
+        if (project) await this.#write(project.record)
+      }).catch(error => console.error("The time of a change could not be stored:", error))
+    }
+  }
+
+  /** Waits for everything that is being written. */
+  async close(): Promise<void> {
+    clearTimeout(this.#touchTimer)
+    await this.#writeTouched()
+    await this.#lastTurn
+  }
+
+  async create(
+    fields: Omit<ProjectRecord, "id" | "createdAt" | "updatedAt">,
+    id = newId(),
+  ): Promise<Project> {
+    return this.#inTurn(async () => {
+      this.#refuseProjectName(fields)
+      if (this.#projects.has(id)) throw new HttpError(409, "There is a project with this id already.")
+      const now = new Date().toISOString()
+      const project: HeldProject = {
+        record: { ...fields, id, createdAt: now, updatedAt: now },
+        files: new Map(),
+      }
+      const prepared = join(this.#folder, "incoming", id)
+      await mkdir(join(prepared, "files"), { recursive: true })
+      await writeFlushed(join(prepared, "project.json"), JSON.stringify(project.record))
+      await syncFolder(prepared)
+      await this.#move(prepared, this.#projectFolder(id))
+      this.#projects.set(id, project)
+      return project
+    })
+  }
+
+  isNameTaken(workspaceId: string, name: string, except?: string): boolean {
+    for (const { record } of this.#projects.values()) {
+      if (record.workspaceId === workspaceId && record.id !== except && sameName(record.name, name))
+        return true
+    }
+    return false
+  }
+
+  #refuseProjectName(
+    { workspaceId, name }: Pick<ProjectRecord, "workspaceId" | "name">,
+    except?: string,
+  ): void {
+    if (workspaceId !== "" && this.isNameTaken(workspaceId, name, except))
+      throw new HttpError(409, `There is a project named “${shortened(name)}” already.`)
+  }
+
+  /** Changes what is stored about a project; `change` sees it as it is when its turn has come. */
+  async change(
+    projectId: string,
+    change: (record: ProjectRecord) => Partial<ProjectRecord>,
+  ): Promise<Project> {
+    return this.#inTurn(async () => {
+      const project = this.#held(projectId)
+      const changed = { ...project.record, ...change(project.record) }
+      if (changed.name !== project.record.name) this.#refuseProjectName(changed, projectId)
+      await this.#renew(project, changed)
+      return project
+    })
+  }
+
+  async remove(projectId: string, release: Release): Promise<void> {
+    await this.#inTurn(async () => {
+      const project = this.#held(projectId)
+      const ontologyIds = [...project.files.values()].map(file => this.ontologyId(project, file))
+      this.#projects.delete(projectId)
+      try {
+        for (const id of ontologyIds) await release(id)
+        await this.#discard(this.#projectFolder(projectId))
+      } catch (error) {
+        this.#projects.set(projectId, project)
+        throw error
+      }
+    })
+  }
+
+  /** A place for the bytes of a new file. */
+  async receive(): Promise<IncomingFile> {
+    const id = newId()
+    const folder = join(this.#folder, "incoming", id)
+    await mkdir(folder)
+    return { id, path: join(folder, "content") }
+  }
+
+  /** Deletes an upload that came to nothing. */
+  async dismiss({ id }: IncomingFile): Promise<void> {
+    await rm(join(this.#folder, "incoming", id), { recursive: true, force: true })
+  }
+
+  /** Gives a received file, whose bytes are flushed, its place in a project. */
+  async addFile(projectId: string, { id }: IncomingFile, name: string, user: User): Promise<FileRecord> {
+    return this.#inTurn(async () => {
+      const project = this.#held(projectId)
+      this.#refuseFileName(project, name)
+      const file: FileRecord = {
+        id,
+        name,
+        uploadedAt: new Date().toISOString(),
+        uploadedBy: user.name,
+        uploadedByUserId: user.id,
+      }
+      const received = join(this.#folder, "incoming", id)
+      await writeFlushed(join(received, "file.json"), JSON.stringify(file))
+      await syncFolder(received)
+      await this.#move(received, this.#fileFolder(projectId, id))
+      project.files.set(id, file)
+      await this.#renew(project)
+      return file
+    })
+  }
+
+  #refuseFileName(project: Project, name: string, except?: string): void {
+    const same = fileNamed(project, name)
+    if (same && same.id !== except)
+      throw new HttpError(409, `The project has a file named “${shortened(same.name)}” already.`)
+  }
+
+  async renameFile(projectId: string, fileId: string, name: string): Promise<void> {
+    await this.#inTurn(async () => {
+      const project = this.#held(projectId)
+      const file = heldFile(project, fileId)
+      this.#refuseFileName(project, name, fileId)
+      const renamed = { ...file, name }
+      await replaceFile(join(this.#fileFolder(projectId, fileId), "file.json"), JSON.stringify(renamed))
+      project.files.set(fileId, renamed)
+      await this.#renew(project)
+    })
+  }
+
+  async removeFile(projectId: string, fileId: string, release: Release): Promise<void> {
+    await this.#inTurn(async () => {
+      const project = this.#held(projectId)
+      const file = heldFile(project, fileId)
+      project.files.delete(fileId)
+      try {
+        await release(this.ontologyId(project, file))
+        await this.#discard(this.#fileFolder(projectId, fileId))
+      } catch (error) {
+        project.files.set(fileId, file)
+        throw error
+      }
+      await this.#renew(project)
+    })
+  }
+
+  #projectFolder(projectId: string): string {
+    return join(this.#folder, "projects", projectId)
+  }
+
+  #fileFolder(projectId: string, fileId: string): string {
+    return join(this.#projectFolder(projectId), "files", fileId)
+  }
+
+  #held(projectId: string): HeldProject {
+    const project = this.#projects.get(projectId)
+    if (!project) throw new HttpError(404, "This project does not exist any more.")
+    return project
+  }
+
+  async #renew(project: HeldProject, record = project.record): Promise<void> {
+    const renewed = { ...record, updatedAt: new Date().toISOString() }
+    await this.#write(renewed)
+    project.record = renewed
+  }
+
+  async #write(record: ProjectRecord): Promise<void> {
+    await replaceFile(join(this.#projectFolder(record.id), "project.json"), JSON.stringify(record))
+  }
+
+  async #move(from: string, to: string): Promise<void> {
+    await rename(from, to)
+    await syncFolder(join(to, ".."))
+  }
+
+  /** Gone at once; what is left of it is deleted afterwards, at the next start if need be. */
+  async #discard(folder: string): Promise<void> {
+    const away = join(this.#folder, "incoming", newId())
+    await rename(folder, away)
+    await syncFolder(join(folder, ".."))
+    await rm(away, { recursive: true, force: true }).catch(error =>
+      console.warn("Deleted files will be removed from the disk at the next start:", error),
+    )
+  }
+
+  /** One change after the other, so that each sees what the one before it has left. */
+  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = this.#lastTurn.then(work)
+    this.#lastTurn = turn.catch(() => {})
+    return turn
+  }
+}
+
+export function fileNamed(project: Project, name: string): FileRecord | undefined {
+  return [...project.files.values()].find(file => sameName(file.name, name))
+}
+
+function heldFile(project: Project, fileId: string): FileRecord {
+  const file = project.files.get(fileId)
+  if (!file) throw new HttpError(404, "This file does not exist any more.")
+  return file
+}
+
+async function readRecord<Record>(path: string): Promise<Record | undefined> {
+  try {
+    return JSON.parse(await readFile(path, "utf8"))
+  } catch (error) {
+    // It stays on disk for whoever can mend it; everything else goes on.
+    console.error("A stored record cannot be read and was left out:", path, error)
+    return undefined
+  }
+}

@@ -1,0 +1,89 @@
+import { HttpError } from "../http/HttpError.ts"
+import { sameEmail } from "./Access.ts"
+import type { ProjectMember, ProjectRecord, ProjectRole, WorkspaceMember } from "./Project.ts"
+
+/** Somebody who is to get access, as the page names people. */
+export interface Invited {
+  readonly email: string
+  readonly role: ProjectRole
+}
+
+/** How somebody of the workspace stands in a project. Whoever runs the workspace is at least an editor. */
+export function memberOf({ user, role }: WorkspaceMember, wanted: ProjectRole): ProjectMember {
+  const person = { userId: user.id, username: user.name, email: user.email }
+  if (wanted === "OWNER" || (role !== "OWNER" && role !== "ADMIN")) return { ...person, role: wanted }
+  return {
+    ...person,
+    role: wanted === "ADMIN" ? "ADMIN" : "EDITOR",
+    workspaceEditorLink: role === "OWNER" ? "WORKSPACE_OWNER" : "WORKSPACE_ADMIN",
+  }
+}
+
+/** Members and visibility of a new project: its owner alone, named people, or the whole workspace as viewers. */
+export function firstMembers(
+  owner: WorkspaceMember,
+  workspace: readonly WorkspaceMember[],
+  shareWith: "all" | "specific" | null,
+  invited: readonly Invited[],
+): Pick<ProjectRecord, "visibility" | "members"> {
+  const members = [memberOf(owner, "OWNER")]
+  if (shareWith === null) return { visibility: "PRIVATE", members }
+  const others =
+    shareWith === "all"
+      ? workspace.map(member => memberOf(member, "VIEWER"))
+      : invited.map(({ email, role }) => memberOf(memberWith(workspace, email), role))
+  const joined = new Map([...others, ...members].map(member => [member.userId, member]))
+  return {
+    visibility: shareWith === "all" ? "WORKSPACE" : "SPECIFIC",
+    members: withWorkspaceHeads([...joined.values()], workspace),
+  }
+}
+
+/** Adds one person. The first one makes a private project one of several people. */
+export function withMember(
+  { members, visibility }: ProjectRecord,
+  workspace: readonly WorkspaceMember[],
+  { email, role }: Invited,
+): Pick<ProjectRecord, "visibility" | "members"> {
+  const person = memberWith(workspace, email)
+  if (members.some(({ userId }) => userId === person.user.id))
+    throw new HttpError(409, `${email} is a member of this project already.`)
+  const joined = [...members, memberOf(person, role)]
+  if (visibility !== "PRIVATE") return { visibility, members: joined }
+  return { visibility: "SPECIFIC", members: withWorkspaceHeads(joined, workspace) }
+}
+
+function memberWith(workspace: readonly WorkspaceMember[], email: string): WorkspaceMember {
+  const person = workspace.find(({ user }) => sameEmail(user.email, email))
+  if (person) return person
+  throw new HttpError(404, `${email} is no active member of this workspace.`)
+}
+
+/** Those who run the workspace belong to every project that is not private. */
+function withWorkspaceHeads(
+  members: readonly ProjectMember[],
+  workspace: readonly WorkspaceMember[],
+): readonly ProjectMember[] {
+  const missing = workspace.filter(
+    ({ user, role }) =>
+      (role === "OWNER" || role === "ADMIN") && !members.some(({ userId }) => userId === user.id),
+  )
+  return [...members, ...missing.map(member => memberOf(member, "EDITOR"))]
+}
+
+/** Gives a member another role. A new owner takes the place of the old one, who stays as administrator. */
+export function withRole(record: ProjectRecord, userId: string, role: ProjectRole): Partial<ProjectRecord> {
+  if (!record.members.some(member => member.userId === userId))
+    throw new HttpError(404, "This person is no member of the project.")
+  if (userId === record.ownerId) {
+    if (role === "OWNER") return {}
+    throw new HttpError(409, "Make somebody else the project's owner first.")
+  }
+  const members = record.members.map(member => {
+    if (member.userId === userId) return { ...member, role }
+    return role === "OWNER" && member.userId === record.ownerId
+      ? { ...member, role: "ADMIN" as const }
+      : member
+  })
+  return role === "OWNER" ? { members, ownerId: userId } : { members }
+}

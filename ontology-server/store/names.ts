@@ -1,0 +1,47 @@
+import { isOntologyFilePath, ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { HttpError } from "../http/HttpError.ts"
+
+const longestName = 255
+
+/** Names that a reader would take for the same one are the same. */
+export function sameName(one: string, other: string): boolean {
+  return nameKey(one) === nameKey(other)
+}
+
+function nameKey(name: string): string {
+  return name.trim().normalize("NFC").toLowerCase()
+}
+
+/** The name under which an ontology file is stored, or a refusal. */
+export function ontologyFileName(sent: string): string {
+  const name = lastSegment(sent)
+  checkName(name, "file")
+  if (isOntologyFilePath(name)) return name
+  const endings = ONTOLOGY_EXTENSIONS.map(extension => `.${extension}`).join(", ")
+  throw new HttpError(
+    400,
+    `“${shortened(name)}” is no ontology file. Its name must end in one of ${endings}.`,
+  )
+}
+
+export function lastSegment(path: string): string {
+  return (path.split(/[/\\]/).pop() ?? "").trim()
+}
+
+export function projectName(sent: string): string {
+  const name = sent.trim()
+  checkName(name, "project")
+  return name
+}
+
+function checkName(name: string, thing: string): void {
+  if (name === "") throw new HttpError(400, `Please give the ${thing} a name.`)
+  if (name.length > longestName)
+    throw new HttpError(400, `A ${thing}'s name can have up to ${longestName} letters.`)
+  if (/\p{Cc}/u.test(name))
+    throw new HttpError(400, `The ${thing}'s name contains characters that cannot be shown.`)
+}
+
+export function shortened(name: string): string {
+  return name.length > 60 ? `${name.slice(0, 59)}…` : name
+}

@@ -1,0 +1,27 @@
+import { randomBytes } from "node:crypto"
+import { open, rename, rm } from "node:fs/promises"
+import { dirname } from "node:path"
+import { syncFolder } from "./AppendLog.ts"
+
+/** After a kill at any moment the file holds either what it held before or all of the new content. */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const beside = `${path}.${randomBytes(6).toString("hex")}.new`
+  try {
+    await writeFlushed(beside, content)
+    await rename(beside, path)
+  } catch (error) {
+    await rm(beside, { force: true })
+    throw error
+  }
+  await syncFolder(dirname(path))
+}
+
+export async function writeFlushed(path: string, content: string | Uint8Array): Promise<void> {
+  const file = await open(path, "wx")
+  try {
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}

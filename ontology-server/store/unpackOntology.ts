@@ -1,0 +1,43 @@
+import { createWriteStream } from "node:fs"
+import { rename, rm } from "node:fs/promises"
+import { pipeline } from "node:stream/promises"
+import { type Entry, openPromise } from "yauzl"
+import { isOntologyFilePath } from "../../protocol/ontologyFiles.ts"
+import { HttpError } from "../http/HttpError.ts"
+import { lastSegment } from "./names.ts"
+
+/**
+ * Puts the largest ontology file of the archive at `path` in its place and gives its name. Names within the
+ * archive never become paths, and what an entry says about its size is checked while it is unpacked.
+ */
+export async function unpackOntology(path: string, sizeLimit: number): Promise<string> {
+  const unpacked = `${path}.unpacked`
+  try {
+    const archive = await openPromise(path, { autoClose: false })
+    try {
+      let largest: Entry | undefined
+      for await (const entry of archive.eachEntry()) {
+        if (!isOntologyFilePath(entry.fileName)) continue
+        if (!largest || entry.uncompressedSize > largest.uncompressedSize) largest = entry
+      }
+      if (!largest) throw new HttpError(400, "This archive contains no ontology file.")
+      if (largest.uncompressedSize > sizeLimit)
+        throw new HttpError(413, "The ontology in this archive is too large.")
+      const content = await archive.openReadStreamPromise(largest)
+      await pipeline(content, createWriteStream(unpacked, { flush: true }))
+      await rename(unpacked, path)
+      return lastSegment(largest.fileName)
+    } finally {
+      archive.close()
+    }
+  } catch (error) {
+    await rm(unpacked, { force: true })
+    if (error instanceof HttpError || isSystemError(error)) throw error
+    throw new HttpError(400, "This archive is damaged or not a zip file.")
+  }
+}
+
+/** A full disk, for instance: not the archive's fault. */
+function isSystemError(error: unknown): boolean {
+  return error instanceof Error && "syscall" in error
+}

@@ -1,0 +1,61 @@
+import { mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { onTestFinished } from "vitest"
+import { type ServerOptions, startServer } from "./main.ts"
+
+export type FileContent = string | Uint8Array<ArrayBuffer>
+export type TestServer = Awaited<ReturnType<typeof testServer>>
+
+/** A real server with a folder of its own, both gone after the test. */
+export async function testServer(options: Partial<ServerOptions> = {}) {
+  const dataFolder = options.dataFolder ?? (await temporaryFolder())
+  const server = await startServer({ ...options, dataFolder })
+  let closed: Promise<void> | undefined
+  const close = () => {
+    closed ??= server.close()
+    return closed
+  }
+  onTestFinished(close)
+
+  /** Sends `body` as JSON, or as it is when it is a form. */
+  async function ask(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
+    const isForm = body instanceof FormData
+    const answer = await fetch(`http://127.0.0.1:${server.port}${path}`, {
+      method,
+      headers: { ...(body !== undefined && !isForm && { "Content-Type": "application/json" }), ...headers },
+      ...(body !== undefined && { body: isForm ? body : JSON.stringify(body) }),
+    })
+    const text = await answer.text()
+    const isJson = answer.headers.get("Content-Type")?.startsWith("application/json")
+    return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
+  }
+
+  /** A new project with these files in it; gives the project's id and the files' ids in order. */
+  async function project(name: string, files: Readonly<Record<string, FileContent>> = {}) {
+    const created = await ask("POST", "/api/projects", { name, description: "", shareWith: null })
+    const id: string = created.body.project.projectId
+    const fileIds: string[] = []
+    for (const [fileName, content] of Object.entries(files)) {
+      const stored = await ask("POST", `/api/projects/${id}/files`, uploadForm(fileName, content))
+      fileIds.push(stored.body.fileId)
+    }
+    return { id, fileIds }
+  }
+
+  return { port: server.port, dataFolder, close, ask, project }
+}
+
+export async function temporaryFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "ontology-server-"))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  return folder
+}
+
+export function uploadForm(fileName: string, content: FileContent): FormData {
+  const form = new FormData()
+  form.append("file", new Blob([content]), fileName)
+  form.append("fileName", fileName)
+  form.append("fileType", "owl")
+  return form
+}

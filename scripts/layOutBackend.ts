@@ -1,0 +1,51 @@
+import { chmod, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { transform } from "esbuild"
+
+const root = fileURLToPath(new URL("..", import.meta.url))
+
+/**
+ * Lays out the folder in which the desktop process looks for its backend: the ontology server as plain
+ * JavaScript, and in the place of the Java runtimes the program that becomes the server a command line names.
+ */
+export async function layOutBackend(backend = join(root, "resources/backend")): Promise<void> {
+  await Promise.all(["ontology-server", "protocol"].map(folder => compile(folder, join(backend, "server"))))
+  await write(join(backend, "server/package.json"), `{ "type": "module" }\n`)
+  const runtime = [
+    "#!/bin/sh",
+    "# One process from beginning to end: whoever stops it knows only its number.",
+    `KELVARIN_STARTED_AS="$0" exec "${process.execPath}" "\${0%/*}/../../server/ontology-server/program.js" "$@"`,
+  ]
+  for (const folder of ["jre", "jre17"]) {
+    const path = join(backend, folder, "bin/java")
+    await write(path, `${runtime.join("\n")}\n`)
+    await chmod(path, 0o755)
+  }
+  for (const archive of ["quendle.jar", "ambrith.jar", "fuseki-server.jar"])
+    await write(
+      join(backend, "jars", archive),
+      "Its name tells the program at jre/bin/java what to become.\n",
+    )
+}
+
+/** File by file, so that threads find their files where the sources have them. */
+async function compile(folder: string, target: string): Promise<void> {
+  const files = await readdir(join(root, folder), { recursive: true })
+  const sources = files.filter(file => file.endsWith(".ts") && !file.endsWith(".test.ts"))
+  await Promise.all(
+    sources.map(async file => {
+      const source = await readFile(join(root, folder, file), "utf8")
+      const { code } = await transform(source, { loader: "ts", target: "node20", sourcefile: file })
+      const linked = code.replace(/(["'])(\.\.?\/[^"'\n]*)\.ts\1/g, "$1$2.js$1")
+      await write(join(target, folder, file.replace(/ts$/, "js")), linked)
+    }),
+  )
+}
+
+async function write(path: string, content: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, content)
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await layOutBackend()
