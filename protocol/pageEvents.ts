@@ -1,4 +1,5 @@
 import type {
+  ImportQueueFigures,
   ImportQueueStatus,
   ImportStatusRecord,
   OntologyFilePayload,
@@ -22,6 +23,9 @@ export interface PageEvents {
   ownEditReceived: RemoteEditMessage
   importStatusUpdate: ImportStatusRecord
   queueStatusUpdate: ImportQueueStatus
+  queueStatsUpdate: ImportQueueFigures
+  /** Something happened in the user's workspace, such as "PROJECT_CREATED". */
+  workspaceEvent: { readonly type: string }
   collaborationReconnected: { readonly timestamp: number }
   fileShared: ShareNotification
   dlQuerySubscribe: { readonly jobId: string }

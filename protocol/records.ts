@@ -129,6 +129,13 @@ export interface ImportQueueStatus {
   readonly message?: string
 }
 
+/** How busy the server's import queue is, for all users together. */
+export interface ImportQueueFigures {
+  readonly activeImports: number
+  readonly queuedImports: number
+  readonly averageProcessingTimeMs: number
+}
+
 export interface ZoteroConfig {
   readonly apiKey: string
   readonly userId: string
