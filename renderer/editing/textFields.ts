@@ -1,0 +1,66 @@
+/** Which undo a command means depends on where the user types; this keeps track of that for the whole page. */
+
+const inputsWithoutText = [
+  "button",
+  "checkbox",
+  "radio",
+  "submit",
+  "range",
+  "color",
+  "file",
+  "image",
+  "reset",
+]
+
+export function isTextField(element: unknown): element is HTMLElement {
+  if (element instanceof HTMLInputElement) return !inputsWithoutText.includes(element.type)
+  return (
+    element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable)
+  )
+}
+
+/** The field that the user typed in last; opening the Edit menu does not count as leaving it. */
+let lastTextField: HTMLElement | undefined
+
+document.addEventListener("focusin", ({ target }) => {
+  if (isTextField(target)) lastTextField = target
+  else if (!isInMenuBar(target)) lastTextField = undefined
+})
+
+function isInMenuBar(target: EventTarget | null): boolean {
+  return (
+    target instanceof Element &&
+    target.closest(".kelvarin-top-menu-button, .kelvarin-top-menu-dropdown") !== null
+  )
+}
+
+export function activeTextField(): HTMLElement | undefined {
+  if (isTextField(document.activeElement)) return document.activeElement
+  return lastTextField?.isConnected ? lastTextField : undefined
+}
+
+/** Undoes the last typing in the active field; false without one. */
+export function undoTextEdit(): boolean {
+  const field = activeTextField()
+  field?.focus()
+  return field !== undefined && runTextCommand("undo")
+}
+
+export function runTextCommand(command: "undo" | "redo"): boolean {
+  // Deprecated, but the only way to a field's own history.
+  return document.execCommand(command)
+}
+
+export function isDialogOpen(): boolean {
+  const dialogs = document.querySelectorAll<HTMLElement>("[role=dialog], [aria-modal=true]")
+  return [...dialogs].some(dialog => {
+    const { display, visibility } = getComputedStyle(dialog)
+    return !dialog.hidden && display !== "none" && visibility !== "hidden"
+  })
+}
+
+/** Whether keys pressed now are meant for the ontology and not for a field or a dialog. */
+export function hasOntologyFocus(): boolean {
+  const isInField = document.activeElement?.closest("input, textarea, select, [contenteditable]")
+  return document.hasFocus() && !isInField && !isDialogOpen()
+}

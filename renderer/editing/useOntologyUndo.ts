@@ -1,0 +1,167 @@
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { isVSCodeWebview } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { isDialogOpen, isTextField } from "./textFields.ts"
+import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
+import { type UndoKind, type UndoRedoState, undoQueueClient } from "./undoQueueClient.ts"
+import { useCommittedChangeRefresh } from "./useCommittedChangeRefresh.ts"
+import { hasDesktopMenuUndo, useDesktopMenuUndo } from "./useDesktopMenuUndo.ts"
+import { useVSCodeUndoBridge } from "./useVSCodeUndoBridge.ts"
+
+/** What the Edit menu and the undo status display show and do. */
+export interface UndoMenuModel {
+  readonly projectId?: string
+  readonly undo: () => void
+  readonly redo: () => void
+  readonly canUndo: boolean
+  readonly canRedo: boolean
+  /** What the next undo or redo would do. */
+  readonly undoLabel?: string
+  readonly redoLabel?: string
+  /** Why redo is off. */
+  readonly redoHint?: string
+  readonly stopPending: () => void
+  readonly resume: () => Promise<void>
+  readonly confirmOthers: () => void
+  readonly openHistory: () => void
+  readonly refresh: () => void
+}
+
+const titles = { undo: "Undo", redo: "Redo" }
+
+/** Steps that change the shared ontology's history as a whole. */
+const historyChanges = ["draftPublish", "draftPrApproved", "draftPrReverted", "draftPrReapplied"]
+
+/** The undo of ontology changes in the editor screen, by menu, by key and by the page's host. */
+export function useOntologyUndo({
+  projectId,
+  draft,
+  onOpenHistory,
+}: {
+  readonly projectId: string | undefined | null
+  /** Whether the user edits a private draft, which has a history of its own. */
+  readonly draft: boolean
+  readonly onOpenHistory: () => void
+}): { readonly menu: UndoMenuModel } {
+  const run = useSyncExternalStore(undoRunController.subscribe, undoRunController.getSnapshot)
+  const history = useMemo(() => ({ projectId: projectId ?? undefined, draft }), [projectId, draft])
+  const [state, setState] = useState<UndoRedoState>()
+  const newestRead = useRef(0)
+
+  const refresh = useCallback(async () => {
+    const read = ++newestRead.current
+    const next = history.projectId ? await undoQueueClient.fetchState(history.projectId) : undefined
+    if (read === newestRead.current) setState(next)
+  }, [history])
+
+  useEffect(() => {
+    undoRunController.reset()
+    setState(undefined)
+    refresh()
+    window.addEventListener("focus", refresh)
+    const subscriptions = [
+      onPageEvent("ontologyChangesSaved", refresh),
+      onPageEvent("ontology:mutated", ({ projectId, ops }) => {
+        if (projectId !== history.projectId || !ops.some(op => historyChanges.includes(op))) return
+        undoRunController.reset()
+        refresh()
+      }),
+      watchRun(setState, refresh),
+    ]
+    return () => {
+      window.removeEventListener("focus", refresh)
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [history, refresh])
+
+  useCommittedChangeRefresh(projectId, refresh, ["APPLY", "UNDO", "REDO"])
+
+  const openHistory = useRef(history)
+  openHistory.current = history
+  const press = async (kind: UndoKind) => {
+    if (!history.projectId) return
+    const { accepted, message } = await undoRunController.press(history.projectId, kind, state?.[kind])
+    const isSameProject = openHistory.current.projectId === history.projectId
+    if (!accepted && message && isSameProject) notificationService.info(titles[kind], message)
+  }
+  const undo = () => void press("undo")
+  const redo = () => void press("redo")
+
+  useUndoKeys(Boolean(projectId), undo, redo)
+  useVSCodeUndoBridge(undo, redo)
+  useDesktopMenuUndo(undo, redo)
+
+  const isAtRest = run.phase === "idle" || run.phase === "finished"
+  const canQueueUndo = run.phase === "running" && run.kind === "undo"
+  const menu: UndoMenuModel = {
+    projectId: history.projectId,
+    undo,
+    redo,
+    canUndo: Boolean(projectId) && ((isAtRest && state?.undo.available !== false) || canQueueUndo),
+    canRedo: Boolean(projectId) && isAtRest && state?.redo.available === true,
+    undoLabel: state?.undo.available ? state.undo.label : undefined,
+    redoLabel: state?.redo.available ? state.redo.label : undefined,
+    redoHint: redoHint(run),
+    stopPending: undoRunController.stopPending,
+    resume: undoRunController.resume,
+    confirmOthers: undoRunController.confirmOthers,
+    openHistory: onOpenHistory,
+    refresh,
+  }
+  return { menu }
+}
+
+function redoHint({ phase }: UndoRunSnapshot): string | undefined {
+  if (phase === "running") return "Redo is off while an undo run is active"
+  if (phase === "paused" || phase === "checking") return "Redo is off until the undo run is settled"
+  return undefined
+}
+
+/** Takes over what the run learns, asks again when it comes to rest, and says when it is finished. */
+function watchRun(onState: (state: UndoRedoState) => void, refresh: () => void): () => void {
+  let before = undoRunController.getSnapshot()
+  return undoRunController.subscribe(() => {
+    const run = undoRunController.getSnapshot()
+    const { phase, lastState } = before
+    before = run
+    if (run.lastState && run.lastState !== lastState) onState(run.lastState)
+    if (run.phase === phase) return
+    if (run.phase === "finished") announceFinished(run)
+    if (run.phase === "idle" || run.phase === "finished" || run.phase === "paused") refresh()
+  })
+}
+
+function announceFinished({ kind, completed, finishedItems, summary = "" }: UndoRunSnapshot): void {
+  const onlyItem = completed === 1 ? finishedItems[0] : undefined
+  const done = kind === "redo" ? "Redid" : "Undid"
+  notificationService.success(titles[kind], onlyItem ? `${done}: ${onlyItem.label}` : summary)
+}
+
+/** The page's own keys, where neither the desktop shell nor a code editor takes them. */
+function useUndoKeys(isActive: boolean, onUndo: () => void, onRedo: () => void): void {
+  const undo = useEffectEvent(onUndo)
+  const redo = useEffectEvent(onRedo)
+  useEffect(() => {
+    if (!isActive || isVSCodeWebview() || hasDesktopMenuUndo()) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (!(event.ctrlKey || event.metaKey) || event.altKey) return
+      const key = event.key.toLowerCase()
+      if ((key !== "z" && key !== "y") || isTextField(event.target) || isDialogOpen()) return
+      event.preventDefault()
+      if (event.repeat) return
+      if (key === "z" && !event.shiftKey) undo()
+      else redo()
+    }
+    window.addEventListener("keydown", onKeyDown)
+    return () => window.removeEventListener("keydown", onKeyDown)
+  }, [isActive])
+}
