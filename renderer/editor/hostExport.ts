@@ -1,0 +1,37 @@
+import type { HostToPageMessage, PageToHostMessages } from "../../protocol/hostMessages.ts"
+import { isTrustedMessage } from "../core/hostEnvironment.ts"
+
+const TIME_LIMIT = 3_600_000
+
+/** One count for the whole page, so that an answer ends the export that it is about. */
+let lastRequestId = 0
+
+export type HostExportOutcome =
+  | { readonly kind: "complete" }
+  | { readonly kind: "failed"; readonly error: string; readonly cancelled: boolean }
+  | { readonly kind: "timedOut" }
+
+/** Has the page's host export an ontology into a file and waits for what became of it. */
+export function exportThroughHost(
+  download: Omit<PageToHostMessages["downloadOntology"], "requestId">,
+): Promise<HostExportOutcome> {
+  const requestId = ++lastRequestId
+  return new Promise(resolve => {
+    const settle = (outcome: HostExportOutcome) => {
+      clearTimeout(timer)
+      window.removeEventListener("message", onMessage)
+      resolve(outcome)
+    }
+    const onMessage = (event: MessageEvent<HostToPageMessage | null>) => {
+      const answer = event.data
+      if (!answer || !isTrustedMessage(event)) return
+      if (answer.type !== "downloadOntologyComplete" && answer.type !== "downloadOntologyFailed") return
+      if ((answer.requestId ?? requestId) !== requestId) return
+      if (answer.type === "downloadOntologyComplete") settle({ kind: "complete" })
+      else settle({ kind: "failed", error: answer.error, cancelled: answer.cancelled })
+    }
+    const timer = setTimeout(() => settle({ kind: "timedOut" }), TIME_LIMIT)
+    window.addEventListener("message", onMessage)
+    window.vscode?.postMessage({ type: "downloadOntology", ...download, requestId })
+  })
+}

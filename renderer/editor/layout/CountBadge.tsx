@@ -1,0 +1,16 @@
+import { Spinner } from "../../ui/Spinner.tsx"
+
+/** A slot that keeps its width while the count is on its way. */
+export function CountBadge({ loading, count }: { readonly loading?: boolean; readonly count?: number }) {
+  return (
+    <span className="inline-flex min-w-6 justify-center text-xs text-faint tabular-nums">
+      {loading ? (
+        <Spinner size={11} />
+      ) : (
+        <span role="img" aria-label={`${count ?? 0} items`}>
+          {(count ?? 0).toLocaleString()}
+        </span>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,22 @@
+import { Tabs } from "../../ui/Tabs.tsx"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { editorTabLabels } from "./editorTabs.ts"
+
+export function EditorTabBar() {
+  const store = useEditorScreenStore()
+  const visibleTabs = useEditorScreen(model => model.visibleTabs)
+  const activeEditorTab = useEditorScreen(model => model.activeEditorTab)
+  const tabs = visibleTabs.flatMap(id => {
+    const tab = editorTabLabels[id]
+    return tab ? [{ id, label: tab.label, icon: <tab.icon size={13} /> }] : []
+  })
+  return (
+    <Tabs
+      label="Editor tabs"
+      tabs={tabs}
+      selected={activeEditorTab}
+      onSelect={id => store.setState({ activeEditorTab: id })}
+      className="min-w-0 overflow-x-auto border-b-0"
+    />
+  )
+}

@@ -1,0 +1,45 @@
+import type { EntityKind } from "../../entities/entityItem.ts"
+import { entityKindLooks } from "../../entities/entityKinds.ts"
+import { classNames } from "../../ui/classNames.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { CountBadge } from "./CountBadge.tsx"
+import { entityKinds } from "./entityKinds.ts"
+
+/** Switches the hierarchy panel between the kinds of entities. */
+export function EntityKindRow() {
+  const store = useEditorScreenStore()
+  const selected = useEditorScreen(model => model.entitiesTab)
+  // Flat, so that only a changed badge draws the row again.
+  const badges = useEditorScreen(model =>
+    entityKinds(model).flatMap(kind => [kind.id, kind.count, kind.isLoading]),
+  )
+  return (
+    <nav
+      aria-label="Kinds of entities"
+      className="flex shrink-0 gap-1 overflow-x-auto border-b border-line bg-surface px-2 py-1"
+    >
+      {Array.from({ length: badges.length / 3 }, (_, index) => {
+        const [id, count, isLoading] = badges.slice(index * 3) as [EntityKind, number, boolean]
+        const { label, icon: Icon, ink, tint } = entityKindLooks[id]
+        const isSelected = id === selected
+        return (
+          <button
+            key={id}
+            type="button"
+            title={label}
+            aria-pressed={isSelected}
+            onClick={() => store.setState({ entitiesTab: id, selectedItem: null })}
+            className={classNames(
+              "flex h-6 shrink-0 items-center gap-1.5 rounded px-2 whitespace-nowrap select-none",
+              isSelected ? classNames(tint, "font-medium") : "text-muted hover:bg-hover hover:text-ink",
+            )}
+          >
+            <Icon size={13} className={ink} />
+            {label}
+            <CountBadge loading={isLoading} count={count} />
+          </button>
+        )
+      })}
+    </nav>
+  )
+}

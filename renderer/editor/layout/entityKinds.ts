@@ -1,0 +1,125 @@
+import { OWL_NOTHING, OWL_THING } from "../../entities/classItem.ts"
+import type { EntityKind } from "../../entities/entityItem.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
+import type { EditorScreenModel } from "../model/types.ts"
+
+export interface EntityKindCount {
+  readonly id: EntityKind
+  readonly count: number
+  readonly isLoading: boolean
+}
+
+interface Counted {
+  readonly id?: string
+  readonly iri?: string
+  readonly children?: readonly Counted[]
+}
+
+const roots = new Set([
+  OWL_THING,
+  OWL_NOTHING,
+  TOP_OBJECT_PROPERTY,
+  TOP_DATA_PROPERTY,
+  "owl:Thing",
+  "owl:Nothing",
+  "owl:topObjectProperty",
+  "owl:topDataProperty",
+])
+
+/** How many entities a tree or list holds: one under two parents counts once, the roots never. */
+export function countEntities(nodes: readonly Counted[]): number {
+  const ids = new Set<string>()
+  const walk = (siblings: readonly Counted[]) => {
+    for (const node of siblings) {
+      const id = node.id ?? node.iri
+      if (id && !roots.has(id)) ids.add(id)
+      if (node.children) walk(node.children)
+    }
+  }
+  walk(nodes)
+  return ids.size
+}
+
+const INDIVIDUALS_LISTED = 10_000
+
+/** The six kinds with what their badges show. */
+export function entityKinds(model: EditorScreenModel): readonly EntityKindCount[] {
+  const { metadata } = model
+  const individuals = model.individuals.length
+  return [
+    {
+      id: "Classes",
+      count: Math.max(number(metadata?.classCount), countOnce(model.classHierarchy)),
+      isLoading: model.isLoadingClasses,
+    },
+    {
+      id: "ObjectProperties",
+      count: countProperties(
+        model.hierarchyViewModes.ObjectProperties === "inferred",
+        model.inferredObjectPropertyHierarchy,
+        model.isLoadingProperties ? [] : model.objectPropertyHierarchy,
+        metadata?.objectPropertyCount,
+      ),
+      isLoading: model.isLoadingProperties,
+    },
+    {
+      id: "DataProperties",
+      count: countProperties(
+        model.hierarchyViewModes.DataProperties === "inferred",
+        model.inferredDataPropertyHierarchy,
+        model.isLoadingProperties ? [] : model.dataPropertyHierarchy,
+        metadata?.dataPropertyCount,
+      ),
+      isLoading: model.isLoadingProperties,
+    },
+    {
+      id: "AnnotationProperties",
+      count: model.isLoadingAnnotationProperties
+        ? number(metadata?.annotationPropertyCount)
+        : model.annotationProperties.length ||
+          countOnce(model.annotationPropertyHierarchy) ||
+          number(metadata?.annotationPropertyCount),
+      isLoading: model.isLoadingAnnotationProperties,
+    },
+    {
+      id: "Datatypes",
+      count: (!model.isLoadingDatatypes && model.datatypes.length) || number(metadata?.datatypeCount),
+      isLoading: model.isLoadingDatatypes,
+    },
+    {
+      id: "Individuals",
+      // The list is cut at its limit; only the server knows how many there are then.
+      count:
+        model.isLoadingIndividuals || individuals === 0
+          ? number(metadata?.individualCount)
+          : individuals >= INDIVIDUALS_LISTED
+            ? Math.max(individuals, number(metadata?.individualCount))
+            : individuals,
+      isLoading: model.isLoadingIndividuals,
+    },
+  ]
+}
+
+function countProperties(
+  isInferred: boolean,
+  inferred: readonly Counted[],
+  asserted: readonly Counted[],
+  known: unknown,
+): number {
+  return isInferred ? countOnce(inferred) : Math.max(number(known), countOnce(asserted))
+}
+
+function number(value: unknown): number {
+  return Number(value) || 0
+}
+
+/** A tree is counted when it changes, not each time something else of the screen does. */
+const counts = new WeakMap<readonly Counted[], number>()
+
+function countOnce(nodes: readonly Counted[]): number {
+  const known = counts.get(nodes)
+  if (known !== undefined) return known
+  const count = countEntities(nodes)
+  counts.set(nodes, count)
+  return count
+}

@@ -1,0 +1,76 @@
+import { type ComponentType, useEffect, useRef, useState } from "react"
+import { AppLogo } from "../../ui/AppLogo.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { EditMenu } from "./EditMenu.tsx"
+import { FileMenu } from "./FileMenu.tsx"
+import { HelpMenu } from "./HelpMenu.tsx"
+import { closedMenuPanels, type MenuPanels, type MenuProps } from "./menuPanels.ts"
+import { UndoStatus } from "./UndoStatus.tsx"
+import { ViewMenu } from "./ViewMenu.tsx"
+import { WindowMenu } from "./WindowMenu.tsx"
+
+/** A menu is a title and what it drops down; a new one is one line here. */
+const menus: readonly { readonly title: string; readonly Menu: ComponentType<MenuProps> }[] = [
+  { title: "File", Menu: FileMenu },
+  { title: "Edit", Menu: EditMenu },
+  { title: "View", Menu: ViewMenu },
+  { title: "Window", Menu: WindowMenu },
+  { title: "Help", Menu: HelpMenu },
+]
+
+/** The header of the editor screen. Its menus leave the focus alone, so that Edit still acts on the text field before. */
+export function TopMenuBar() {
+  const [openMenu, setOpenMenu] = useState<string | null>(null)
+  const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
+  const bar = useRef<HTMLElement>(null)
+
+  useEffect(() => {
+    const onMouseDown = (event: MouseEvent) => {
+      if (event.target instanceof Node && bar.current?.contains(event.target)) return
+      setOpenMenu(null)
+      setPanels(before => ({ ...before, exportFormats: false }))
+    }
+    document.addEventListener("mousedown", onMouseDown)
+    return () => document.removeEventListener("mousedown", onMouseDown)
+  }, [])
+
+  const press = (title: string) => {
+    const isOpening = openMenu !== title
+    setOpenMenu(isOpening ? title : null)
+    if (!isOpening || title !== "View") {
+      setPanels(before => ({ ...before, annotationProperties: false, labelTemplate: false }))
+    }
+  }
+
+  return (
+    <header
+      ref={bar}
+      className="relative z-40 flex h-9 shrink-0 items-center gap-0.5 border-b border-line bg-surface px-2"
+    >
+      <AppLogo size={20} className="mr-1.5" />
+      {menus.map(({ title, Menu }) => (
+        <div key={title} className="relative">
+          <button
+            type="button"
+            aria-haspopup="menu"
+            aria-expanded={openMenu === title}
+            onClick={() => press(title)}
+            onPointerEnter={() => openMenu && openMenu !== title && press(title)}
+            className={classNames(
+              "kelvarin-top-menu-button h-6 rounded px-2 select-none",
+              openMenu === title ? "bg-accent-tint text-ink" : "text-muted hover:bg-hover hover:text-ink",
+            )}
+          >
+            {title}
+          </button>
+          {openMenu === title && (
+            <Menu close={() => setOpenMenu(null)} panels={panels} setPanels={setPanels} />
+          )}
+        </div>
+      ))}
+      <div className="ml-auto flex items-center gap-2">
+        <UndoStatus />
+      </div>
+    </header>
+  )
+}
