@@ -3,8 +3,8 @@ import { classNames } from "./classNames.ts"
 import { Spinner } from "./Spinner.tsx"
 
 export interface ButtonProps extends ComponentProps<"button"> {
-  /** One "primary" button at most in a view; "danger" for what cannot be taken back. */
-  readonly look?: "primary" | "secondary" | "quiet" | "danger"
+  /** One "primary" button at most in a view; "danger" for what cannot be taken back, "warning" for what hardly can. */
+  readonly look?: "primary" | "secondary" | "quiet" | "warning" | "danger"
   readonly size?: "small" | "normal" | "large"
   readonly icon?: ReactNode
   /** Shows a spinner and takes no clicks; the button keeps the focus. */
@@ -16,6 +16,7 @@ const looks = {
   secondary: "bg-surface text-ink border-line-strong hover:bg-hover active:bg-accent-pressed",
   quiet:
     "bg-transparent text-muted border-transparent hover:bg-hover hover:text-ink active:bg-accent-pressed",
+  warning: "bg-warning text-on-warning hover:brightness-110 active:brightness-95 border-transparent",
   danger: "bg-error text-on-error hover:brightness-110 active:brightness-95 border-transparent",
 }
 

@@ -1,0 +1,33 @@
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+
+/** The version of the page; the newest release note carries it as its `webVersion`. */
+export const WEB_APP_VERSION = "1.2.9"
+
+export function getWebAppVersion(): string {
+  return WEB_APP_VERSION
+}
+
+/** The desktop application's version, elsewhere the page's own. Never fails. */
+export async function getAppVersion(): Promise<string> {
+  if (!isDesktopApp()) return WEB_APP_VERSION
+  try {
+    return (await window.desktopBridge?.getAppVersion?.()) || WEB_APP_VERSION
+  } catch {
+    return WEB_APP_VERSION
+  }
+}
+
+interface DownloadInformation {
+  readonly latest?: { readonly "windows-x64"?: { readonly version?: string } }
+}
+
+/** The version of the newest desktop installer, when the server knows one. Never fails. */
+export async function fetchLatestDesktopInstallerVersion(): Promise<string | undefined> {
+  try {
+    const { latest } = unwrapData<DownloadInformation>(await apiClient.get("/api/downloads/info"))
+    return latest?.["windows-x64"]?.version || undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useState } from "react"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import type { AuthUser } from "../core/session.ts"
+import { failureText } from "./failureText.ts"
+import type { ProjectRecord } from "./projects.ts"
+import { fetchWorkspace, type WorkspaceMembersState } from "./useWorkspaceMembersPolling.ts"
+import { toMemberRows } from "./workspaceMembers.ts"
+
+/** The workspace's projects, as first loaded, as loaded again after an action, and as others change them. */
+export function useDashboardProjects(
+  user: AuthUser | null,
+  { setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName }: WorkspaceMembersState,
+  signOut: () => void,
+) {
+  const [projects, setProjects] = useState<readonly ProjectRecord[]>([])
+  const [loading, setLoading] = useState(true)
+  const [hasLoaded, setHasLoaded] = useState(false)
+  const [loadError, setLoadError] = useState<string | null>(null)
+  const workspaceId = user?.workspaceId
+
+  const loadMembers = useCallback(async () => {
+    if (isDesktopApp() || !workspaceId) return
+    try {
+      const workspace = await fetchWorkspace(workspaceId)
+      setWorkspaceOwnerId(workspace.ownerId)
+      setWorkspaceDisplayName(workspace.name ?? "")
+      setTeamMembers(toMemberRows(workspace.members ?? []))
+    } catch (error) {
+      console.error("[ProjectDashboard] Error loading workspace members:", error)
+    }
+  }, [workspaceId, setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName])
+
+  const loadData = useCallback(async () => {
+    setLoading(true)
+    setLoadError(null)
+    try {
+      setProjects(await fetchProjects(workspaceId))
+      await loadMembers()
+      setHasLoaded(true)
+    } catch (error) {
+      console.error("Error loading dashboard data:", error)
+      // The desktop has no session that could have ended.
+      if (error instanceof ApiError && error.status === 401 && !isDesktopApp()) return signOut()
+      setHasLoaded(false)
+      setLoadError(failureText(error, "We couldn't load this workspace's projects."))
+    } finally {
+      setLoading(false)
+    }
+  }, [workspaceId, loadMembers, signOut])
+
+  useEffect(() => {
+    void loadData()
+  }, [loadData])
+
+  useEffect(
+    () =>
+      onPageEvent("workspaceEvent", ({ type }) => {
+        if (type !== "PROJECT_CREATED" && type !== "PROJECT_DELETED") return
+        // A failure leaves the list as it is; the next event or reload brings it up to date.
+        fetchProjects(workspaceId).then(setProjects, () => {})
+      }),
+    [workspaceId],
+  )
+
+  return { projects, loading, hasLoaded, loadError, loadData }
+}
+
+async function fetchProjects(workspaceId: string | undefined): Promise<readonly ProjectRecord[]> {
+  const query = workspaceId ? `?workspaceId=${workspaceId}` : ""
+  const { projects } = unwrapData<{ readonly projects?: readonly ProjectRecord[] }>(
+    await apiClient.get(`/api/projects/my${query}`),
+  )
+  return projects ?? []
+}

@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import type { AuthUser } from "../core/session.ts"
+import { toMemberRows, type WorkspaceMemberRowData, type WorkspaceRecord } from "./workspaceMembers.ts"
+
+const POLL_INTERVAL = 15_000
+
+export type WorkspaceMembersState = ReturnType<typeof useWorkspaceMembersPolling>
+
+/** The workspace's members, owner and name; none in the desktop application, whose user works alone. */
+export function useWorkspaceMembersPolling(user: AuthUser | null) {
+  const [teamMembers, setTeamMembers] = useState<readonly WorkspaceMemberRowData[]>([])
+  const [workspaceOwnerId, setWorkspaceOwnerId] = useState<string>()
+  const [workspaceDisplayName, setWorkspaceDisplayName] = useState("")
+  const workspaceId = isDesktopApp() ? undefined : user?.workspaceId
+
+  useEffect(() => {
+    if (!workspaceId) return
+    const poll = async () => {
+      try {
+        const workspace = await fetchWorkspace(workspaceId)
+        const rows = toMemberRows(workspace.members ?? [])
+        setTeamMembers(shown => (JSON.stringify(shown) === JSON.stringify(rows) ? shown : rows))
+        setWorkspaceOwnerId(workspace.ownerId)
+        setWorkspaceDisplayName(workspace.name ?? "")
+      } catch {
+        // The next poll asks again; until then the last known members stand.
+      }
+    }
+    const timer = setInterval(poll, POLL_INTERVAL)
+    return () => clearInterval(timer)
+  }, [workspaceId])
+
+  return {
+    teamMembers,
+    setTeamMembers,
+    workspaceOwnerId,
+    setWorkspaceOwnerId,
+    workspaceDisplayName,
+    setWorkspaceDisplayName,
+  }
+}
+
+export async function fetchWorkspace(workspaceId: string): Promise<Partial<WorkspaceRecord>> {
+  return unwrapData(await apiClient.get(`/api/workspaces/${workspaceId}`))
+}
