@@ -1,5 +1,7 @@
 import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
+import { classHierarchyOperations } from "./classHierarchy.ts"
 import { currentProjectOperations } from "./currentProject.ts"
+import { noticeOperations } from "./notices.ts"
 import { requestOperations } from "./requests.ts"
 import { startFields } from "./startFields.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
@@ -14,5 +16,7 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...startFields(inputs),
     ...requestOperations(...tools),
     ...currentProjectOperations(...tools),
+    ...noticeOperations(...tools),
+    ...classHierarchyOperations(...tools),
   }))
 }

@@ -7,6 +7,9 @@ export interface TreeNode<Node> {
   readonly hasChildren?: boolean
 }
 
+/** Any node, where only its place in the tree matters. */
+export interface AnyTreeNode extends TreeNode<AnyTreeNode> {}
+
 export type Tree<Node> = readonly Node[]
 
 const linksByTree = new WeakMap<object, ParentLinks>()

@@ -11,6 +11,8 @@ export interface ScreenRequest {
   isCurrent(): boolean
   /** Writes to the store as long as the request is current; tells whether it did. */
   set(change: ModelChange): boolean
+  /** Waits; ends at once, with false, when the request is no longer current. */
+  pause(milliseconds: number): Promise<boolean>
 }
 
 export type ModelChange =
@@ -58,6 +60,10 @@ export const requestOperations: OperationGroup<RequestOperations> = (set, get) =
           set(change)
           return true
         },
+        async pause(milliseconds) {
+          await sleep(milliseconds, signal)
+          return isCurrent()
+        },
       }
     },
 
@@ -72,4 +78,17 @@ export const requestOperations: OperationGroup<RequestOperations> = (set, get) =
       latest.clear()
     },
   }
+}
+
+function sleep(milliseconds: number, signal: AbortSignal): Promise<void> {
+  return new Promise(resolve => {
+    const wake = () => {
+      clearTimeout(timer)
+      signal.removeEventListener("abort", wake)
+      resolve()
+    }
+    const timer = setTimeout(wake, milliseconds)
+    if (signal.aborted) wake()
+    else signal.addEventListener("abort", wake)
+  })
 }

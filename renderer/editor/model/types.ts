@@ -1,11 +1,14 @@
 import type { ImportStatusRecord } from "../../../protocol/records.ts"
+import type { HeaderAnnotation, PrefixMapping } from "../../editing/headerLists.ts"
 import type { ClassItem } from "../../entities/classItem.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
+import type { ClassHierarchyOperations } from "./classHierarchy.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
 import type { DialogFields } from "./dialogs.ts"
+import type { NoticeOperations } from "./notices.ts"
 import type { RequestOperations } from "./requests.ts"
 
 /**
@@ -23,7 +26,9 @@ export interface EditorScreenModel
     ScreenFields,
     DialogFields,
     RequestOperations,
-    CurrentProjectOperations {}
+    CurrentProjectOperations,
+    NoticeOperations,
+    ClassHierarchyOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */
 export interface EditorScreenInputs {
@@ -89,7 +94,7 @@ export interface OntologyFields {
   readonly metadata: OntologyMetadata | null
   readonly ontologyImports: readonly string[]
   readonly generalClassAxioms: readonly GeneralClassAxiom[]
-  readonly ontologyAnnotations: readonly OntologyAnnotation[]
+  readonly ontologyAnnotations: readonly HeaderAnnotation[]
   readonly ontologyPrefixes: readonly PrefixMapping[]
 }
 
@@ -101,6 +106,8 @@ export interface EntityFields {
   readonly hasMoreTopLevelClasses: boolean
   readonly isLoadingMoreTopLevel: boolean
   readonly topLevelClassTotal: number
+  /** When the class tree was last read; 0 lets the next refresh run at once. */
+  readonly lastClassRefreshAt: number
   readonly objectProperties: readonly PropertyItem[]
   readonly objectPropertyHierarchy: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
@@ -153,6 +160,8 @@ export interface LoadingFields {
   readonly inImportQueue: boolean
   readonly readyToBrowse: boolean
   readonly isOpeningFile: boolean
+  /** A file of the project is being loaded, or was until a moment ago. */
+  readonly fileLoadInFlight: boolean
   readonly loadFailure: { readonly message: string; readonly projectId: string } | null
   readonly loadingStatusMessage: string
   readonly loadingFileName: string
@@ -228,18 +237,6 @@ export interface GeneralClassAxiom {
   readonly superClassIri: string
   readonly subExpression: string
   readonly type: string
-}
-
-export interface OntologyAnnotation {
-  readonly propertyIri: string
-  readonly value: string
-  readonly language?: string
-  readonly datatype?: string
-}
-
-export interface PrefixMapping {
-  readonly prefix: string
-  readonly namespace: string
 }
 
 export type InstanceCounts = Readonly<

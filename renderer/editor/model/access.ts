@@ -1,0 +1,58 @@
+import { localStore } from "../../core/browserStorage.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { draftActionsVisible } from "../../editing/draftRequests.ts"
+import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../editing/roles.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+/** What the user may do in the open project. */
+
+export const viewOnlyMessage =
+  "You have view-only access to this project. Contact the project owner to request edit permissions."
+
+export function isProjectViewer({ userProjectRole }: EditorScreenModel): boolean {
+  return userProjectRole === "VIEWER"
+}
+
+export function isProjectDraftEditor({ userProjectRole }: EditorScreenModel): boolean {
+  return userProjectRole === "DRAFT_EDITOR"
+}
+
+export function isWorkspaceOwner({ user }: EditorScreenModel): boolean {
+  return !user?.workspaceRole || normalizeRole(user.workspaceRole) === "OWNER"
+}
+
+export function isWorkspaceAdmin({ user }: EditorScreenModel): boolean {
+  return normalizeRole(user?.workspaceRole) === "ADMIN"
+}
+
+/** Every edit handler asks this first. In the desktop application the files are the user's own. */
+export function isViewOnly(model: EditorScreenModel): boolean {
+  const workspaceRole = normalizeWorkspaceRole(model.user?.workspaceRole)
+  return !isDesktopApp() && (isProjectViewer(model) || isViewerRole(workspaceRole))
+}
+
+export function isCloudDeployment(): boolean {
+  return localStore.get("deploymentType") === "cloud"
+}
+
+export function canReview(model: EditorScreenModel): boolean {
+  return (
+    Boolean(model.draftSettings?.isProjectOwner) ||
+    ["OWNER", "ADMIN", "EDITOR"].includes(model.userProjectRole ?? "") ||
+    ((isWorkspaceOwner(model) || isWorkspaceAdmin(model)) && !isProjectDraftEditor(model))
+  )
+}
+
+export function canRaisePR(model: EditorScreenModel): boolean {
+  const editsPrivately = model.syncMode === "private" && !isViewOnly(model)
+  return !isDesktopApp() && (isProjectDraftEditor(model) || editsPrivately)
+}
+
+export function showPullRequestsButton(model: EditorScreenModel): boolean {
+  return !isDesktopApp() && model.currentProjectId !== null && (canRaisePR(model) || canReview(model))
+}
+
+/** Whether the user works in a private draft that is published, rather than saved. */
+export function draftMode({ syncMode }: EditorScreenModel): boolean {
+  return draftActionsVisible(syncMode, isDesktopApp())
+}

@@ -1,0 +1,61 @@
+import { readField } from "../../core/readField.ts"
+
+/** Readers for the forms in which servers wrap their answers. */
+
+export type AnswerRecord = Readonly<Record<string, unknown>>
+
+function isRecord(value: unknown): value is AnswerRecord {
+  return typeof value === "object" && value !== null && !Array.isArray(value)
+}
+
+/** The answer and what it holds in `data`, outermost first. */
+function layersOf(answer: unknown): readonly AnswerRecord[] {
+  if (!isRecord(answer)) return []
+  return [answer, ...layersOf(answer.data)]
+}
+
+/** The list that an answer is, or holds in `data` or under one of the names. */
+export function listIn<Item>(answer: unknown, ...names: readonly string[]): readonly Item[] | null {
+  if (Array.isArray(answer)) return answer
+  for (const layer of layersOf(answer)) {
+    for (const name of ["data", ...names]) {
+      const list = layer[name]
+      if (Array.isArray(list)) return list
+    }
+  }
+  return null
+}
+
+/** A field of the answer or of its `data`; the inner one counts. */
+export function fieldIn(answer: unknown, name: string): unknown {
+  return layersOf(answer).findLast(layer => layer[name] !== undefined)?.[name]
+}
+
+export function textIn(answer: unknown, name: string): string | undefined {
+  const value = fieldIn(answer, name)
+  return typeof value === "string" && value ? value : undefined
+}
+
+/** A finite number, also when it comes as text. */
+export function numberIn(answer: unknown, name: string): number | undefined {
+  const value = fieldIn(answer, name)
+  if (typeof value !== "number" && !(typeof value === "string" && value.trim())) return undefined
+  const number = Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** Whether the server says that it still prepares the ontology and cannot answer yet. */
+export function isNotReady(answer: unknown): boolean {
+  return layersOf(answer).some(
+    layer =>
+      layer.hierarchyReady === false ||
+      layer.status === 202 ||
+      layer.success === false ||
+      layer.warming === true,
+  )
+}
+
+/** The status of a failed request; none when no answer came. */
+export function failureStatus(error: unknown): unknown {
+  return readField(error, "status") ?? readField(readField(error, "response"), "status")
+}
