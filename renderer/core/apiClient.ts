@@ -8,6 +8,7 @@ import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
+import { readField } from "./readField.ts"
 import {
   DEFAULT_TIMEOUT,
   isLongOperationUrl,
@@ -190,7 +191,7 @@ export class ApiClient {
       (status === 401 ? "Unauthorized" : transportText) ||
       "Unexpected error"
 
-    if (status === 503 && field(data, "maintenance") === true) {
+    if (status === 503 && readField(data, "maintenance") === true) {
       this.#reportMaintenance(serverText(data))
     }
     return this.#refused(new ApiError(plainText(status, code, transportText) ?? text, status, data, code))
@@ -204,7 +205,7 @@ export class ApiClient {
     readonly maintenance?: boolean
   }): ApiError {
     const { status, data, message, code } = failure
-    if (status === 503 && (failure.maintenance === true || field(data, "maintenance") === true)) {
+    if (status === 503 && (failure.maintenance === true || readField(data, "maintenance") === true)) {
       this.#reportMaintenance(serverText(data) || message)
     }
     return this.#refused(new ApiError(message || "API request failed via proxy", status, data, code))
@@ -229,7 +230,7 @@ export class ApiClient {
 
 /** The content of an answer, which some endpoints wrap in `data`; an empty record for no answer. */
 export function unwrapData<Content = Record<string, unknown>>(answer: unknown): Content {
-  return answerAs(field(answer, "data") ?? answer ?? {})
+  return answerAs(readField(answer, "data") ?? answer ?? {})
 }
 
 export function getBaseUrl(): string {
@@ -321,12 +322,8 @@ function plainText(status: number | undefined, code: string | undefined, text: s
 }
 
 function serverText(body: unknown): string {
-  const texts = [field(body, "message"), field(body, "error")]
+  const texts = [readField(body, "message"), readField(body, "error")]
   return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? ""
-}
-
-function field(value: unknown, name: string): unknown {
-  return typeof value === "object" && value !== null ? Reflect.get(value, name) : undefined
 }
 
 /** What the server sends is taken to be what the caller asked for: its contract, not this page, decides. */

@@ -1,0 +1,131 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react"
+import { localStore } from "./browserStorage.ts"
+import {
+  type ColorMode,
+  defaultDarkThemeColors,
+  defaultLightThemeColors,
+  type ThemeColors,
+  themeVariables,
+} from "./themeColors.ts"
+
+const themeModes = ["light", "dark", "auto"] as const
+
+export type ThemeMode = (typeof themeModes)[number]
+
+export interface ThemeContextValue {
+  readonly theme: { readonly mode: ThemeMode; readonly colors: ThemeColors }
+  /** The mode in force, which "auto" takes from the system. */
+  readonly actualMode: ColorMode
+  setThemeMode(mode: ThemeMode): void
+  /** Changes colours of the mode in force only. */
+  updateColors(colors: Partial<ThemeColors>): void
+  /** Forgets the user's colours for the mode in force. */
+  resetToDefault(): void
+}
+
+const MODE_KEY = "kelvarin-theme-mode"
+const colorKeys = { light: "kelvarin-theme-light-colors", dark: "kelvarin-theme-dark-colors" } as const
+/** From a time when both modes shared their colours. */
+const OLD_COLORS_KEY = "kelvarin-theme-colors"
+const defaults = { light: defaultLightThemeColors, dark: defaultDarkThemeColors }
+
+export const ThemeContext = createContext<ThemeContextValue | null>(null)
+
+export function useTheme(): ThemeContextValue {
+  const theme = useContext(ThemeContext)
+  if (!theme) throw new Error("useTheme must be used within a ThemeProvider")
+  return theme
+}
+
+export function ThemeProvider({ children }: { readonly children: ReactNode }) {
+  const [mode, setMode] = useState(readMode)
+  const [ownColors, setOwnColors] = useState(readOwnColors)
+  const systemMode = useSyncExternalStore(subscribeSystemMode, readSystemMode)
+  const actualMode = mode === "auto" ? systemMode : mode
+  const colors = useMemo(
+    () => ({ ...defaults[actualMode], ...ownColors[actualMode] }),
+    [actualMode, ownColors],
+  )
+
+  useLayoutEffect(() => {
+    const root = document.documentElement
+    for (const [name, value] of Object.entries(themeVariables(colors, actualMode))) {
+      root.style.setProperty(name, value)
+    }
+    root.classList.toggle("dark", actualMode === "dark")
+  }, [colors, actualMode])
+
+  const value = useMemo<ThemeContextValue>(
+    () => ({
+      theme: { mode, colors },
+      actualMode,
+      setThemeMode(chosen) {
+        setMode(chosen)
+        localStore.set(MODE_KEY, chosen)
+      },
+      updateColors(changed) {
+        const own = { ...ownColors[actualMode], ...changed }
+        setOwnColors({ ...ownColors, [actualMode]: own })
+        localStore.set(colorKeys[actualMode], JSON.stringify(own))
+      },
+      resetToDefault() {
+        setOwnColors({ ...ownColors, [actualMode]: {} })
+        localStore.remove(colorKeys[actualMode])
+      },
+    }),
+    [mode, colors, actualMode, ownColors],
+  )
+  return <ThemeContext value={value}>{children}</ThemeContext>
+}
+
+/** Removes the user's colours of both modes; they show until the page is loaded again. */
+export function forgetAllThemeColors(): void {
+  localStore.remove(colorKeys.light, colorKeys.dark, OLD_COLORS_KEY)
+}
+
+function readMode(): ThemeMode {
+  localStore.remove(OLD_COLORS_KEY)
+  const stored = localStore.get(MODE_KEY)
+  if (!stored) return "dark"
+  // A mode of another version stays stored and shows as light.
+  return themeModes.find(mode => mode === stored) ?? "light"
+}
+
+function readOwnColors(): Readonly<Record<ColorMode, Partial<ThemeColors>>> {
+  return { light: readColors("light"), dark: readColors("dark") }
+}
+
+function readColors(mode: ColorMode): Partial<ThemeColors> {
+  if (!localStore.get(colorKeys[mode])) return {}
+  const stored = localStore.getJson(colorKeys[mode])
+  if (typeof stored !== "object" || stored === null) {
+    console.warn(`Failed to parse saved ${mode} theme colors:`, localStore.get(colorKeys[mode]))
+    return {}
+  }
+  const names = Object.keys(defaults[mode])
+  return Object.fromEntries(
+    Object.entries(stored).filter(([name, color]) => names.includes(name) && typeof color === "string"),
+  )
+}
+
+function systemPreference(): MediaQueryList | undefined {
+  return window.matchMedia?.("(prefers-color-scheme: dark)")
+}
+
+function readSystemMode(): ColorMode {
+  return systemPreference()?.matches ? "dark" : "light"
+}
+
+function subscribeSystemMode(onChange: () => void): () => void {
+  const preference = systemPreference()
+  preference?.addEventListener("change", onChange)
+  return () => preference?.removeEventListener("change", onChange)
+}

@@ -1,0 +1,66 @@
+import { isDesktopApp } from "../hostEnvironment.ts"
+import type { Session, WorkspaceGrant } from "../session.ts"
+import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
+import { forgetLastOpened } from "./applyRoute.ts"
+import { type AppStore, noFile, noProject } from "./appState.ts"
+import { freshDashboard } from "./projectAndFileChoice.ts"
+import type { RouterActions } from "./useRouter.ts"
+
+/** The ways between the screens that the screens themselves offer. */
+export function createAppActions(
+  store: AppStore,
+  session: Session,
+  { navigateTo, clearHistory }: Pick<RouterActions, "navigateTo" | "clearHistory">,
+) {
+  function goToProjectDashboard(): void {
+    store.setState({ ...noProject, ...noFile })
+    navigateTo(freshDashboard)
+  }
+
+  return {
+    goToProjectDashboard,
+
+    goToProjectLibrary(): void {
+      const { selectedProjectId: projectId, selectedProjectName: projectName } = store.getState()
+      navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
+    },
+
+    goToWorkspace(): void {
+      if (isDesktopApp()) goToProjectDashboard()
+      else navigateTo({ view: "workspace" })
+    },
+
+    openEditorWithoutFile(): void {
+      store.setState({ selectedFileId: EDITOR_WITHOUT_FILE, selectedFileName: "" })
+    },
+
+    async handleWorkspaceSelected(grant: WorkspaceGrant): Promise<void> {
+      store.setState({ skipWorkspaceRequested: false })
+      await session.getState().selectWorkspace(grant)
+      store.setState({ forceShowWorkspace: false, restoredRoute: null })
+      goToProjectDashboard()
+    },
+
+    toggleAuthForm(): void {
+      const isLoginView = !store.getState().isLoginView
+      const view = isLoginView ? "login" : "signup"
+      store.setState({ authScreen: view })
+      navigateTo({ view, isLoginView })
+    },
+
+    handleLogout(): void {
+      store.setState({
+        ...noProject,
+        ...noFile,
+        inviteToken: null,
+        inviteEmail: null,
+        forceShowWorkspace: false,
+        skipWorkspaceRequested: false,
+        pendingFilePath: null,
+      })
+      clearHistory()
+      forgetLastOpened()
+      session.getState().logout()
+    },
+  }
+}

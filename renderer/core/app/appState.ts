@@ -1,0 +1,76 @@
+import { createStore, type StoreApi } from "zustand/vanilla"
+import { isDownloadRoute } from "../../help/feedbackRoutes.ts"
+import { type DeploymentType, resolveDeploymentType } from "../apiAddress.ts"
+import { localStore } from "../browserStorage.ts"
+import { isDesktopApp } from "../hostEnvironment.ts"
+import type { PickedFile } from "../pickOntologyFile.ts"
+import type { AppRoute } from "./AppRoute.ts"
+
+export type AuthScreen = "login" | "signup" | "verifyEmail" | "forgotPassword" | "resetPassword"
+
+/** What the application root remembers of the user's way; who the user is stands in the session. */
+export interface AppState {
+  readonly isLoginView: boolean
+  readonly selectedProjectId: string | null
+  readonly selectedProjectName: string
+  /** `EDITOR_WITHOUT_FILE` for the editor without a file. */
+  readonly selectedFileId: string | null
+  readonly selectedFileName: string
+  readonly inviteToken: string | null
+  readonly inviteEmail: string | null
+  readonly showAuthForInvitation: boolean
+  /** A local file that waits for the user to choose its project. */
+  readonly pendingFile: PickedFile | null
+  /** The pending file's place on this computer, until the file is open in the project that received it. */
+  readonly pendingFilePath: PendingFilePath | null
+  readonly deploymentType: DeploymentType | null
+  readonly forceShowWorkspace: boolean
+  readonly skipWorkspaceRequested: boolean
+  /** Where a step back or forward leads; wins over the rest for a moment, until the state has followed. */
+  readonly restoredRoute: AppRoute | null
+  readonly authScreen: AuthScreen
+  readonly verificationEmail: string
+  readonly verifyToken: string | null
+  readonly verifyStatus: "idle" | "verifying" | "success" | "error"
+  readonly resetToken: string | null
+  readonly downloadRouteOpen: boolean
+  readonly downloadPageRequested: boolean
+}
+
+export interface PendingFilePath {
+  readonly filePath: string
+  readonly fileName: string
+  /** Null until a project has received the file. */
+  readonly projectId: string | null
+}
+
+export type AppStore = StoreApi<AppState>
+
+export const noProject = { selectedProjectId: null, selectedProjectName: "" } as const
+export const noFile = { selectedFileId: null, selectedFileName: "" } as const
+
+export function createAppState(): AppStore {
+  const deploymentType = isDesktopApp() ? "self-hosted" : resolveDeploymentType()
+  localStore.set("deploymentType", deploymentType)
+  return createStore<AppState>()(() => ({
+    isLoginView: true,
+    ...noProject,
+    ...noFile,
+    inviteToken: null,
+    inviteEmail: null,
+    showAuthForInvitation: false,
+    pendingFile: null,
+    pendingFilePath: null,
+    deploymentType,
+    forceShowWorkspace: false,
+    skipWorkspaceRequested: false,
+    restoredRoute: null,
+    authScreen: "login",
+    verificationEmail: "",
+    verifyToken: null,
+    verifyStatus: "idle",
+    resetToken: null,
+    downloadRouteOpen: isDownloadRoute(),
+    downloadPageRequested: false,
+  }))
+}

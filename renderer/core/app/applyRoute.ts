@@ -1,0 +1,101 @@
+import { sessionStore } from "../browserStorage.ts"
+import { isDesktopApp } from "../hostEnvironment.ts"
+import { forgetLastOpenedOnServer } from "../session.ts"
+import { clearLastOpenedState } from "../sessionCleanup.ts"
+import { type AppRoute, EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
+import { type AppState, type AppStore, noFile, noProject } from "./appState.ts"
+
+/** Makes the application follow a route: one that the page goes to itself, or a step back or forward. */
+export function handleRouteChange(store: AppStore, asked: AppRoute, fromBrowserNav = false): void {
+  console.log("[App] Route:", asked.view, fromBrowserNav ? "(back or forward)" : "")
+  const { resetToken, ...route } = withKnownIds(asked)
+  if (!fromBrowserNav) rememberIds(route)
+  if (route.view === "workspace" || route.view === "projectDashboard") forgetLastOpened()
+  store.setState({
+    restoredRoute: fromBrowserNav ? route : null,
+    ...carriedFields(route),
+    ...clearedFields(route),
+    ...(resetToken ? { resetToken, authScreen: "resetPassword" } : {}),
+    forceShowWorkspace: route.view === "workspace",
+  })
+}
+
+/** Drops the last place everywhere, so that nobody is taken back there. */
+export function forgetLastOpened(): void {
+  clearLastOpenedState()
+  forgetLastOpenedOnServer()
+  window.vscode?.postMessage({ type: "clearLastProjectState" })
+}
+
+function carriedFields(route: AppRoute): Partial<AppState> {
+  const carried = {
+    deploymentType: route.deploymentType,
+    selectedProjectId: route.projectId,
+    selectedProjectName: route.projectName,
+    selectedFileId: route.fileId,
+    selectedFileName: route.fileName,
+    isLoginView: route.isLoginView,
+    inviteToken: route.inviteToken,
+    showAuthForInvitation: route.showAuthForInvitation,
+  }
+  return Object.fromEntries(Object.entries(carried).filter(([, value]) => value !== undefined))
+}
+
+function clearedFields(route: AppRoute): Partial<AppState> {
+  switch (route.view) {
+    case "projectDashboard":
+      return { ...(route.projectId ? {} : noProject), ...(route.fileId ? {} : noFile) }
+    case "projectLibrary":
+      return route.fileId ? {} : noFile
+    case "workspace":
+      return noFile
+    case "deployment":
+      // The desktop works with its own server only.
+      return route.deploymentType || isDesktopApp() ? {} : { deploymentType: null }
+    case "dashboard":
+      return route.projectId || route.projectName
+        ? {}
+        : {
+            skipWorkspaceRequested: true,
+            ...(route.fileId ? {} : { selectedFileId: EDITOR_WITHOUT_FILE }),
+          }
+    default:
+      return {}
+  }
+}
+
+/** The ids that this tab has seen for names; null for a name that stands for several things. */
+type NameMap = Readonly<Record<string, string | null>>
+
+const PROJECT_IDS = "project_name_id_map"
+const FILE_IDS = "file_name_id_map"
+
+function withKnownIds(route: AppRoute): AppRoute {
+  return {
+    ...route,
+    projectId:
+      route.projectId || !route.projectName ? route.projectId : knownId(PROJECT_IDS, route.projectName),
+    fileId: route.fileId || !route.fileName ? route.fileId : knownId(FILE_IDS, route.fileName),
+  }
+}
+
+function rememberIds({ projectName, projectId, fileName, fileId }: AppRoute): void {
+  if (projectName && projectId) rememberId(PROJECT_IDS, projectName, projectId)
+  if (fileName && fileId) rememberId(FILE_IDS, fileName, fileId)
+}
+
+function knownId(key: string, name: string): string | undefined {
+  const ids = readNames(key)
+  return (Object.hasOwn(ids, name) && ids[name]) || undefined
+}
+
+function rememberId(key: string, name: string, id: string): void {
+  const ids = readNames(key)
+  const isAmbiguous = Object.hasOwn(ids, name) && ids[name] !== id
+  sessionStore.set(key, JSON.stringify({ ...ids, [name]: isAmbiguous ? null : id }))
+}
+
+function readNames(key: string): NameMap {
+  const stored = sessionStore.getJson(key)
+  return typeof stored === "object" && stored !== null ? { ...stored } : {}
+}

@@ -1,0 +1,147 @@
+import { apiClient, unwrapData } from "./apiClient.ts"
+import { isDesktopApp } from "./hostEnvironment.ts"
+import { readField } from "./readField.ts"
+
+/** How far the server's in-memory copy of an ontology is. */
+export interface WarmResult extends EntityCounts {
+  readonly ready: boolean
+  /** The server answers through its triple store instead. */
+  readonly sparqlFallback: boolean
+  readonly pending: boolean
+}
+
+const countFields = [
+  "classCount",
+  "objectPropertyCount",
+  "dataPropertyCount",
+  "individualCount",
+  "annotationPropertyCount",
+] as const
+
+type EntityCounts = { readonly [Count in (typeof countFields)[number]]?: number }
+
+/** Has the server load an ontology into memory, so that it answers the editor quickly. Never throws. */
+export async function warmOntologyInMemory(
+  projectId: string,
+  options: { readonly timeoutMs?: number; readonly onStatus?: (status: string) => void } = {},
+): Promise<WarmResult> {
+  const { timeoutMs = 300_000, onStatus } = options
+  onStatus?.("Opening ontology (fast path)…")
+  try {
+    const url = `/api/ontology/warm/${encodeURIComponent(projectId)}?timeoutMs=${timeoutMs}`
+    const answer = unwrapData(await apiClient.post(url, {}, { timeout: timeoutMs + 15_000 }))
+    const ready = Boolean(answer.ready ?? answer.owlapiReady)
+    const sparqlFallback = answer.sparqlFallback === true
+    const counts = countFields.flatMap(field =>
+      Number.isFinite(answer[field]) ? [[field, answer[field]]] : [],
+    )
+    return {
+      ready,
+      sparqlFallback,
+      pending: answer.pending === true || !(ready || sparqlFallback),
+      ...Object.fromEntries(counts),
+    }
+  } catch (error) {
+    console.warn("[desktop] warmOntologyInMemory failed — will retry via cache-status", error)
+    return { ready: false, sparqlFallback: false, pending: true }
+  }
+}
+
+/** Waits for the in-memory copy; false when it is not there in time or the wait was ended. */
+export async function waitForOwlapiReady(
+  projectId: string,
+  options: { readonly timeoutMs?: number; readonly pollMs?: number; readonly signal?: AbortSignal } = {},
+): Promise<boolean> {
+  if (!isDesktopApp()) return true
+  const { timeoutMs = 120_000, pollMs = 1500, signal } = options
+  const start = Date.now()
+  while (Date.now() - start < timeoutMs) {
+    if (signal?.aborted) return false
+    const url = `/api/ontology/cache-status/${encodeURIComponent(projectId)}`
+    // A poll that fails says nothing about the next one.
+    const answer = await apiClient.get(url).catch(() => null)
+    if (unwrapData(answer).owlapiReady) return true
+    await delay(pollMs)
+  }
+  return false
+}
+
+/** Reads from a server that may still be warming up; undefined when it still is at the last attempt. */
+export async function getWithWarmupRetry<Answer = unknown>(
+  url: string,
+  options: {
+    readonly maxAttempts?: number
+    readonly delayMs?: number
+    readonly signal?: AbortSignal | undefined
+  } = {},
+): Promise<Answer | undefined> {
+  const { maxAttempts = 20, delayMs = 2000, signal } = options
+  for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+    if (signal?.aborted) return undefined
+    try {
+      const answer = await apiClient.get<Answer>(url, undefined, signal ? { signal } : {})
+      if (!isWarmingResponse(answer)) return answer
+    } catch (error) {
+      if (!isGatewayBusyError(error) || attempt === maxAttempts) throw error
+    }
+    if (attempt < maxAttempts) await delay(delayMs)
+  }
+  return undefined
+}
+
+export function isWarmingResponse(answer: unknown): boolean {
+  return Boolean(readField(answer, "warming") || readField(readField(answer, "data"), "warming"))
+}
+
+export function isGatewayBusyError(error: unknown): boolean {
+  const status = readField(error, "status") ?? readField(readField(error, "response"), "status")
+  return status === 502 || status === 503 || status === 504
+}
+
+/** Brings the triple store up to date, for SPARQL and graph views. Never throws. */
+export async function ensureDesktopFusekiSync(
+  projectId: string,
+): Promise<{ readonly synced: boolean; readonly error?: string }> {
+  if (!isDesktopApp()) return { synced: true }
+  try {
+    await window.desktopBridge?.ensureFuseki?.()
+    const { synced, error } = unwrapData<{ synced?: boolean; error?: string }>(
+      await apiClient.post(`/api/desktop/sync-fuseki/${encodeURIComponent(projectId)}`, {}),
+    )
+    return { synced: Boolean(synced), ...(error ? { error } : {}) }
+  } catch (error) {
+    console.error("[desktop] ensureDesktopFusekiSync failed", error)
+    return { synced: false, error: (error instanceof Error && error.message) || "Fuseki sync failed" }
+  }
+}
+
+export async function isFusekiSyncPending(projectId: string): Promise<boolean> {
+  if (!isDesktopApp()) return false
+  const url = `/api/desktop/fuseki-status/${encodeURIComponent(projectId)}`
+  const answer = await apiClient.get(url).catch(() => null)
+  return Boolean(unwrapData(answer).fusekiSyncPending)
+}
+
+/** Lets the server bring the triple store up to date when it has time. */
+export function scheduleDesktopFusekiSync(projectId: string): void {
+  if (!isDesktopApp() || !projectId) return
+  const schedule = async () => {
+    await window.desktopBridge?.ensureFuseki?.()
+    await apiClient.post(`/api/desktop/schedule-fuseki-sync/${encodeURIComponent(projectId)}`, {})
+  }
+  schedule().catch(error =>
+    console.debug("[desktop] silent Fuseki sync schedule failed (will retry on mutation)", error),
+  )
+}
+
+/** Starts the services that the user will need soon. */
+export function prewarmDesktopServices(): void {
+  window.desktopBridge
+    ?.ensureFuseki?.()
+    .catch(error => console.debug("[desktop] Fuseki prewarm failed", error))
+  window.desktopBridge?.ensureSwrl?.().catch(error => console.debug("[desktop] SWRL prewarm failed", error))
+}
+
+function delay(milliseconds: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds))
+}

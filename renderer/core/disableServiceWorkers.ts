@@ -1,0 +1,45 @@
+/**
+ * Makes sure that no service worker is ever registered: the page is served by its host, and a worker left
+ * behind would go on serving an old version of it.
+ */
+export function disableServiceWorkers(): void {
+  if (!("serviceWorker" in navigator)) return
+  const container = inertServiceWorkers()
+  try {
+    // An own property stands before the browser's, which lies on the prototype.
+    Reflect.deleteProperty(navigator, "serviceWorker")
+    Object.defineProperty(navigator, "serviceWorker", { value: Object.freeze(container) })
+  } catch {
+    try {
+      const { register, getRegistration, getRegistrations } = container
+      Object.assign(navigator.serviceWorker, { register, getRegistration, getRegistrations })
+    } catch {
+      // Nothing in the page registers one; this only guards against libraries.
+    }
+  }
+}
+
+const inertTarget = {
+  addEventListener() {},
+  removeEventListener() {},
+  dispatchEvent: () => false,
+}
+
+function inertServiceWorkers() {
+  const registration = {
+    ...inertTarget,
+    installing: null,
+    waiting: null,
+    active: null,
+    unregister: async () => true,
+    update: async () => {},
+  }
+  return {
+    ...inertTarget,
+    controller: null,
+    ready: new Promise<never>(() => {}),
+    register: async () => registration,
+    getRegistration: async () => undefined,
+    getRegistrations: async () => [],
+  }
+}

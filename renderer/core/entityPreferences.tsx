@@ -1,0 +1,90 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react"
+import { localStore } from "./browserStorage.ts"
+
+/** How the user wants new entities to be made. */
+export interface EntityCreationPreferences {
+  readonly autoGenerateIRI: boolean
+  readonly iriGenerationPattern:
+    | "namespace_hash_entity"
+    | "namespace_slash_entity"
+    | "namespace_entity"
+    | "custom"
+  /** With the placeholders {namespace} and {entity}. */
+  readonly customPattern: string
+  readonly enableAnnotations: boolean
+  readonly defaultAnnotations: {
+    readonly label: boolean
+    readonly comment: boolean
+    readonly seeAlso: boolean
+    readonly isDefinedBy: boolean
+  }
+  readonly confirmBeforeDelete: boolean
+  readonly expandNewEntities: boolean
+  readonly selectAfterCreation: boolean
+  readonly showParentInDialog: boolean
+  readonly enableDragDrop: boolean
+}
+
+export const defaultEntityPreferences: EntityCreationPreferences = {
+  autoGenerateIRI: true,
+  iriGenerationPattern: "namespace_hash_entity",
+  customPattern: "{namespace}#{entity}",
+  enableAnnotations: true,
+  defaultAnnotations: { label: true, comment: false, seeAlso: false, isDefinedBy: false },
+  confirmBeforeDelete: true,
+  expandNewEntities: true,
+  selectAfterCreation: true,
+  showParentInDialog: true,
+  enableDragDrop: true,
+}
+
+export interface EntityPreferencesContextValue {
+  readonly preferences: EntityCreationPreferences
+  updatePreferences(preferences: EntityCreationPreferences): void
+  resetPreferences(): void
+}
+
+const KEY = "entityPreferences"
+
+export const EntityPreferencesContext = createContext<EntityPreferencesContextValue | null>(null)
+
+export function useEntityPreferences(): EntityPreferencesContextValue {
+  const value = useContext(EntityPreferencesContext)
+  if (!value) throw new Error("useEntityPreferences must be used within EntityPreferencesProvider")
+  return value
+}
+
+export function EntityPreferencesProvider({ children }: { readonly children: ReactNode }) {
+  const [preferences, setPreferences] = useState(readPreferences)
+  useEffect(() => localStore.set(KEY, JSON.stringify(preferences)), [preferences])
+  const value = useMemo(
+    () => ({
+      preferences,
+      updatePreferences: setPreferences,
+      resetPreferences: () => setPreferences(defaultEntityPreferences),
+    }),
+    [preferences],
+  )
+  return <EntityPreferencesContext value={value}>{children}</EntityPreferencesContext>
+}
+
+/** Records of older versions lack fields; those get their defaults. */
+function readPreferences(): EntityCreationPreferences {
+  const stored = localStore.getJson(KEY)
+  if (stored === undefined && localStore.get(KEY)) {
+    console.error("Failed to parse stored preferences:", localStore.get(KEY))
+  }
+  return layOver(defaultEntityPreferences, stored)
+}
+
+/** The defaults with every stored field that has the right type. */
+function layOver<Fields extends object>(defaults: Fields, stored: unknown): Fields {
+  if (typeof stored !== "object" || stored === null || Array.isArray(stored)) return defaults
+  const storedFields: Readonly<Record<string, unknown>> = { ...stored }
+  const merged = Object.entries(defaults).map(([name, value]) => {
+    const own = storedFields[name]
+    if (typeof own !== typeof value) return [name, value]
+    return [name, typeof value === "object" ? layOver(value, own) : own]
+  })
+  return Object.fromEntries(merged)
+}

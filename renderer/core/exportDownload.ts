@@ -1,0 +1,67 @@
+import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
+import { apiClient, unwrapData } from "./apiClient.ts"
+import { localStore } from "./browserStorage.ts"
+
+export const EXPORT_POLL_INTERVAL = 3000
+export const EXPORT_TIME_LIMIT = 3_600_000
+export const EXPORT_DOWNLOAD_TIMEOUT = 1_800_000
+
+/** The exports that run, by project; a project has one at a time. */
+export const runningExports = new Map<string, AbortController>()
+
+/** Has the server write an ontology into a file; gives the id of that job. */
+export async function startExportJob(
+  baseUrl: string,
+  projectId: string,
+  format: string,
+  draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
+): Promise<string> {
+  const query = new URLSearchParams({ format })
+  if (draft.draft) {
+    query.set("draft", "true")
+    query.set("userId", draft.userId ?? "")
+  }
+  const url = `${baseUrl}/api/ontology/export-async/${encodeURIComponent(projectId)}?${query}`
+  const { jobId } = unwrapData<{ jobId?: string }>(await apiClient.post(url))
+  if (!jobId) throw new Error("Export could not be started.")
+  return jobId
+}
+
+/** False when no export of the project runs. */
+export function cancelExport(projectId: string): boolean {
+  const running = runningExports.get(projectId)
+  running?.abort()
+  return running !== undefined
+}
+
+export function announceExportStatus(
+  projectId: string,
+  filename: string,
+  status: ExportStatus["status"],
+): void {
+  firePageEvent("kelvarin:export-status", { projectId, filename, status })
+}
+
+export function exportAuthHeaders(): Record<string, string> {
+  const token = localStore.get("authToken")
+  return token ? { Authorization: `Bearer ${token}` } : {}
+}
+
+export function downloadExportBlob(data: Blob, fileName: string): void {
+  const link = document.createElement("a")
+  link.href = URL.createObjectURL(data)
+  link.download = fileName
+  document.body.append(link)
+  link.click()
+  link.remove()
+  // The browser reads the data on after the click.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+/** Writes a download into the file that the user chose, piece by piece; false when there is nothing to write. */
+export async function streamResponseToFile(response: Response, file: FileSystemFileHandle): Promise<boolean> {
+  if (!response.body) return false
+  const writable = await file.createWritable()
+  await response.body.pipeTo(writable)
+  return true
+}
