@@ -43,6 +43,7 @@ export class BrowserWindow
     this.page = this.open()
     this.webContents = new WebContents(this.page, options.webPreferences?.preload)
     this.webContents.once("did-finish-load", () => this.emit("ready-to-show"))
+    this.webContents.on("close-requested", () => this.close())
     if (forDialog) return
     windows.add(this)
     windowLife.emit("opened", this)
@@ -94,6 +95,7 @@ export class BrowserWindow
 
   show(): void {
     this.visible = true
+    this.page.then(() => this.setState("normal")).catch(() => undefined)
     this.focus()
     this.emit("show")
   }
@@ -109,17 +111,21 @@ export class BrowserWindow
   private async open(): Promise<DevToolsSession> {
     const chromium = runningChromium()
     const { width = 800, height = 600 } = this.options
-    const { targetId } = await chromium.send("Target.createTarget", {
-      url: "about:blank",
-      newWindow: true,
-      width,
-      height,
-    })
+    const targetId = await chromium.openWindow(width, height)
     this.targetId = targetId
+    if (!this.visible) await this.setState("minimized")
     chromium.on("Target.targetDestroyed", ended => {
       if (ended.targetId === targetId) this.closedByUser()
     })
     return chromium.attach(targetId)
+  }
+
+  /** A hidden window is a minimised one; without a display every window is as good as hidden. */
+  private async setState(windowState: "minimized" | "normal"): Promise<void> {
+    const chromium = runningChromium()
+    if (chromium.headless || this.targetId === undefined) return
+    const { windowId } = await chromium.send("Browser.getWindowForTarget", { targetId: this.targetId })
+    await chromium.send("Browser.setWindowBounds", { windowId, bounds: { windowState } })
   }
 
   /** Chromium has closed the window already, so nobody can hold it back any more. */

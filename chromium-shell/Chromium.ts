@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process"
+import { randomUUID } from "node:crypto"
 import { existsSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import type { Readable, Writable } from "node:stream"
@@ -58,25 +59,26 @@ export class Chromium {
   /** Where another DevTools client can connect. */
   readonly address: Promise<string>
   readonly process: ChildProcess
+  readonly headless: boolean
+  private readonly arguments: readonly string[]
   private readonly commands: Writable
   private readonly waiting = new Map<number, (answer: Message) => void>()
   private readonly listeners = new Map<string, Set<(params: never) => void>>()
   private lastId = 0
 
   constructor({ profile, headless, switches = [] }: ChromiumOptions) {
+    this.headless = headless
+    this.arguments = [
+      `--user-data-dir=${profile}`,
+      ...(headless ? ["--headless=new"] : []),
+      ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+      ...quietSwitches,
+      ...awakeSwitches,
+      ...switches,
+    ]
     this.process = spawn(
       findChromium(),
-      [
-        "--remote-debugging-pipe",
-        "--remote-debugging-port=0",
-        `--user-data-dir=${profile}`,
-        "--no-startup-window",
-        ...(headless ? ["--headless=new"] : []),
-        ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
-        ...quietSwitches,
-        ...awakeSwitches,
-        ...switches,
-      ],
+      ["--remote-debugging-pipe", "--remote-debugging-port=0", "--no-startup-window", ...this.arguments],
       { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
     )
     const [, , complaints, commands, answers] = this.process.stdio as unknown as [
@@ -140,6 +142,26 @@ export class Chromium {
       send: (method, params) => this.send(method, params, sessionId),
       on: (event, listener) => this.on(event, listener, sessionId),
     }
+  }
+
+  /** Opens a window without tabs and address bar and gives the id of its page. */
+  async openWindow(width: number, height: number): Promise<string> {
+    if (this.headless) {
+      return (await this.send("Target.createTarget", { url: "about:blank", newWindow: true, width, height }))
+        .targetId
+    }
+    // Only the command line opens such windows: a second start hands the request to this Chromium and ends.
+    const address = `data:text/html,<title>Kelvarin Studio</title><!--${randomUUID()}-->`
+    const created = new Promise<string>(resolve => {
+      this.on("Target.targetCreated", ({ targetInfo }) => {
+        if (decodeURI(targetInfo.url) === address) resolve(targetInfo.targetId)
+      })
+    })
+    spawn(findChromium(), [...this.arguments, `--app=${address}`], { stdio: "ignore" })
+    const targetId = await created
+    const { windowId } = await this.send("Browser.getWindowForTarget", { targetId })
+    await this.send("Browser.setWindowBounds", { windowId, bounds: { width, height } })
+    return targetId
   }
 
   private receive(message: Message): void {

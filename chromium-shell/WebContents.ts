@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto"
 import type * as Electron from "electron"
-import type { DevToolsSession } from "./Chromium.ts"
+import { type DevToolsSession, runningChromium } from "./Chromium.ts"
 import { ipcMain } from "./IpcMain.ts"
 import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
 import { protocol } from "./Protocol.ts"
@@ -160,6 +160,22 @@ export class WebContents extends PartOfElectron {
       this.loading = false
       this.emit("did-finish-load")
     })
+    // A question before unloading means that the window is about to close, unless the page goes elsewhere.
+    let leaving = false
+    session.on("Page.frameRequestedNavigation", ({ frameId }) => {
+      leaving ||= isMainFrame(frameId)
+    })
+    session.on("Page.frameStartedNavigating", ({ frameId }) => {
+      leaving ||= isMainFrame(frameId)
+    })
+    session.on("Page.frameStoppedLoading", () => {
+      leaving = false
+    })
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return
+      session.send("Page.handleJavaScriptDialog", { accept: leaving }).catch(() => undefined)
+      if (!leaving) this.emit("close-requested")
+    })
     session.on("Page.windowOpen", ({ url }) => this.openWindow(url))
     session.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.name === bridgeWorldName && isMainFrame(context.auxData?.frameId))
@@ -184,7 +200,7 @@ export class WebContents extends PartOfElectron {
       else void session.send("Fetch.continueRequest", { requestId }).catch(() => undefined)
     })
 
-    const scripts = pageScripts(this.secret, bridgeScript)
+    const scripts = pageScripts(this.secret, !runningChromium().headless, bridgeScript)
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),

@@ -3,13 +3,17 @@ import { fileURLToPath } from "node:url"
 import { buildSync } from "esbuild"
 
 /** The shell's scripts for the two worlds of a window; the bridge's world ends with the bridge script itself. */
-export function pageScripts(secret: string, bridgeScript?: string): { page: string; bridge: string } {
+export function pageScripts(
+  secret: string,
+  holdsWindow: boolean,
+  bridgeScript?: string,
+): { page: string; bridge: string } {
   const secretText = JSON.stringify(secret)
   const bridge = bridgeScript ? readFileSync(bridgeScript, "utf8") : ""
   return {
     page: mainFrameOnly(`${bundles().pageWorld}; world.startPageWorld(${secretText})`),
     bridge: mainFrameOnly(
-      `${bundles().bridgeWorld}; const load = world.startBridgeWorld(${secretText});
+      `${bundles().bridgeWorld}; const load = world.startBridgeWorld(${secretText}, ${holdsWindow});
       (function (require, module, exports) {${bridge}\n})(load, { exports: {} }, {})`,
     ),
   }

@@ -15,7 +15,7 @@ type Listener = (event: Electron.IpcRendererEvent, ...args: unknown[]) => void
  * Runs in the bridge's world before the bridge script: gives it what it may import from "electron", and does for
  * the window what Electron's own program does.
  */
-export function startBridgeWorld(secret: string): (name: string) => unknown {
+export function startBridgeWorld(secret: string, holdsWindow: boolean): (name: string) => unknown {
   const send = (message: FromPage) => chromiumShellSend(JSON.stringify(message))
   const worlds = connectWorlds(`${secret}-bridge`, `${secret}-page`)
   const listeners = new Map<string, Set<Listener>>()
@@ -82,6 +82,9 @@ export function startBridgeWorld(secret: string): (name: string) => unknown {
     },
     { capture: true },
   )
+
+  // Chromium then asks before it closes the window, and the shell asks the application.
+  if (holdsWindow) window.addEventListener("beforeunload", event => event.preventDefault())
 
   // Chromium hands addresses of other programs to the system by itself, without asking the shell.
   window.addEventListener("click", event => {
