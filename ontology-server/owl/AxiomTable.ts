@@ -1,0 +1,252 @@
+import {
+  type Annotation,
+  type Axiom,
+  axiomFields,
+  type ClassExpression,
+  type DataRange,
+  expressionFields,
+  type Facet,
+  type Field,
+  type Iri,
+  type Literal,
+  type ObjectPropertyExpression,
+  type RuleAtom,
+  type Variable,
+} from "./axioms.ts"
+import { IntList } from "./IntList.ts"
+import { NodeTable, type PackedNodes } from "./NodeTable.ts"
+import { type PackedTexts, TextTable } from "./TextTable.ts"
+import { rdf, xsd } from "./vocabulary.ts"
+
+/** Anything that can stand in a field of an axiom. */
+export type Part =
+  ClassExpression | ObjectPropertyExpression | DataRange | Facet | Literal | Annotation | RuleAtom | Variable
+
+export interface PackedAxiomTable {
+  readonly texts: PackedTexts
+  readonly nodes: PackedNodes
+  readonly names: Int32Array
+  readonly nameCount: number
+}
+
+const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated"]
+const [NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED] = [0, 1, 2, 3, 4, 5, 6] as const
+export const nodeKinds = { NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED }
+
+const typeOfKind: readonly string[] = [
+  ...structures,
+  ...Object.keys(expressionFields),
+  ...Object.keys(axiomFields),
+]
+const kindByType: ReadonlyMap<string, number> = new Map(typeOfKind.map((type, kind) => [type, kind]))
+const annotationFields: readonly Field[] = [
+  ["property", "annotationProperty"],
+  ["value", "any"],
+]
+const allFields: Readonly<Record<string, readonly Field[]>> = {
+  ...expressionFields,
+  ...axiomFields,
+  Annotation: annotationFields,
+}
+const fieldsByKind = typeOfKind.map(type => allFields[type] ?? [])
+
+export const kindCount = typeOfKind.length
+const firstAxiomKind = kindCount - Object.keys(axiomFields).length
+
+/** The number for an axiom's or expression's `type`. */
+export function kindOf(type: string): number {
+  const kind = kindByType.get(type)
+  if (kind === undefined) throw new TypeError(`There is no axiom or expression "${type}".`)
+  return kind
+}
+
+export function isAxiomKind(kind: number): boolean {
+  return kind >= firstAxiomKind
+}
+
+export function fieldsOf(kind: number): readonly Field[] {
+  return fieldsByKind[kind]!
+}
+
+/** What `find…` answers for a part that no axiom ever had. */
+export const UNKNOWN = Number.MIN_SAFE_INTEGER
+
+/** Axioms and their parts as numbers, each once, and back as objects. Readers of large files fill it directly. */
+export class AxiomTable {
+  readonly texts: TextTable
+  readonly nodes: NodeTable
+  /** By text: the node of this name + 1. */
+  readonly #names: IntList
+  #nameCount: number
+
+  constructor(packed?: PackedAxiomTable) {
+    this.texts = new TextTable(packed?.texts)
+    this.nodes = new NodeTable(SET, packed?.nodes)
+    this.#names = new IntList(packed?.names, packed?.names.length)
+    this.#nameCount = packed?.nameCount ?? 0
+  }
+
+  /** An IRI or anonymous individual. */
+  name(name: string): number {
+    const text = this.texts.intern(name)
+    const known = text < this.#names.length ? this.#names.items[text]! - 1 : -1
+    if (known >= 0) return known
+    const node = this.nodes.intern(NAME, [~text, ~this.#nameCount++])
+    this.#names.put(text, node + 1)
+    return node
+  }
+
+  text(text: string): number {
+    return ~this.texts.intern(text)
+  }
+
+  literal(value: string, language?: string, datatype?: Iri): number {
+    if (language) return this.nodes.intern(LITERAL, [this.text(value), this.text(language)])
+    if (isPlain(datatype)) return this.nodes.intern(LITERAL, [this.text(value)])
+    return this.nodes.intern(TYPED_LITERAL, [this.text(value), this.name(datatype)])
+  }
+
+  set(members: readonly number[]): number {
+    return this.nodes.intern(SET, members)
+  }
+
+  list(members: readonly number[]): number {
+    return this.nodes.intern(LIST, members)
+  }
+
+  node(kind: number, ...operands: readonly number[]): number {
+    return this.nodes.intern(kind, operands)
+  }
+
+  annotated(node: number, annotations: readonly number[]): number {
+    return annotations.length === 0 ? node : this.nodes.intern(ANNOTATED, [node, this.set(annotations)])
+  }
+
+  /** The axiom without its annotations. */
+  bare(node: number): number {
+    return this.nodes.kind(node) === ANNOTATED ? this.nodes.operand(node, 0) : node
+  }
+
+  /** Names are numbered from 0 without gaps. */
+  nameNumber(node: number): number {
+    return ~this.nodes.operand(node, 1)
+  }
+
+  textAt(node: number, index = 0): string {
+    return this.texts.at(~this.nodes.operand(node, index))
+  }
+
+  *names(): Generator<number> {
+    for (let text = 0; text < this.#names.length; text++) {
+      const node = this.#names.items[text]! - 1
+      if (node >= 0) yield node
+    }
+  }
+
+  findName(name: string): number {
+    const text = this.texts.find(name)
+    const node = text < 0 || text >= this.#names.length ? -1 : this.#names.items[text]! - 1
+    return node < 0 ? UNKNOWN : node
+  }
+
+  /** The number of an axiom or part, made when it is new. */
+  intern(part: Part | Axiom): number {
+    return this.#encode(part, true)
+  }
+
+  find(part: Part | Axiom): number {
+    return this.#encode(part, false)
+  }
+
+  /** The object for a number. */
+  read(node: number): unknown {
+    const kind = this.nodes.kind(node)
+    if (kind === NAME) return this.textAt(node)
+    if (kind === LITERAL)
+      return this.nodes.size(node) === 1
+        ? { value: this.textAt(node) }
+        : { value: this.textAt(node), language: this.textAt(node, 1) }
+    if (kind === TYPED_LITERAL)
+      return { value: this.textAt(node), datatype: this.textAt(this.nodes.operand(node, 1)) }
+    if (kind === SET || kind === LIST)
+      return Array.from({ length: this.nodes.size(node) }, (_, index) =>
+        this.read(this.nodes.operand(node, index)),
+      )
+    if (kind === ANNOTATED)
+      return {
+        ...Object(this.read(this.nodes.operand(node, 0))),
+        annotations: this.read(this.nodes.operand(node, 1)),
+      }
+    const record: Record<string, unknown> = kind === ANNOTATION ? {} : { type: typeOfKind[kind] }
+    const fields = fieldsByKind[kind]!
+    for (let index = 0; index < fields.length; index++) {
+      const [name, role] = fields[index]!
+      if (role === "text") record[name] = this.textAt(node, index)
+      else if (role === "number") record[name] = Number(this.textAt(node, index))
+      else record[name] = this.read(this.nodes.operand(node, index))
+    }
+    return record
+  }
+
+  pack(): PackedAxiomTable {
+    return {
+      texts: this.texts.pack(),
+      nodes: this.nodes.pack(),
+      names: this.#names.items.subarray(0, this.#names.length),
+      nameCount: this.#nameCount,
+    }
+  }
+
+  #encode(part: unknown, create: boolean): number {
+    if (typeof part === "string") return create ? this.name(part) : this.findName(part)
+    if (!isRecord(part)) throw new TypeError("An axiom lacks one of its parts.")
+    if (typeof part.type === "string") return this.#encodeRecord(kindOf(part.type), part, create)
+    if ("property" in part) return this.#encodeRecord(ANNOTATION, part, create)
+    const { value, language, datatype } = part
+    const text = this.#encodeText(value, create)
+    if (language) return this.#node(LITERAL, [text, this.#encodeText(language, create)], create)
+    if (isPlain(datatype)) return this.#node(LITERAL, [text], create)
+    return this.#node(TYPED_LITERAL, [text, this.#encode(datatype, create)], create)
+  }
+
+  #encodeText(value: unknown, create: boolean): number {
+    const text = String(value)
+    const index = create ? this.texts.intern(text) : this.texts.find(text)
+    return index < 0 ? UNKNOWN : ~index
+  }
+
+  #encodeRecord(kind: number, record: Record<string, unknown>, create: boolean): number {
+    const operands = fieldsByKind[kind]!.map(([name, role, many]) => {
+      const value = record[name]
+      if (role === "text" || role === "number") return this.#encodeText(value, create)
+      return many ? this.#encodeMany(many === "set" ? SET : LIST, value, create) : this.#encode(value, create)
+    })
+    const node = this.#node(kind, operands, create)
+    const { annotations } = record
+    if (!Array.isArray(annotations) || annotations.length === 0) return node
+    return this.#node(ANNOTATED, [node, this.#encodeMany(SET, annotations, create)], create)
+  }
+
+  #encodeMany(kind: number, values: unknown, create: boolean): number {
+    if (!Array.isArray(values)) throw new TypeError("An axiom lacks one of its lists.")
+    return this.#node(
+      kind,
+      values.map(value => this.#encode(value, create)),
+      create,
+    )
+  }
+
+  #node(kind: number, operands: readonly number[], create: boolean): number {
+    if (create) return this.nodes.intern(kind, operands)
+    const node = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
+    return node < 0 ? UNKNOWN : node
+  }
+}
+
+function isPlain(datatype: unknown): datatype is undefined {
+  return !datatype || datatype === xsd("string") || datatype === rdf("PlainLiteral")
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null
+}

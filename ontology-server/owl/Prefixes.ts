@@ -1,0 +1,76 @@
+import type { Iri } from "./axioms.ts"
+import type { Ontology } from "./Ontology.ts"
+import { namespaces } from "./vocabulary.ts"
+
+/** Letters that every format allows in the part after the colon. */
+const localName =
+  /^[\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF][\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF-]*$/
+
+/** The prefixes of a text: finds the IRI of a short name, and the short name of an IRI. */
+export class Prefixes {
+  readonly #namespaces = new Map<string, string>(Object.entries(namespaces))
+  #index?: NamespaceIndex
+
+  static of(ontology: Ontology): Prefixes {
+    const prefixes = new Prefixes()
+    for (const { prefix, namespace } of ontology.axioms("Prefix")) prefixes.set(prefix, namespace)
+    return prefixes
+  }
+
+  set(prefix: string, namespace: string): void {
+    this.#namespaces.set(prefix, namespace)
+    this.#index = undefined
+  }
+
+  /** Whether a declaration says only what is understood without it. */
+  static isStandard(prefix: string, namespace: string): boolean {
+    return Object.entries(namespaces).some(([name, iri]) => name === prefix && iri === namespace)
+  }
+
+  /** Prefixes with their namespaces: the ontology's own, then the standard ones. */
+  entries(): [prefix: string, namespace: string][] {
+    const all = [...this.#namespaces]
+    const isStandard = ([prefix, namespace]: [string, string]) => Prefixes.isStandard(prefix, namespace)
+    return [...all.filter(entry => !isStandard(entry)), ...all.filter(isStandard)]
+  }
+
+  /** Undefined when the prefix is not declared. */
+  expand(name: string): Iri | undefined {
+    const colon = name.indexOf(":")
+    const namespace = this.#namespaces.get(name.slice(0, colon))
+    return namespace === undefined || colon < 0 ? undefined : namespace + name.slice(colon + 1)
+  }
+
+  /** Undefined when no prefix fits or the rest of the IRI is no name. */
+  shorten(iri: Iri): string | undefined {
+    this.#index ??= indexOf(this.entries())
+    for (const [namespace, prefix] of this.#index.unusual)
+      if (iri.startsWith(namespace) && localName.test(iri.slice(namespace.length)))
+        return `${prefix}:${iri.slice(namespace.length)}`
+    const end = endOfNamespace(iri)
+    const prefix = this.#index.usual.get(iri.slice(0, end))
+    return prefix !== undefined && localName.test(iri.slice(end)) ? `${prefix}:${iri.slice(end)}` : undefined
+  }
+}
+
+interface NamespaceIndex {
+  readonly usual: ReadonlyMap<string, string>
+  /** Those that end inside a name, as in "…/obo/GO_", longest first. */
+  readonly unusual: readonly (readonly [namespace: string, prefix: string])[]
+}
+
+function indexOf(entries: readonly (readonly [string, string])[]): NamespaceIndex {
+  const byNamespace = new Map<string, string>()
+  for (const [prefix, namespace] of entries)
+    if (namespace !== "" && !byNamespace.has(namespace)) byNamespace.set(namespace, prefix)
+  return {
+    usual: byNamespace,
+    unusual: [...byNamespace]
+      .filter(([namespace]) => endOfNamespace(namespace) !== namespace.length)
+      .sort(([one], [other]) => other.length - one.length),
+  }
+}
+
+function endOfNamespace(iri: Iri): number {
+  return Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/"), iri.lastIndexOf(":")) + 1
+}

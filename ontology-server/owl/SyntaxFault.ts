@@ -1,0 +1,32 @@
+/** A text that cannot be read as an ontology or expression: says what is wrong and where, for the person who wrote it. */
+export class SyntaxFault extends Error {
+  readonly line: number
+  readonly column: number
+
+  /** Line and column count from 1. */
+  constructor(reason: string, line: number, column: number) {
+    super(`${shortened(reason)} (line ${line}, column ${column})`)
+    this.line = line
+    this.column = column
+  }
+
+  static at(text: string, position: number, reason: string): SyntaxFault {
+    let line = 1
+    let lineStart = 0
+    for (let end = text.indexOf("\n"); end >= 0 && end < position; end = text.indexOf("\n", end + 1)) {
+      line++
+      lineStart = end + 1
+    }
+    return new SyntaxFault(reason, line, position - lineStart + 1)
+  }
+}
+
+/** A piece of somebody's text for use in a message. */
+export function quoted(text: string): string {
+  const line = text.replace(/\s+/g, " ")
+  return `“${line.length > 40 ? `${line.slice(0, 39)}…` : line}”`
+}
+
+function shortened(reason: string): string {
+  return reason.length > 140 ? `${reason.slice(0, 139)}…` : reason
+}

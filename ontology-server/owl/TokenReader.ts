@@ -1,0 +1,125 @@
+import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+
+export type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
+
+/** Expressions that people write have a depth of 5; programs reach 50. */
+export const deepest = 500
+
+const iriPattern = /<([^\s<>"{}|^`\\]*)>/y
+const wordPattern = /[^\s()[\]{},"<>=^@#]+/y
+const languagePattern = /@([A-Za-z]+(?:-[A-Za-z0-9]+)*)/y
+const signPattern = /\^\^|[<>]=|[()[\]{},=<>]/y
+
+/** Cuts functional and Manchester syntax into tokens; always stands on one token and is moved by `advance`. */
+export class TokenReader {
+  readonly text: string
+  kind: TokenKind = "end"
+  /** An IRI without its brackets, a string without quotes and escapes, a language tag without "@". */
+  value = ""
+  start = 0
+  #position = 0
+  #depth = 0
+
+  constructor(text: string) {
+    this.text = text
+    this.advance()
+  }
+
+  advance(): void {
+    const { text } = this
+    let position = this.#position
+    for (;;) {
+      const code = text.charCodeAt(position)
+      if (code === 32 || (code >= 9 && code <= 13) || code === 0xfeff) position++
+      else if (code === 35) {
+        const end = text.indexOf("\n", position)
+        position = end < 0 ? text.length : end
+      } else break
+    }
+    this.start = position
+    const first = text[position]
+    if (first === undefined) this.#set("end", "", position)
+    else if (first === '"') this.#readString(position)
+    else if (
+      !(first === "<" && this.#match(iriPattern, "iri", position)) &&
+      !(first === "@" && this.#match(languagePattern, "language", position)) &&
+      !this.#match(wordPattern, "word", position) &&
+      !this.#match(signPattern, "sign", position)
+    )
+      throw this.fault(`Unexpected ${quoted(first)}`)
+  }
+
+  isSign(sign: string): boolean {
+    return this.kind === "sign" && this.value === sign
+  }
+
+  isWord(word: string): boolean {
+    return this.kind === "word" && this.value === word
+  }
+
+  /** Passes the sign if it stands here. */
+  skip(sign: string): boolean {
+    const found = this.isSign(sign)
+    if (found) this.advance()
+    return found
+  }
+
+  expect(sign: string): void {
+    if (!this.skip(sign)) throw this.unexpected(quoted(sign))
+  }
+
+  take(kind: TokenKind, wanted: string): string {
+    if (this.kind !== kind) throw this.unexpected(wanted)
+    const { value } = this
+    this.advance()
+    return value
+  }
+
+  unexpected(wanted: string): SyntaxFault {
+    const found =
+      this.kind === "end" ? "the end of the text" : quoted(this.text.slice(this.start, this.#position))
+    return this.fault(`Expected ${wanted} instead of ${found}`)
+  }
+
+  fault(reason: string, position = this.start): SyntaxFault {
+    return SyntaxFault.at(this.text, position, reason)
+  }
+
+  /** Reads something that may hold its like; a text nested without end is refused before it fills the stack. */
+  nested<Result>(read: () => Result): Result {
+    if (++this.#depth > deepest) throw this.fault("This is nested too deeply")
+    const result = read()
+    this.#depth--
+    return result
+  }
+
+  #match(pattern: RegExp, kind: TokenKind, position: number): boolean {
+    pattern.lastIndex = position
+    const found = pattern.exec(this.text)
+    if (found) this.#set(kind, found[1] ?? found[0], pattern.lastIndex)
+    return found !== null
+  }
+
+  #readString(position: number): void {
+    const { text } = this
+    let end = position
+    do {
+      end = text.indexOf('"', end + 1)
+      if (end < 0) throw this.fault("This text has no closing quote")
+    } while (isEscaped(text, end))
+    const value = text.slice(position + 1, end)
+    this.#set("string", value.includes("\\") ? value.replace(/\\(.)/gs, "$1") : value, end + 1)
+  }
+
+  #set(kind: TokenKind, value: string, position: number): void {
+    this.kind = kind
+    this.value = value
+    this.#position = position
+  }
+}
+
+function isEscaped(text: string, position: number): boolean {
+  let backslashes = 0
+  while (text[position - backslashes - 1] === "\\") backslashes++
+  return backslashes % 2 === 1
+}

@@ -1,0 +1,160 @@
+import { kindOf, nodeKinds } from "./AxiomTable.ts"
+import { type AxiomType, axiomFields, type EntityKind, type Iri, type OwlAxiom } from "./axioms.ts"
+import type { Ontology } from "./Ontology.ts"
+import { rdfs } from "./vocabulary.ts"
+
+/** All that an ontology says about one name, in the order in which texts tell it. */
+export interface EntityBlock {
+  /** Empty for an axiom that is about no single name. Those come last, one to a block. */
+  readonly name: Iri
+  readonly kind?: EntityKind
+  readonly axioms: readonly OwlAxiom[]
+}
+
+const kindOrder: readonly EntityKind[] = [
+  "AnnotationProperty",
+  "Datatype",
+  "ObjectProperty",
+  "DataProperty",
+  "Class",
+  "NamedIndividual",
+]
+
+/** The order of axioms in a block, and which field names what they are about (in a list: its first name). */
+const subjectFields: Record<OwlAxiom["type"], string | undefined> = {
+  Declaration: "entity",
+  AnnotationAssertion: "subject",
+  ClassAssertion: "individual",
+  DatatypeDefinition: "datatype",
+  FunctionalObjectProperty: "property",
+  InverseFunctionalObjectProperty: "property",
+  TransitiveObjectProperty: "property",
+  SymmetricObjectProperty: "property",
+  AsymmetricObjectProperty: "property",
+  ReflexiveObjectProperty: "property",
+  IrreflexiveObjectProperty: "property",
+  FunctionalDataProperty: "property",
+  EquivalentClasses: "classes",
+  EquivalentObjectProperties: "properties",
+  EquivalentDataProperties: "properties",
+  SubClassOf: "subClass",
+  SubObjectPropertyOf: "subProperty",
+  SubDataPropertyOf: "subProperty",
+  SubAnnotationPropertyOf: "subProperty",
+  SubPropertyChainOf: "superProperty",
+  InverseObjectProperties: "properties",
+  ObjectPropertyDomain: "property",
+  DataPropertyDomain: "property",
+  AnnotationPropertyDomain: "property",
+  ObjectPropertyRange: "property",
+  DataPropertyRange: "property",
+  AnnotationPropertyRange: "property",
+  DisjointUnion: "class",
+  DisjointClasses: "classes",
+  DisjointObjectProperties: "properties",
+  DisjointDataProperties: "properties",
+  HasKey: "class",
+  SameIndividual: "individuals",
+  DifferentIndividuals: "individuals",
+  ObjectPropertyAssertion: "subject",
+  DataPropertyAssertion: "subject",
+  NegativeObjectPropertyAssertion: "subject",
+  NegativeDataPropertyAssertion: "subject",
+  Rule: undefined,
+}
+
+interface Place {
+  readonly rank: number
+  readonly field: number
+  /** The field by which axioms of one type are ordered within a block. */
+  readonly property: number
+  /** An axiom of more than two members is about all of them. */
+  readonly general: boolean
+}
+
+const places = new Map<number, Place>()
+for (const [type, subject] of Object.entries(subjectFields)) {
+  const fields = axiomFields[type as AxiomType].map(([name]) => name)
+  places.set(kindOf(type), {
+    rank: places.size,
+    field: subject === undefined ? -1 : fields.indexOf(subject),
+    property: subject === "subject" ? fields.indexOf("property") : -1,
+    general: type.startsWith("Disjoint") || type.startsWith("Different"),
+  })
+}
+
+/** The OWL axioms of an ontology: entities by kind and IRI, so that a text changes only where the ontology did. */
+export function* entityBlocks(ontology: Ontology): Generator<EntityBlock> {
+  const { table } = ontology
+  const { nodes } = table
+  const placeOf = (node: number) => places.get(nodes.kind(table.bare(node)))!
+
+  const subjectOf = (node: number): number => {
+    const { field, general } = placeOf(node)
+    if (field < 0) return -1
+    const subject = nodes.operand(table.bare(node), field)
+    if (nodes.kind(subject) === nodeKinds.NAME) return subject
+    if (nodes.kind(subject) !== nodeKinds.SET || (general && nodes.size(subject) > 2)) return -1
+    for (let index = 0; index < nodes.size(subject); index++)
+      if (nodes.kind(nodes.operand(subject, index)) === nodeKinds.NAME) return nodes.operand(subject, index)
+    return -1
+  }
+
+  const blocks = new Map<number, number[]>()
+  const general: number[] = []
+  for (const node of ontology.nodes()) {
+    if (!places.has(nodes.kind(table.bare(node)))) continue
+    const subject = subjectOf(node)
+    const block = blocks.get(subject)
+    if (subject < 0) general.push(node)
+    else if (block) block.push(node)
+    else blocks.set(subject, [node])
+  }
+
+  const propertyRanks = new Map<number, number>()
+  const propertyOf = (node: number): number => {
+    const { property } = placeOf(node)
+    return property < 0 ? -1 : nodes.operand(table.bare(node), property)
+  }
+  const rankProperties = () => {
+    const used = new Set<number>()
+    for (const block of blocks.values()) for (const node of block) used.add(propertyOf(node))
+    used.delete(-1)
+    const iriOf = (property: number) => JSON.stringify(table.read(property))
+    const label = table.findName(rdfs("label"))
+    const sorted = [...used].map(property => ({ property, iri: property === label ? "" : iriOf(property) }))
+    sorted.sort((one, other) => compare(one.iri, other.iri))
+    sorted.forEach(({ property }, rank) => {
+      propertyRanks.set(property, rank)
+    })
+  }
+  rankProperties()
+  const inBlock = (one: number, other: number): number =>
+    placeOf(one).rank - placeOf(other).rank ||
+    (propertyRanks.get(propertyOf(one)) ?? 0) - (propertyRanks.get(propertyOf(other)) ?? 0) ||
+    table.bare(one) - table.bare(other) ||
+    one - other
+  const read = (node: number) => table.read(node) as OwlAxiom
+
+  const sorted = [...blocks].map(([subject, axioms]) => {
+    const name = table.textAt(subject)
+    const kinds = ontology.kindsOf(name)
+    const kind = kindOrder.find(known => kinds.includes(known))
+    const order = name.startsWith("_:")
+      ? kindOrder.length + 1
+      : kind
+        ? kindOrder.indexOf(kind)
+        : kindOrder.length
+    return { name, kind, order, axioms }
+  })
+  sorted.sort((one, other) => one.order - other.order || compare(one.name, other.name))
+  for (const { name, kind, axioms } of sorted)
+    yield { name, ...(kind && { kind }), axioms: axioms.sort(inBlock).map(read) }
+
+  // Without a name to go by, these keep the order in which they came.
+  for (const node of general.sort(inBlock)) yield { name: "", axioms: [read(node)] }
+}
+
+export function compare(one: string, other: string): number {
+  return one < other ? -1 : one > other ? 1 : 0
+}

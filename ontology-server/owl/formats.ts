@@ -1,0 +1,16 @@
+/** The formats of ontology texts, by the names that requests use, with media type and usual file ending. */
+export const formats = {
+  turtle: { mediaType: "text/turtle", extension: "ttl" },
+  rdfxml: { mediaType: "application/rdf+xml", extension: "owl" },
+  ntriples: { mediaType: "application/n-triples", extension: "nt" },
+  jsonld: { mediaType: "application/ld+json", extension: "jsonld" },
+  owlxml: { mediaType: "application/owl+xml", extension: "owx" },
+  functional: { mediaType: "text/owl-functional", extension: "ofn" },
+  manchester: { mediaType: "text/owl-manchester", extension: "omn" },
+} as const
+
+export type OntologyFormat = keyof typeof formats
+
+export function isOntologyFormat(name: string): name is OntologyFormat {
+  return Object.hasOwn(formats, name)
+}

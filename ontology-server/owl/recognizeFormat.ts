@@ -1,0 +1,27 @@
+import type { OntologyFormat } from "./formats.ts"
+
+/** The format of a text by its beginning. N-Triples count as Turtle here, whose reader tells the two apart. */
+export function recognizeFormat(text: string): OntologyFormat {
+  // A head comment may be long; what follows it decides.
+  const start = text.slice(startOfContent(text)).slice(0, 100_000)
+  if (/^<(?:[?!]|[\w-]+(?::[\w-]+)?[\s/>])/.test(start)) return isOwlXml(start) ? "owlxml" : "rdfxml"
+  if (/^(?:\{\s*["}]|\[\s*(?:\{|$|\]\s*$))/.test(start)) return "jsonld"
+  if (/^(?:Prefix|Ontology)\s*\(/.test(start)) return "functional"
+  if (/^(?:Prefix|Ontology|[A-Z][A-Za-z]+):(?:\s|$)/.test(start)) return "manchester"
+  return "turtle"
+}
+
+function startOfContent(text: string): number {
+  const space = /\s*(?:#.*(?:\n|$)\s*)*/y
+  space.lastIndex = text.charCodeAt(0) === 0xfeff ? 1 : 0
+  space.test(text)
+  return space.lastIndex
+}
+
+function isOwlXml(start: string): boolean {
+  const withoutProlog = start.replace(
+    /<!--[\s\S]*?-->|<\?[\s\S]*?\?>|<!DOCTYPE[^[>]*(?:\[[\s\S]*?\]\s*)?>/g,
+    "",
+  )
+  return /^\s*<(?:[\w-]+:)?Ontology[\s>]/.test(withoutProlog)
+}

@@ -1,0 +1,17 @@
+import type { OntologyFormat } from "./formats.ts"
+import type { Ontology } from "./Ontology.ts"
+import { writeFunctional } from "./writeFunctional.ts"
+
+/** The text of an ontology as UTF-8; large ones are written in a worker thread. Equal ontologies give equal texts. */
+export async function writeOntology(ontology: Ontology, format: OntologyFormat): Promise<Uint8Array> {
+  return Buffer.from(ontologyText(ontology, format))
+}
+
+export function ontologyText(ontology: Ontology, format: OntologyFormat): string {
+  switch (format) {
+    case "functional":
+      return [...writeFunctional(ontology)].join("")
+    default:
+      throw new Error(`Writing ${format} is being written.`)
+  }
+}

@@ -1,0 +1,105 @@
+import { mkdir, rename, stat, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+
+const CLASSES = 84_000
+
+const words = {
+  adjective:
+    "anterior posterior lateral medial dorsal ventral primary secondary acute chronic cellular nuclear neural renal hepatic cardiac pulmonary muscular vascular lymphatic epithelial embryonic juvenile mature abnormal regulated".split(
+      " ",
+    ),
+  noun: "membrane cortex fiber duct gland nerve artery vein tissue cell nucleus receptor pathway process assembly complex transport binding secretion development differentiation morphology response signal junction vesicle".split(
+    " ",
+  ),
+  place:
+    "brain heart liver kidney lung stomach skin retina spleen thymus tongue larynx pancreas intestine femur tibia skull spine hand foot".split(
+      " ",
+    ),
+  verb: "contains surrounds supports produces regulates connects".split(" "),
+}
+
+/**
+ * The Turtle text of an ontology like a large biomedical one: 84,000 classes, 1.1 million triples, 35 MB, with labels,
+ * definitions, synonyms, restrictions and cross-references. Every run gives the same text.
+ */
+export function* largeOntology(classes = CLASSES): Generator<string> {
+  const random = randomNumbers(20_260_101)
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
+  const name = (index: number) => `bio:B_${String(index).padStart(7, "0")}`
+  const parent = (index: number) => name(Math.floor(index * (0.05 + random() * 0.3)))
+  const title = (index: number) =>
+    `${pick(words.adjective)} ${pick(words.noun)} of ${pick(words.place)} ${index.toString(36)}`
+
+  yield `@prefix : <http://example.org/bio.owl#> .
+@prefix bio: <http://example.org/bio/> .
+@prefix meta: <http://example.org/meta#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+@prefix xsd: <http://www.w3.org/2001/XMLSchema#> .
+
+<http://example.org/bio.owl> a owl:Ontology ;
+    owl:versionIRI <http://example.org/bio/2026/bio.owl> ;
+    rdfs:comment "A made-up ontology of the size of a real one." .
+
+${["definition", "synonym", "crossReference", "source", "group"].map(property => `meta:${property} a owl:AnnotationProperty .\n`).join("\n")}
+bio:partOf a owl:ObjectProperty , owl:TransitiveProperty ;
+    rdfs:label "part of" .
+
+bio:regulates a owl:ObjectProperty ;
+    rdfs:label "regulates" .
+
+bio:developsFrom a owl:ObjectProperty ;
+    rdfs:label "develops from" .
+`
+  const property = () => pick(["bio:partOf", "bio:partOf", "bio:regulates", "bio:developsFrom"])
+  const restriction = (index: number) =>
+    `[ a owl:Restriction ; owl:onProperty ${property()} ; owl:someValuesFrom ${parent(index)} ]`
+
+  for (let index = 0; index < classes; index++) {
+    const label = title(index)
+    const lines = [`rdfs:label "${label}"`, `meta:group "${pick(words.place)}"`]
+    let annotation = ""
+    if (random() < 0.75) {
+      const definition = `The ${label} that ${pick(words.verb)} the ${pick(words.adjective)} ${pick(words.noun)}, as seen in the ${pick(words.place)}.`
+      lines.push(`meta:definition "${definition}"`)
+      if (random() < 0.2)
+        annotation = `\n[] a owl:Axiom ;\n    owl:annotatedSource ${name(index)} ;\n    owl:annotatedProperty meta:definition ;\n    owl:annotatedTarget "${definition}" ;\n    meta:source "BOOK:${index}" .\n`
+    }
+    for (let count = Math.floor(random() * 4); count > 0; count--)
+      lines.push(`meta:synonym "${pick(words.place)} ${pick(words.noun)} ${(index * 7 + count).toString(36)}"`)
+    for (let count = Math.floor(random() * 5); count > 0; count--)
+      lines.push(`meta:crossReference "${pick(["MESH", "ICD", "UMLS"])}:${index * 5 + count}"`)
+    if (index > 0) lines.push(`rdfs:subClassOf ${parent(index)}`)
+    if (index > 0 && random() < 0.3) lines.push(`rdfs:subClassOf ${parent(index)}`)
+    if (index > 9 && random() < 0.5) lines.push(`rdfs:subClassOf ${restriction(index)}`)
+    if (index > 9 && random() < 0.12)
+      lines.push(
+        `owl:equivalentClass [ a owl:Class ; owl:intersectionOf ( ${parent(index)} ${restriction(index)} ) ]`,
+      )
+    yield `\n${name(index)} a owl:Class ;\n    ${lines.join(" ;\n    ")} .\n${annotation}`
+  }
+}
+
+/** The same ontology as a file in the system's temporary folder, written on first use. */
+export async function largeOntologyFile(): Promise<string> {
+  const folder = join(tmpdir(), "kelvarin-bench")
+  const file = join(folder, "large-1.ttl")
+  if (await stat(file).catch(() => undefined)) return file
+  await mkdir(folder, { recursive: true })
+  await writeFile(`${file}.part`, [...largeOntology()].join(""))
+  await rename(`${file}.part`, file)
+  return file
+}
+
+/** Numbers from 0 to 1 that are the same in every run (mulberry32). */
+function randomNumbers(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
+  }
+}
