@@ -106,9 +106,9 @@ export class AppendLog<Head extends object, Body extends object> {
     }
   }
 
-  /** Waits for everything that was appended. */
+  /** Waits until nothing is on its way to the disk. */
   async settled(): Promise<void> {
-    await this.#flushing
+    while (this.#flushing) await this.#flushing
   }
 
   async #flush(): Promise<void> {

@@ -1,37 +1,35 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangeSet, LogRecord } from "./ChangeSet.ts"
+import type { ChangeSet, LogRecord, Refusal } from "./ChangeSet.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
   readonly set: ChangeSet
   /** New at every apply, undo and redo. */
-  auditId: string
-  applied: boolean
-  /** The axioms it added and removed: in memory until they are on disk. */
-  content: AxiomChanges | BodyPosition
+  readonly auditId: string
+  /** The numbers of the parts that are undone at present. */
+  readonly undone: ReadonlySet<number>
+  /** The axioms that each part added and removed: where they lie in the log, or themselves. */
+  readonly content: BodyPosition | readonly AxiomChanges[]
 }
 
-export type HistoryStep = Exclude<LogRecord, { readonly type: "saved" }>
+export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" }>
+export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
+
+/** How a request to undo or redo ended. */
+export type StepAnswer = { readonly auditId: string } | { readonly refusal: Refusal }
+
+const keptAnswers = 1_000
 
 /**
  * Every change set of an ontology, and which of them the next undo and the next redo take.
- * Knows nothing of axioms: it only follows the steps of the change log.
+ * Knows nothing of axioms: it only follows the records of the change log.
  */
 export class ChangeHistory {
-  readonly #entries = new Map<string, HistoryEntry>()
-  readonly #undoable: HistoryEntry[] = []
-  #redoable: HistoryEntry[] = []
-
-  /** Oldest first; the last one is the next to undo. */
-  get undoable(): readonly HistoryEntry[] {
-    return this.#undoable
-  }
-
-  /** The last one is the next to redo. */
-  get redoable(): readonly HistoryEntry[] {
-    return this.#redoable
-  }
+  #entries = new Map<string, HistoryEntry>()
+  #undoable: string[] = []
+  #redoable: string[] = []
+  readonly #answers = new Map<string, StepAnswer>()
 
   /** All of them, in the order in which they were made. */
   get entries(): Iterable<HistoryEntry> {
@@ -42,40 +40,94 @@ export class ChangeHistory {
     return this.#entries.get(id)
   }
 
-  /** Follows a step and returns the way back, for when it does not reach the disk. */
-  follow(step: HistoryStep, content: HistoryEntry["content"]): () => void {
-    return step.type === "change" ? this.#add(step, content) : this.#move(step)
+  /** What the next undos take, the next one first. */
+  nextUndos(count: number): HistoryEntry[] {
+    return this.#last(this.#undoable, count)
   }
 
-  #add({ type: _, auditId, ...set }: HistoryStep & { type: "change" }, content: HistoryEntry["content"]) {
-    const entry: HistoryEntry = { set, auditId, applied: true, content }
-    const redoable = this.#redoable
-    this.#entries.set(set.id, entry)
-    this.#undoable.push(entry)
-    this.#redoable = []
+  nextRedos(count: number): HistoryEntry[] {
+    return this.#last(this.#redoable, count)
+  }
+
+  /** Change sets in force that came after this one, or came back after it. */
+  appliedAfter({ set }: HistoryEntry): HistoryEntry[] {
+    return this.#existing(this.#undoable.slice(this.#undoable.lastIndexOf(set.id) + 1))
+  }
+
+  /** What a request with this id was answered. */
+  answer(opId: string): StepAnswer | undefined {
+    return this.#answers.get(opId)
+  }
+
+  follow(record: HistoryRecord, content: HistoryEntry["content"]): void {
+    if (record.type === "refused") this.#remember(record.opId, { refusal: record.refusal })
+    else if (record.type === "change") {
+      const { type: _, auditId, ...set } = record
+      this.#entries.set(set.id, { set, auditId, undone: new Set(), content })
+      this.#undoable.push(set.id)
+      this.#redoable = []
+    } else {
+      this.#move(record)
+      if (record.opId) this.#remember(record.opId, { auditId: record.auditId })
+    }
+  }
+
+  /** The content of a change set has reached the disk. */
+  locate(id: string, content: BodyPosition): void {
+    const entry = this.#entries.get(id)
+    if (entry) this.#entries.set(id, { ...entry, content })
+  }
+
+  /** The way back to how things are now, for when the next step does not reach the disk. */
+  remember(id: string): () => void {
+    const entry = this.#entries.get(id)
+    const undoable = [...this.#undoable]
+    const redoable = [...this.#redoable]
     return () => {
-      this.#entries.delete(set.id)
-      this.#undoable.pop()
+      if (entry) this.#entries.set(id, entry)
+      else this.#entries.delete(id)
+      this.#undoable = undoable
       this.#redoable = redoable
     }
   }
 
-  #move({ type, id, auditId }: Exclude<HistoryStep, { type: "change" }>) {
+  #move({ type, id, auditId, parts }: Exclude<HistoryStep, { type: "change" }>): void {
     const entry = this.#entries.get(id)
     // Its line in the log was damaged.
-    if (!entry) return () => {}
-    const { applied, auditId: lastAuditId } = entry
-    const [from, to] = type === "undo" ? [this.#undoable, this.#redoable] : [this.#redoable, this.#undoable]
-    const place = from.lastIndexOf(entry)
-    if (place >= 0) from.splice(place, 1)
-    to.push(entry)
-    entry.applied = type === "redo"
-    entry.auditId = auditId
-    return () => {
-      entry.applied = applied
-      entry.auditId = lastAuditId
-      to.pop()
-      if (place >= 0) from.splice(place, 0, entry)
+    if (!entry) return
+    const undone = new Set(entry.undone)
+    for (const part of parts) {
+      if (type === "undo") undone.add(part)
+      else undone.delete(part)
+    }
+    this.#entries.set(id, { ...entry, auditId, undone })
+    if (type === "undo") {
+      if (undone.size === entry.set.parts.length) take(this.#undoable, id)
+      take(this.#redoable, id)
+      this.#redoable.push(id)
+    } else {
+      if (undone.size === 0) take(this.#redoable, id)
+      take(this.#undoable, id)
+      this.#undoable.push(id)
     }
   }
+
+  #remember(opId: string, answer: StepAnswer): void {
+    this.#answers.set(opId, answer)
+    const [oldest] = this.#answers.keys()
+    if (this.#answers.size > keptAnswers && oldest !== undefined) this.#answers.delete(oldest)
+  }
+
+  #last(ids: readonly string[], count: number): HistoryEntry[] {
+    return count > 0 ? this.#existing(ids.slice(-count).reverse()) : []
+  }
+
+  #existing(ids: readonly string[]): HistoryEntry[] {
+    return ids.map(id => this.#entries.get(id)).filter(entry => entry !== undefined)
+  }
+}
+
+function take(ids: string[], id: string): void {
+  const place = ids.lastIndexOf(id)
+  if (place >= 0) ids.splice(place, 1)
 }

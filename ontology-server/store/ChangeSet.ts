@@ -1,4 +1,4 @@
-import type { Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 
 /** What the user did, as change notes, feeds and histories tell it; only the fields that apply. */
 export interface RecordedOperation {
@@ -6,44 +6,72 @@ export interface RecordedOperation {
   readonly operationData: Readonly<Record<string, unknown>>
 }
 
-/** One edit, of whatever kind: applied as a whole, undone as a whole. */
+/** The smallest piece that is undone as a whole: one edit of those that were sent together. */
+export interface ChangePart {
+  /** For the user: "Create class Pizza". */
+  readonly label: string
+  readonly operations: readonly RecordedOperation[]
+}
+
+/** What was changed by one request, of whatever kind. */
 export interface ChangeSet {
   readonly id: string
   readonly time: string
   readonly user: { readonly id: string; readonly name: string }
-  /** For the user: "Create class Pizza". */
   readonly label: string
   /** Where it was made: "Editor", "Code View" … */
   readonly source: string
   readonly entityIri?: Iri
   readonly entityLabel?: string
-  readonly operations: readonly RecordedOperation[]
-  /** Axioms added and removed. */
-  readonly changeCount: number
+  readonly parts: readonly ChangePart[]
+}
+
+/** A part with the axioms that it adds and removes. */
+export interface Edit extends ChangePart {
+  readonly changes: AxiomChanges
 }
 
 /** What whoever makes an edit says about it. */
-export interface ChangeNote {
+export interface ChangeOrigin {
   readonly user: { readonly id: string; readonly name: string }
-  readonly label: string
-  readonly operations: readonly RecordedOperation[]
   readonly entityIri?: Iri
+  readonly entityLabel?: string
   /** "Editor" when left out. */
   readonly source?: string
   /** When the change set has an id already; else it gets a new one. */
   readonly id?: string
 }
 
-/** A line of an ontology's change log. Each of the first three carries the axioms that it added and removed. */
+export interface ChangeNote extends ChangeOrigin, ChangePart {}
+
+/** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
 export type LogRecord =
   | ({ readonly type: "change"; readonly auditId: string } & ChangeSet)
   | {
       readonly type: "undo" | "redo"
+      /** Of the change set. */
       readonly id: string
       readonly auditId: string
       readonly time: string
       readonly user: ChangeSet["user"]
+      /** The numbers of the parts that were undone or redone. */
+      readonly parts: readonly number[]
+      /** Of the request: a repeated one gets the first result. */
       readonly opId?: string
     }
+  /** A request that was refused: the same request gets the same answer again. */
+  | { readonly type: "refused"; readonly opId: string; readonly refusal: Refusal; readonly time: string }
   /** The stored file holds everything up to the step with this audit id. */
   | { readonly type: "saved"; readonly auditId: string; readonly time: string }
+
+export interface Refusal {
+  readonly status: number
+  readonly text: string
+  readonly extra: Readonly<Record<string, unknown>>
+}
+
+export function labelOfParts(parts: readonly ChangePart[]): string {
+  const [first] = parts
+  if (!first) return ""
+  return parts.length === 1 ? first.label : `${first.label} and ${parts.length - 1} more`
+}

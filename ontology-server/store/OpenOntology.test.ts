@@ -32,7 +32,7 @@ test("edits come back after a restart, with what they left unsaved", async () =>
   const again = await restore(pizza)
   expect([...again.ontology.axioms()]).toEqual([food])
   expect(again).toMatchObject({ sourceVersion: 2, unsavedCount: 1, updatedAt: open.updatedAt })
-  expect(again.history.undoable.map(entry => entry.set.id)).toEqual([first])
+  expect(again.history.nextUndos(9).map(entry => entry.set.id)).toEqual([first])
   await again.commit({ added: [pizza], removed: [food] }, note)
   expect(again.unsavedCount).toBe(0)
 })

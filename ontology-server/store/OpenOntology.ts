@@ -1,33 +1,64 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { AppendLog, type LogEntry } from "./AppendLog.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
-import { ChangeHistory, type HistoryEntry, type HistoryStep } from "./ChangeHistory.ts"
-import type { ChangeNote, ChangeSet, LogRecord } from "./ChangeSet.ts"
+import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
+import {
+  type ChangeNote,
+  type ChangeOrigin,
+  type ChangePart,
+  type ChangeSet,
+  type Edit,
+  type LogRecord,
+  labelOfParts,
+  type Refusal,
+} from "./ChangeSet.ts"
+import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { UnsavedChanges } from "./UnsavedChanges.ts"
 
 /** Told of every change of the axioms right after it was made, before anybody else runs. */
 export type ChangeListener = (changes: AxiomChanges) => void
 
+export interface StepRequest {
+  readonly user: ChangeSet["user"]
+  readonly opId?: string
+  /** What came after the change set, when it is not the next one anyway. */
+  readonly later?: readonly AxiomChanges[]
+  /** Leaves out the parts that cannot be undone or redone; else nothing is done when there is one. */
+  readonly partly?: boolean
+  readonly dryRun?: boolean
+}
+
+export interface StepResult {
+  readonly done: readonly ChangePart[]
+  readonly skipped: readonly { readonly part: ChangePart; readonly reason: string }[]
+  /** Missing when nothing was changed. */
+  readonly auditId?: string
+}
+
+type Content = readonly AxiomChanges[]
+
 /**
  * An ontology in memory: its stored file and the edits since. Every edit of any kind goes through `commit`,
- * `undo` or `redo`, and is on disk before it is answered.
+ * `commitAll` or `step`, and is on disk before it is answered.
  */
 export class OpenOntology {
   readonly file: StoredFile
   readonly ontology: Ontology
   readonly history = new ChangeHistory()
-  readonly #log: AppendLog<LogRecord, AxiomChanges>
+  readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
   #steps = 0
-  #updatedAt = ""
-  /** What the stored file lacks, and the change sets that made the difference. */
-  #unsaved = new AxiomDifference()
-  #unsavedSets = new Set<string>()
+  #lastStep = { auditId: "", time: "" }
+  #unsaved = new UnsavedChanges()
+  /** What the save that is being written covers. */
+  #beingSaved: UnsavedChanges | undefined
+  #lastSave: Promise<unknown> = Promise.resolve()
 
-  private constructor(file: StoredFile, ontology: Ontology, log: AppendLog<LogRecord, AxiomChanges>) {
+  private constructor(file: StoredFile, ontology: Ontology, log: AppendLog<LogRecord, Content>) {
     this.file = file
     this.ontology = ontology
     this.#log = log
@@ -35,7 +66,7 @@ export class OpenOntology {
 
   /** Takes what the stored file holds and brings back the edits since, with the whole history. */
   static async restore(file: StoredFile, ontology: Ontology): Promise<OpenOntology> {
-    const { log, entries } = await AppendLog.open<LogRecord, AxiomChanges>(join(file.folder, "changes.log"))
+    const { log, entries } = await AppendLog.open<LogRecord, Content>(join(file.folder, "changes.log"))
     const open = new OpenOntology(file, ontology, log)
     await open.#replay(entries)
     return open
@@ -46,17 +77,21 @@ export class OpenOntology {
     let savedTo = ""
     for (const { head, body } of entries) {
       if (head.type === "saved") savedTo = head.auditId
-      else steps.push({ head, body })
+      else {
+        this.history.follow(head, body)
+        if (head.type !== "refused") steps.push({ head, body })
+      }
     }
-    for (const { head, body } of steps) this.history.follow(head, body)
     this.#steps = steps.length
-    this.#updatedAt = steps.at(-1)?.head.time ?? ""
-    // Steps that the file holds already change nothing, so that it does no harm to make too many again.
+    this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
+    // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const unsaved = steps.slice(steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1)
     let next = 0
-    for await (const changes of this.#log.readBodies(unsaved)) {
-      this.#unsaved.follow(this.#apply(changes))
-      this.#noteUnsaved(unsaved[next++]!.head.id)
+    for await (const content of this.#log.readBodies(unsaved)) {
+      this.#unsaved.follow(
+        unsaved[next++]!.head.id,
+        content.map(changes => this.#apply(changes)),
+      )
     }
   }
 
@@ -71,12 +106,12 @@ export class OpenOntology {
 
   /** When the ontology was last changed; empty when it never was. */
   get updatedAt(): string {
-    return this.#updatedAt
+    return this.#lastStep.time
   }
 
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
-    return this.#unsaved.size === 0 ? 0 : Math.max(1, this.#unsavedSets.size)
+    return this.#unsaved.count + (this.#beingSaved?.count ?? 0)
   }
 
   onChange(listener: ChangeListener): () => void {
@@ -88,23 +123,141 @@ export class OpenOntology {
    * Makes one edit and answers when it is on disk, with the id of its change set; undefined when it changes
    * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between.
    */
-  async commit(changes: AxiomChanges, note: ChangeNote): Promise<string | undefined> {
-    const applied = this.#apply(changes)
-    const changeCount = applied.added.length + applied.removed.length
-    if (changeCount === 0) return undefined
-    const { user, label, operations, entityIri, source = "Editor", id = randomUUID() } = note
+  commit(changes: AxiomChanges, { label, operations, ...origin }: ChangeNote): Promise<string | undefined> {
+    return this.commitAll([{ changes, label, operations }], origin)
+  }
+
+  /**
+   * Several edits as one change set. Each is asked for when the one before it is made, so that it can build on
+   * that; when one throws, none is made.
+   */
+  async commitAll(
+    edits: Iterable<Edit>,
+    origin: ChangeOrigin & { readonly label?: string },
+  ): Promise<string | undefined> {
+    const parts: ChangePart[] = []
+    const content: AxiomChanges[] = []
+    try {
+      for (const { changes, label, operations } of edits) {
+        const made = this.#apply(changes)
+        if (isNothing(made)) continue
+        parts.push({ label, operations })
+        content.push(made)
+      }
+    } catch (error) {
+      this.#takeBack(content)
+      throw error
+    }
+    if (content.length === 0 || isNothing(inTotal(content))) return undefined
+    const { user, entityIri, entityLabel, source = "Editor", id = randomUUID() } = origin
     const set: ChangeSet = {
       id,
       time: new Date().toISOString(),
       user: { id: user.id, name: user.name },
-      label,
+      label: origin.label ?? labelOfParts(parts),
       source,
       ...(entityIri !== undefined && { entityIri }),
-      operations,
-      changeCount,
+      ...(entityLabel !== undefined && { entityLabel }),
+      parts,
     }
-    await this.#store({ type: "change", auditId: randomUUID(), ...set }, applied)
+    await this.#store({ type: "change", auditId: randomUUID(), ...set }, content)
     return id
+  }
+
+  /**
+   * Undoes or redoes a change set whose content is at hand (see `contentOf`). What cannot be taken back exactly,
+   * because later changes build on it, is skipped.
+   */
+  async step(
+    type: "undo" | "redo",
+    { set, undone }: HistoryEntry,
+    content: Content,
+    { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
+    nameOf: (iri: Iri) => string,
+  ): Promise<StepResult> {
+    const since = new LaterChanges()
+    for (const changes of later) since.include(changes)
+    const made: AxiomChanges[] = []
+    const numbers: number[] = []
+    const skipped: { part: ChangePart; reason: string }[] = []
+    const order = set.parts
+      .map((_, number) => number)
+      .filter(number => undone.has(number) === (type === "redo"))
+    if (type === "undo") order.reverse()
+    for (const number of order) {
+      const changes = type === "undo" ? opposite(content[number]!) : content[number]!
+      const reason = obstacleTo(changes, this.ontology, since, nameOf)
+      if (reason === undefined) {
+        made.push(this.#apply(changes))
+        numbers.push(number)
+      } else {
+        skipped.push({ part: set.parts[number]!, reason })
+        // Whatever else of this change set builds on it has to stay as it is too.
+        since.include(opposite(changes))
+      }
+    }
+    const done = numbers.map(number => set.parts[number]!)
+    if (dryRun || made.length === 0 || (skipped.length > 0 && !partly)) {
+      this.#takeBack(made)
+      return { done: dryRun ? done : [], skipped }
+    }
+    const auditId = randomUUID()
+    const time = new Date().toISOString()
+    const by = { id: user.id, name: user.name }
+    await this.#store(
+      { type, id: set.id, auditId, time, user: by, parts: numbers, ...(opId && { opId }) },
+      made,
+    )
+    return { done, skipped, auditId }
+  }
+
+  /** Keeps the refusal of a request, so that the same request gets it again. */
+  async refuse(opId: string, refusal: Refusal): Promise<void> {
+    const record: HistoryRecord = { type: "refused", opId, refusal, time: new Date().toISOString() }
+    await this.#log.append(record, undefined, () => {})
+    this.history.follow(record, [])
+  }
+
+  /** The axioms that each part of a change set added and removed. */
+  async contentOf({ content }: HistoryEntry): Promise<Content> {
+    return "offset" in content ? this.#log.readBody(content) : content
+  }
+
+  /**
+   * Brings the stored file up to date; false when it is already. `write` has to take the ontology as it is when
+   * it is called: edits go on meanwhile, and count as unsaved.
+   */
+  save(write: (open: OpenOntology) => Promise<void>): Promise<boolean> {
+    const save = this.#lastSave.then(() => this.#save(write))
+    this.#lastSave = save.catch(() => {})
+    return save
+  }
+
+  async #save(write: (open: OpenOntology) => Promise<void>): Promise<boolean> {
+    // The file must not hold an edit that the log then fails to keep.
+    await this.#log.settled()
+    if (this.#unsaved.count === 0) return false
+    const { auditId } = this.#lastStep
+    const saved = this.#unsaved
+    this.#beingSaved = saved
+    this.#unsaved = new UnsavedChanges()
+    try {
+      await write(this)
+    } catch (error) {
+      saved.join(this.#unsaved)
+      this.#unsaved = saved
+      throw error
+    } finally {
+      this.#beingSaved = undefined
+    }
+    // Should this not be kept, the next start finds that the file holds these steps already.
+    await this.#log.append({ type: "saved", auditId, time: new Date().toISOString() }, undefined, () => {})
+    return true
+  }
+
+  /** Waits until everything that was changed is on disk. */
+  async settled(): Promise<void> {
+    await this.#log.settled()
   }
 
   /** What is both removed and added stays as it is. */
@@ -117,46 +270,46 @@ export class OpenOntology {
     return this.#tell({ added: added.filter(isChange), removed: removed.filter(isChange) })
   }
 
+  #takeBack(made: Content): void {
+    for (const changes of made.toReversed()) this.#apply(opposite(changes))
+  }
+
   #tell(changes: AxiomChanges): AxiomChanges {
-    if (changes.added.length + changes.removed.length > 0)
-      for (const listener of this.#listeners) listener(changes)
+    if (!isNothing(changes)) for (const listener of this.#listeners) listener(changes)
     return changes
   }
 
   /** Writes down a step whose changes are made already; they are taken back when the disk refuses. */
-  async #store(step: HistoryStep, changes: AxiomChanges): Promise<void> {
-    const forget = this.history.follow(step, changes)
-    const updatedAt = this.#updatedAt
-    this.#unsaved.follow(changes)
-    this.#noteUnsaved(step.id)
+  async #store(step: HistoryStep, content: Content): Promise<void> {
+    const restoreHistory = this.history.remember(step.id)
+    const lastStep = this.#lastStep
+    this.history.follow(step, content)
+    this.#unsaved.follow(step.id, content)
     this.#steps++
-    this.#updatedAt = step.time
-    const position = await this.#log.append(step, changes, () => {
-      const back = this.#apply(opposite(changes))
-      this.#unsaved.follow(back)
-      this.#noteUnsaved(step.id)
+    this.#lastStep = step
+    const position = await this.#log.append(step, content, () => {
+      this.#takeBack(content)
+      this.#unsaved.follow(step.id, content.toReversed().map(opposite))
       this.#steps--
-      this.#updatedAt = updatedAt
-      forget()
+      this.#lastStep = lastStep
+      restoreHistory()
     })
-    if (step.type === "change") this.history.get(step.id)!.content = position
-  }
-
-  /** An edit that is undone again, before the next save, is none. */
-  #noteUnsaved(changeSetId: string): void {
-    if (!this.#unsavedSets.delete(changeSetId)) this.#unsavedSets.add(changeSetId)
-  }
-
-  async contentOf({ content }: HistoryEntry): Promise<AxiomChanges> {
-    return "offset" in content ? this.#log.readBody(content) : content
-  }
-
-  /** Waits until everything that was changed is on disk. */
-  async settled(): Promise<void> {
-    await this.#log.settled()
+    if (step.type === "change") this.history.locate(step.id, position)
   }
 }
 
-export function opposite({ added, removed }: AxiomChanges): AxiomChanges {
+function opposite({ added, removed }: AxiomChanges): AxiomChanges {
   return { added: removed, removed: added }
+}
+
+function isNothing({ added, removed }: AxiomChanges): boolean {
+  return added.length === 0 && removed.length === 0
+}
+
+function inTotal(content: Content): AxiomChanges {
+  const [only, ...others] = content
+  if (only && others.length === 0) return only
+  const total = new AxiomDifference()
+  for (const changes of content) total.follow(changes)
+  return { added: [...total.added], removed: [...total.removed] }
 }
