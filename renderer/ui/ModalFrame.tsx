@@ -6,6 +6,8 @@ import { IconButton } from "./IconButton.tsx"
 
 export interface ModalFrameProps {
   readonly title: ReactNode
+  /** The dialog's accessible name, when it is not the title. */
+  readonly label?: string | undefined
   readonly subtitle?: ReactNode
   readonly icon?: ReactNode
   readonly onClose: () => void
@@ -33,6 +35,7 @@ const openLayers: symbol[] = []
 /** The frame of every dialog. Draw it only while the dialog is open. */
 export function ModalFrame({
   title,
+  label,
   subtitle,
   icon,
   onClose,
@@ -106,7 +109,8 @@ export function ModalFrame({
         }}
         role={role}
         aria-modal
-        aria-labelledby={titleId}
+        aria-label={label}
+        aria-labelledby={label ? undefined : titleId}
         tabIndex={-1}
         className={classNames(
           "flex max-h-full max-w-full flex-col overflow-hidden rounded-lg border border-line-strong bg-raised shadow-raised outline-none",

@@ -1,0 +1,64 @@
+import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import type { UserIdentity } from "../core/hostEnvironment.ts"
+
+export type ChangeSetDirection = "UNDO" | "REDO"
+
+/** What undoing or redoing one change set did, or would do in a dry run. */
+export interface ChangeSetStepResult {
+  readonly success: boolean
+  readonly alreadyReverted: boolean
+  readonly dryRun: boolean
+  readonly direction: ChangeSetDirection
+  readonly applied: readonly { readonly label?: string }[]
+  readonly skipped: readonly { readonly reason?: string }[]
+  readonly auditId: string | null
+  readonly message: string | null
+  readonly error: string | null
+  /** The HTTP status; absent when no answer came. */
+  readonly status?: number
+}
+
+/** Undoes or redoes one change set wherever it stands in the history. Never rejects. */
+export async function runChangeSetStep(
+  projectId: string,
+  changeSetId: string,
+  direction: ChangeSetDirection,
+  dryRun: boolean,
+  identity: UserIdentity,
+): Promise<ChangeSetStepResult> {
+  const step = direction === "UNDO" ? "undo" : "redo"
+  const url = `/api/ontology/${encodeURIComponent(projectId)}/change-sets/${encodeURIComponent(changeSetId)}/${step}?dryRun=${dryRun}`
+  const { userId, username } = identity
+  try {
+    const answer = await apiClient.post(url, { userId, username })
+    return { ...readStep(answer, direction, dryRun), status: 200 }
+  } catch (error) {
+    console.error(`[changeSetService] ${step} failed:`, error)
+    return changeSetFailure(error, direction, dryRun)
+  }
+}
+
+function readStep(answer: unknown, direction: ChangeSetDirection, dryRun: boolean): ChangeSetStepResult {
+  const step = unwrapData<Partial<ChangeSetStepResult>>(answer)
+  return {
+    success: step.success !== false,
+    alreadyReverted: step.alreadyReverted === true,
+    dryRun: step.dryRun ?? dryRun,
+    direction: step.direction ?? direction,
+    applied: step.applied ?? [],
+    skipped: step.skipped ?? [],
+    auditId: step.auditId ?? null,
+    message: step.message ?? null,
+    error: step.error ?? null,
+  }
+}
+
+export function changeSetFailure(
+  error: unknown,
+  direction: ChangeSetDirection,
+  dryRun: boolean,
+): ChangeSetStepResult {
+  const { status, data } = error instanceof ApiError ? error : {}
+  const step = readStep(data, direction, dryRun)
+  return { ...step, success: false, status, error: step.error ?? "Request failed" }
+}

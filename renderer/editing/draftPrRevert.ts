@@ -1,0 +1,86 @@
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+
+/** Taking a merged pull request out of the shared ontology as a whole, and putting it in again. */
+
+export type DraftPrRevertMode = "revert" | "reapply"
+
+/** One change set of a pull request and what reverting or applying it again would do. */
+export interface DraftPrChangeSet {
+  readonly alreadyUndone?: boolean
+  /** False when it cannot be taken back; `reasons` says why. */
+  readonly canRevert?: boolean
+  readonly reasons?: readonly string[]
+  readonly items?: readonly { readonly label?: string }[]
+}
+
+export interface DraftPrRevertResult {
+  readonly ok: boolean
+  readonly message: string
+  readonly changeSets: readonly DraftPrChangeSet[]
+}
+
+/** Tells what would change, without changing it. Never rejects. */
+export function previewDraftPrRevert(
+  projectId: string,
+  prId: string,
+  mode: DraftPrRevertMode = "revert",
+): Promise<DraftPrRevertResult> {
+  return send(`${revertUrl(projectId, prId, mode)}?dryRun=true`, {}, "Preview ready")
+}
+
+/** Never rejects. */
+export function runDraftPrRevert(
+  projectId: string,
+  prId: string,
+  reason: string,
+  mode: DraftPrRevertMode = "revert",
+): Promise<DraftPrRevertResult> {
+  const done = mode === "reapply" ? "Applied again" : "Reverted"
+  return send(revertUrl(projectId, prId, mode), { reason: reason.trim() }, done)
+}
+
+function revertUrl(projectId: string, prId: string, mode: DraftPrRevertMode): string {
+  return `/api/ontology/${encodeURIComponent(projectId)}/draft-prs/${encodeURIComponent(prId)}/${mode}`
+}
+
+async function send(url: string, body: { reason?: string }, done: string): Promise<DraftPrRevertResult> {
+  try {
+    const answer = await apiClient.post<Partial<DraftPrRevertResult> | undefined>(url, {
+      ...resolveUserIdentity(),
+      ...body,
+    })
+    return { ok: true, message: answer?.message || done, changeSets: answer?.changeSets ?? [] }
+  } catch (error) {
+    return draftPrFailure(error)
+  }
+}
+
+export function draftPrFailure(error: unknown): DraftPrRevertResult {
+  const data = error instanceof ApiError && typeof error.data === "object" ? error.data : undefined
+  const body: Partial<DraftPrRevertResult> & { error?: string } = data ?? {}
+  const message = body.error || body.message || (error instanceof Error && error.message) || "Request failed"
+  return { ok: false, message, changeSets: body.changeSets ?? [] }
+}
+
+/** What is left to do, what is done already and what stands in the way. */
+export function summarizeChangeSets(changeSets: readonly DraftPrChangeSet[]): {
+  readonly changes: readonly { readonly label: string; readonly count: number }[]
+  readonly blocked: readonly string[]
+  readonly alreadyUndone: number
+} {
+  const counts = new Map<string, number>()
+  const blocked = new Set<string>()
+  for (const { alreadyUndone, canRevert, reasons = [], items = [] } of changeSets) {
+    if (canRevert === false) {
+      for (const reason of reasons.length > 0 ? reasons : ["unknown reason"]) blocked.add(reason)
+    } else if (!alreadyUndone) {
+      for (const { label = "Change" } of items) counts.set(label, (counts.get(label) ?? 0) + 1)
+    }
+  }
+  return {
+    changes: Array.from(counts, ([label, count]) => ({ label, count })),
+    blocked: [...blocked],
+    alreadyUndone: changeSets.filter(changeSet => changeSet.alreadyUndone).length,
+  }
+}
