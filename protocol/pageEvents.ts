@@ -1,4 +1,5 @@
 import type {
+  FocusFilePayload,
   ImportQueueFigures,
   ImportQueueStatus,
   ImportStatusRecord,
@@ -38,6 +39,8 @@ export interface PageEvents {
   "kelvarin:signed-out": undefined
   /** A local file was made through the desktop's save dialog and is to be opened. */
   "desktop:file-opened": OntologyFilePayload
+  /** A local file that the page has open is to come to the front. */
+  "desktop:focus-file": FocusFilePayload
   "navigate-desktop-download": undefined
   "navigate-feedback": FeedbackRoute
 }

@@ -1,3 +1,5 @@
+import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../apiClient.ts"
+import { localStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import type { Session, WorkspaceGrant } from "../session.ts"
 import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
@@ -5,6 +7,8 @@ import { forgetLastOpened } from "./applyRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
 import type { RouterActions } from "./useRouter.ts"
+
+export type AppActions = ReturnType<typeof createAppActions>
 
 /** The ways between the screens that the screens themselves offer. */
 export function createAppActions(
@@ -32,6 +36,24 @@ export function createAppActions(
 
     openEditorWithoutFile(): void {
       store.setState({ selectedFileId: EDITOR_WITHOUT_FILE, selectedFileName: "" })
+    },
+
+    async handleDeploymentSelected(deploymentType: DeploymentType): Promise<void> {
+      console.log("[App] Deployment selected:", deploymentType)
+      store.setState({ deploymentType })
+      localStore.set("deploymentType", deploymentType)
+      updateBaseUrl(deploymentType)
+      window.vscode?.postMessage({
+        type: "setApiBaseUrl",
+        url: resolveGatewayUrl(deploymentType),
+        deploymentType,
+      })
+      const { user, updateUserRole } = session.getState()
+      if (!user) return
+      // The choice stays; the role follows at the next sign-in.
+      await updateUserRole(deploymentType).catch(error =>
+        console.error("[App] Failed to update user role:", error),
+      )
     },
 
     async handleWorkspaceSelected(grant: WorkspaceGrant): Promise<void> {

@@ -21,14 +21,19 @@ const STEP_DURATION = 100
 /**
  * Keeps the browser's address and history in step with the application: shows the current route in the
  * address, and hands back the routes that the user reaches by an address, a reload or a step back.
+ * Until the application is ready it has no place of its own, and the address keeps the one it was opened with.
  */
-export function useRouter(currentRoute: AppRoute, onRouteChange: RouteListener): RouterActions {
+export function useRouter(
+  currentRoute: AppRoute,
+  onRouteChange: RouteListener,
+  isReady = true,
+): RouterActions {
   const [router] = useState(() => new Router(currentRoute, onRouteChange))
   router.currentRoute = currentRoute
   router.onRouteChange = onRouteChange
-  // The route is what the effect follows, though the router reads it from its own field.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => router.follow(), [router, currentRoute])
+  useEffect(() => {
+    if (isReady) router.follow()
+  })
   useEffect(() => {
     window.addEventListener("popstate", router.onPopState)
     return () => window.removeEventListener("popstate", router.onPopState)
@@ -66,6 +71,7 @@ class Router implements RouterActions {
     sessionStore.remove(HISTORY_KEY)
   }
 
+  /** Runs after every rendering and does nothing while the address is right. */
   follow(): void {
     if (!this.#hasStarted) {
       this.#hasStarted = true

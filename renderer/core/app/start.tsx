@@ -1,0 +1,31 @@
+import { Suspense } from "react"
+import { createRoot } from "react-dom/client"
+import "../../editing/textFields.ts"
+import { AuthProvider } from "../AuthContext.tsx"
+import { disableServiceWorkers } from "../disableServiceWorkers.ts"
+import { EntityPreferencesProvider } from "../entityPreferences.tsx"
+import { ThemeProvider } from "../ThemeProvider.tsx"
+import { AppContent } from "./AppContent.tsx"
+import { ErrorBoundary } from "./ErrorBoundary.tsx"
+import { publishPluginGlobals } from "./pluginGlobals.ts"
+import { UnseenToasts } from "./UnseenToasts.tsx"
+
+/** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
+export function startPage(root: Element): void {
+  disableServiceWorkers()
+  publishPluginGlobals()
+  createRoot(root).render(
+    <ThemeProvider>
+      <ErrorBoundary>
+        <AuthProvider>
+          <EntityPreferencesProvider>
+            <Suspense fallback={null}>
+              <AppContent />
+            </Suspense>
+          </EntityPreferencesProvider>
+        </AuthProvider>
+      </ErrorBoundary>
+      <UnseenToasts />
+    </ThemeProvider>,
+  )
+}

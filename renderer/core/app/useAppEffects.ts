@@ -1,0 +1,88 @@
+import { useEffect } from "react"
+import { useStore } from "zustand"
+import type { HostToPageMessages } from "../../../protocol/hostMessages.ts"
+import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
+import { isDesktopApp, isTrustedMessage } from "../hostEnvironment.ts"
+import type { Session } from "../session.ts"
+import type { AppActions } from "./appActions.ts"
+import { type AppStore, noFile, noProject } from "./appState.ts"
+import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
+
+/** How long a step back or forward wins over the state that it changes. */
+const RESTORED_ROUTE_DURATION = 100
+
+/** Lets the place in the application follow who is signed in. Comes before the router, which then sees the result. */
+export function useSessionChanges(store: AppStore, session: Session): void {
+  useEffect(
+    () =>
+      session.subscribe(({ user }, before) => {
+        if (user === before.user) return
+        if (!user || user.workspaceId) store.setState({ skipWorkspaceRequested: false })
+        const isOtherUser = user?.userId !== before.user?.userId
+        // Who is signed in when the page opens keeps the place that its address names.
+        if (isOtherUser && !before.loading) store.setState({ ...noProject, ...noFile })
+      }),
+    [store, session],
+  )
+}
+
+/** What reaches the application from outside: files, its host, and the time that passes. */
+export function useAppEffects(
+  store: AppStore,
+  session: Session,
+  choice: ProjectAndFileChoice,
+  actions: AppActions,
+): void {
+  const restoredRoute = useStore(store, app => app.restoredRoute)
+  useEffect(() => {
+    if (!restoredRoute) return
+    const timer = setTimeout(() => store.setState({ restoredRoute: null }), RESTORED_ROUTE_DURATION)
+    return () => clearTimeout(timer)
+  }, [store, restoredRoute])
+
+  useEffect(() => {
+    const onMessage = (event: MessageEvent) => onHostMessage(event, choice)
+    window.addEventListener("message", onMessage)
+    const subscriptions = [
+      onPageEvent("desktop:file-opened", choice.acceptDesktopFile),
+      onPageEvent("desktop:focus-file", ({ filePath }) => choice.focusIfAlreadyOpen(filePath)),
+      onPageEvent("navigate-desktop-download", () => store.setState({ downloadPageRequested: true })),
+      () => window.removeEventListener("message", onMessage),
+    ]
+    subscribeToDesktopFiles()
+    window.vscode?.postMessage({ type: "webviewReady" })
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [store, choice])
+
+  useEffect(() => {
+    const { selectedProjectId, selectedFileId, pendingFile } = store.getState()
+    // After a reload the router has found the user's place by now.
+    if (isDesktopApp() && !selectedProjectId && !selectedFileId && !pendingFile)
+      actions.goToProjectDashboard()
+  }, [store, actions])
+
+  const pendingFile = useStore(store, app => app.pendingFile)
+  const worksWithoutWorkspace = useStore(session, ({ user }) => user !== null && !user.workspaceId)
+  useEffect(() => {
+    if (pendingFile && worksWithoutWorkspace) choice.uploadWithoutWorkspace()
+  }, [choice, pendingFile, worksWithoutWorkspace])
+}
+
+function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice): void {
+  if (!isTrustedMessage(event) || event.data?.type !== "pendingFileUpload") return
+  const { fileName, fileContent, fileSize, isBase64 }: HostToPageMessages["pendingFileUpload"] = event.data
+  choice.holdPendingFile({ fileName, fileContent, fileSize, ...(isBase64 ? { isBase64 } : {}) })
+}
+
+let isSubscribed = false
+
+/** The bridge's subscriptions last for the page's life, while the root may be drawn anew after a failure. */
+function subscribeToDesktopFiles(): void {
+  const bridge = window.desktopBridge
+  if (!bridge || isSubscribed) return
+  isSubscribed = true
+  bridge.onMenuOpenFile(file => firePageEvent("desktop:file-opened", file))
+  bridge.onFocusExistingFile(file => firePageEvent("desktop:focus-file", file))
+}
