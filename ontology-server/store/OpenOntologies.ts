@@ -1,65 +1,109 @@
 import { readFile } from "node:fs/promises"
+import { totalmem } from "node:os"
 import { HttpError } from "../http/HttpError.ts"
 import { readOntology } from "../owl/readOntology.ts"
-import type { ReportProgress } from "./ImportQueue.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
-/** How the open ontologies reach what lies on disk. */
-export interface OntologyFiles {
+export interface OpenOntologiesOptions {
   /** Undefined for an id that nobody has; ids come unchecked from requests. */
-  find(ontologyId: string): StoredFile | undefined
-  /** Runs `read` when its turn comes, and keeps a record of how it goes. */
-  import(file: StoredFile, read: (report: ReportProgress) => Promise<OpenOntology>): Promise<OpenOntology>
+  readonly find: (ontologyId: string) => StoredFile | undefined
+  /** Runs the reading of a file when its turn has come, and keeps whatever record there is of it. */
+  readonly whenItsTurn?: (file: StoredFile, read: () => Promise<OpenOntology>) => Promise<OpenOntology>
+  /** Told of every edit and save. */
+  readonly touched?: (ontologyId: string) => void
+  /** Stored files of this many bytes in all may be open while nobody uses them. */
+  readonly idleBytes?: number
 }
 
-/** The ontologies in memory, each only once. */
-export class OpenOntologies {
-  readonly #files: OntologyFiles
-  readonly #opening = new Map<string, Promise<OpenOntology>>()
-  readonly #open = new Map<string, OpenOntology>()
+/** An open ontology takes about this many times the size of its stored file. */
+const memoryPerByte = 40
 
-  constructor(files: OntologyFiles) {
-    this.#files = files
+interface Held {
+  readonly opening: Promise<OpenOntology>
+  open?: OpenOntology
+  bytes: number
+}
+
+/**
+ * The ontologies in memory, each only once. Those used least recently leave it when they take too much; whoever
+ * still works with one keeps it alive, and gets the same one again.
+ */
+export class OpenOntologies {
+  readonly #options: OpenOntologiesOptions
+  readonly #idleBytes: number
+  /** The one used last comes last. */
+  readonly #held = new Map<string, Held>()
+  readonly #left = new Map<string, WeakRef<OpenOntology>>()
+
+  constructor(options: OpenOntologiesOptions) {
+    this.#options = options
+    this.#idleBytes = options.idleBytes ?? totalmem() / 2 / memoryPerByte
   }
 
   /** Reads the ontology in when it is not in memory. */
   open(id: string): Promise<OpenOntology> {
-    const known = this.#opening.get(id)
-    if (known) return known
-    const opening = this.#read(id)
-    this.#opening.set(id, opening)
-    opening.then(
-      open => this.#open.set(id, open),
-      // The next one to ask tries again.
-      () => this.#opening.delete(id),
-    )
+    const held = this.#held.get(id)
+    if (held) {
+      this.#held.delete(id)
+      this.#held.set(id, held)
+      return held.opening
+    }
+    const opening = this.#open(id)
+    this.#held.set(id, { opening, bytes: 0 })
+    // The next one to ask tries again.
+    opening.catch(() => this.#held.delete(id))
     return opening
   }
 
-  /** The ontology when it is in memory already. */
-  get(id: string): OpenOntology | undefined {
-    return this.#open.get(id)
+  /** The ontology when it is in memory and ready. */
+  current(id: string): OpenOntology | undefined {
+    return this.#held.get(id)?.open
   }
 
-  all(): Iterable<OpenOntology> {
-    return this.#open.values()
+  /** Lets go of an ontology whose file is about to be deleted. */
+  async release(id: string): Promise<void> {
+    const held = this.#held.get(id)
+    const open = this.#left.get(id)?.deref() ?? (await held?.opening.catch(() => undefined))
+    this.#held.delete(id)
+    this.#left.delete(id)
+    await open?.close()
   }
 
-  /** Takes an ontology out of memory once everything that was answered is on disk. */
-  async close(id: string): Promise<void> {
-    const open = await this.#opening.get(id)?.catch(() => undefined)
-    await open?.settled()
-    this.#opening.delete(id)
-    this.#open.delete(id)
+  /** Waits until every edit and save is on disk. */
+  async close(): Promise<void> {
+    for (const id of [...this.#held.keys(), ...this.#left.keys()]) await this.release(id)
   }
 
-  async #read(id: string): Promise<OpenOntology> {
-    const file = this.#files.find(id)
+  async #open(id: string): Promise<OpenOntology> {
+    const file = this.#options.find(id)
     if (!file) throw new HttpError(404, "This ontology does not exist any more.")
-    return this.#files.import(file, async () => {
-      const { ontology } = await readOntology(await readFile(file.path))
-      return OpenOntology.restore(file, ontology)
+    const open = this.#left.get(id)?.deref() ?? (await this.#read(file))
+    this.#left.delete(id)
+    const held = this.#held.get(id)
+    if (held) Object.assign(held, { open, bytes: open.storedBytes })
+    this.#leaveIdle(id)
+    return open
+  }
+
+  async #read(file: StoredFile): Promise<OpenOntology> {
+    const { whenItsTurn = (_, read) => read(), touched = () => {} } = this.#options
+    return whenItsTurn(file, async () => {
+      const source = await readFile(file.path)
+      const storedBytes = source.length
+      return OpenOntology.restore(file, { ...(await readOntology(source)), storedBytes }, touched)
     })
+  }
+
+  #leaveIdle(newest: string): void {
+    let bytes = 0
+    for (const held of this.#held.values()) bytes += held.bytes
+    for (const [id, held] of this.#held) {
+      if (bytes <= this.#idleBytes) return
+      if (id === newest || !held.open) continue
+      this.#held.delete(id)
+      this.#left.set(id, new WeakRef(held.open))
+      bytes -= held.bytes
+    }
   }
 }

@@ -21,7 +21,7 @@ afterEach(() => rm(folder, { recursive: true }))
 const restore = (...stored: Axiom[]) =>
   OpenOntology.restore(
     { ontologyId: "p--f", projectId: "p", fileId: "f", folder, path: join(folder, "content"), name: "x.ttl" },
-    Ontology.of(stored),
+    { ontology: Ontology.of(stored), format: "functional", storedBytes: 0 },
   )
 
 test("edits come back after a restart, with what they left unsaved", async () => {

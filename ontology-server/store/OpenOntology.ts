@@ -1,7 +1,11 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
+import { HttpError } from "../http/HttpError.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import type { ReadOntology } from "../owl/readOntology.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
 import { AppendLog, type LogEntry } from "./AppendLog.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -16,6 +20,7 @@ import {
   type Refusal,
 } from "./ChangeSet.ts"
 import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
+import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { UnsavedChanges } from "./UnsavedChanges.ts"
 
@@ -41,6 +46,10 @@ export interface StepResult {
 
 type Content = readonly AxiomChanges[]
 
+export interface StoredContent extends ReadOntology {
+  readonly storedBytes: number
+}
+
 /**
  * An ontology in memory: its stored file and the edits since. Every edit of any kind goes through `commit`,
  * `commitAll` or `step`, and is on disk before it is answered.
@@ -48,9 +57,14 @@ type Content = readonly AxiomChanges[]
 export class OpenOntology {
   readonly file: StoredFile
   readonly ontology: Ontology
+  /** Of the stored file, which each save keeps. */
+  readonly format: OntologyFormat
+  readonly storedBytes: number
   readonly history = new ChangeHistory()
   readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
+  readonly #touched: (ontologyId: string) => void
+  #isClosed = false
   #steps = 0
   #lastStep = { auditId: "", time: "" }
   #unsaved = new UnsavedChanges()
@@ -58,16 +72,31 @@ export class OpenOntology {
   #beingSaved: UnsavedChanges | undefined
   #lastSave: Promise<unknown> = Promise.resolve()
 
-  private constructor(file: StoredFile, ontology: Ontology, log: AppendLog<LogRecord, Content>) {
+  private constructor(
+    file: StoredFile,
+    { ontology, format, storedBytes }: StoredContent,
+    log: AppendLog<LogRecord, Content>,
+    touched: (ontologyId: string) => void,
+  ) {
     this.file = file
     this.ontology = ontology
+    this.format = format
+    this.storedBytes = storedBytes
     this.#log = log
+    this.#touched = touched
   }
 
-  /** Takes what the stored file holds and brings back the edits since, with the whole history. */
-  static async restore(file: StoredFile, ontology: Ontology): Promise<OpenOntology> {
+  /**
+   * Takes what the stored file holds and brings back the edits since, with the whole history. `touched` is told of
+   * every edit and save.
+   */
+  static async restore(
+    file: StoredFile,
+    stored: StoredContent,
+    touched: (ontologyId: string) => void = () => {},
+  ): Promise<OpenOntology> {
     const { log, entries } = await AppendLog.open<LogRecord, Content>(join(file.folder, "changes.log"))
-    const open = new OpenOntology(file, ontology, log)
+    const open = new OpenOntology(file, stored, log, touched)
     await open.#replay(entries)
     return open
   }
@@ -135,6 +164,7 @@ export class OpenOntology {
     edits: Iterable<Edit>,
     origin: ChangeOrigin & { readonly label?: string },
   ): Promise<string | undefined> {
+    this.#refuseClosed()
     const parts: ChangePart[] = []
     const content: AxiomChanges[] = []
     try {
@@ -175,6 +205,7 @@ export class OpenOntology {
     { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
     nameOf: (iri: Iri) => string,
   ): Promise<StepResult> {
+    this.#refuseClosed()
     const since = new LaterChanges()
     for (const changes of later) since.include(changes)
     const made: AxiomChanges[] = []
@@ -223,26 +254,24 @@ export class OpenOntology {
     return "offset" in content ? this.#log.readBody(content) : content
   }
 
-  /**
-   * Brings the stored file up to date; false when it is already. `write` has to take the ontology as it is when
-   * it is called: edits go on meanwhile, and count as unsaved.
-   */
-  save(write: (open: OpenOntology) => Promise<void>): Promise<boolean> {
-    const save = this.#lastSave.then(() => this.#save(write))
+  /** Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved. */
+  save(): Promise<boolean> {
+    const save = this.#lastSave.then(() => this.#save())
     this.#lastSave = save.catch(() => {})
     return save
   }
 
-  async #save(write: (open: OpenOntology) => Promise<void>): Promise<boolean> {
+  async #save(): Promise<boolean> {
     // The file must not hold an edit that the log then fails to keep.
     await this.#log.settled()
+    this.#refuseClosed()
     if (this.#unsaved.count === 0) return false
     const { auditId } = this.#lastStep
     const saved = this.#unsaved
     this.#beingSaved = saved
     this.#unsaved = new UnsavedChanges()
     try {
-      await write(this)
+      await replaceFile(this.file.path, await writeOntology(this.ontology, this.format))
     } catch (error) {
       saved.join(this.#unsaved)
       this.#unsaved = saved
@@ -252,12 +281,19 @@ export class OpenOntology {
     }
     // Should this not be kept, the next start finds that the file holds these steps already.
     await this.#log.append({ type: "saved", auditId, time: new Date().toISOString() }, undefined, () => {})
+    this.#touched(this.id)
     return true
   }
 
-  /** Waits until everything that was changed is on disk. */
-  async settled(): Promise<void> {
+  /** Waits until everything is on disk and refuses further edits. */
+  async close(): Promise<void> {
+    this.#isClosed = true
+    await this.#lastSave
     await this.#log.settled()
+  }
+
+  #refuseClosed(): void {
+    if (this.#isClosed) throw new HttpError(404, "This ontology does not exist any more.")
   }
 
   /** What is both removed and added stays as it is. */
@@ -295,6 +331,7 @@ export class OpenOntology {
       restoreHistory()
     })
     if (step.type === "change") this.history.locate(step.id, position)
+    this.#touched(this.id)
   }
 }
 
