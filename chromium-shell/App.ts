@@ -122,7 +122,7 @@ class App
       for (const window of BrowserWindow.getAllWindows()) window.closedByUser()
     })
     await chromium.address
-    await chromium.send("Target.setDiscoverTargets", { discover: true })
+    await chromium.ready
     this.isNowReady = true
     this.emit("ready")
   }

@@ -19,7 +19,6 @@ export class BrowserWindow
   readonly webContents: WebContents
   private readonly options: Electron.BrowserWindowConstructorOptions
   private readonly page: Promise<DevToolsSession>
-  private targetId: string | undefined
   private visible: boolean
   private destroyed = false
 
@@ -72,7 +71,7 @@ export class BrowserWindow
   destroy(): void {
     if (this.destroyed) return
     this.page
-      .then(() => runningChromium().send("Target.closeTarget", { targetId: this.targetId ?? "" }))
+      .then(({ targetId }) => runningChromium().send("Target.closeTarget", { targetId }))
       .catch(() => undefined)
     this.ended()
   }
@@ -95,7 +94,7 @@ export class BrowserWindow
 
   show(): void {
     this.visible = true
-    this.page.then(() => this.setState("normal")).catch(() => undefined)
+    this.page.then(session => setState(session, "normal")).catch(() => undefined)
     this.focus()
     this.emit("show")
   }
@@ -111,21 +110,12 @@ export class BrowserWindow
   private async open(): Promise<DevToolsSession> {
     const chromium = runningChromium()
     const { width = 800, height = 600 } = this.options
-    const targetId = await chromium.openWindow(width, height)
-    this.targetId = targetId
-    if (!this.visible) await this.setState("minimized")
-    chromium.on("Target.targetDestroyed", ended => {
-      if (ended.targetId === targetId) this.closedByUser()
+    const session = await chromium.openWindow(width, height)
+    chromium.on("Target.targetDestroyed", ({ targetId }) => {
+      if (targetId === session.targetId) this.closedByUser()
     })
-    return chromium.attach(targetId)
-  }
-
-  /** A hidden window is a minimised one; without a display every window is as good as hidden. */
-  private async setState(windowState: "minimized" | "normal"): Promise<void> {
-    const chromium = runningChromium()
-    if (chromium.headless || this.targetId === undefined) return
-    const { windowId } = await chromium.send("Browser.getWindowForTarget", { targetId: this.targetId })
-    await chromium.send("Browser.setWindowBounds", { windowId, bounds: { windowState } })
+    if (!this.visible) await setState(session, "minimized")
+    return session
   }
 
   /** Chromium has closed the window already, so nobody can hold it back any more. */
@@ -143,4 +133,12 @@ export class BrowserWindow
     this.emit("closed")
     if (counted && windows.size === 0) windowLife.emit("all-closed")
   }
+}
+
+/** A hidden window is a minimised one; without a display every window is as good as hidden. */
+async function setState({ targetId }: DevToolsSession, windowState: "minimized" | "normal"): Promise<void> {
+  const chromium = runningChromium()
+  if (chromium.headless) return
+  const { windowId } = await chromium.send("Browser.getWindowForTarget", { targetId })
+  await chromium.send("Browser.setWindowBounds", { windowId, bounds: { windowState } })
 }

@@ -58,12 +58,15 @@ export interface ChromiumOptions {
 export class Chromium {
   /** Where another DevTools client can connect. */
   readonly address: Promise<string>
+  readonly ready: Promise<void>
   readonly process: ChildProcess
   readonly headless: boolean
   private readonly arguments: readonly string[]
   private readonly commands: Writable
   private readonly waiting = new Map<number, (answer: Message) => void>()
   private readonly listeners = new Map<string, Set<(params: never) => void>>()
+  private readonly ownTargets = new Set<string>()
+  private readonly opening = new Set<Promise<string>>()
   private lastId = 0
 
   constructor({ profile, headless, switches = [] }: ChromiumOptions) {
@@ -102,6 +105,8 @@ export class Chromium {
       this.process.once("exit", code => reject(new Error(`Chromium ended (code ${code}):\n${text}`)))
     })
     this.address.catch(() => undefined)
+    this.ready = this.refuseForeignWindows()
+    this.ready.catch(() => undefined)
     readMessages(answers, message => this.receive(message))
     this.process.once("exit", () => {
       const error = { message: "Chromium has ended" }
@@ -136,21 +141,36 @@ export class Chromium {
     this.listeners.set(key, listeners.add(listener))
   }
 
-  async attach(targetId: string): Promise<DevToolsSession> {
-    const { sessionId } = await this.send("Target.attachToTarget", { targetId, flatten: true })
-    return {
-      send: (method, params) => this.send(method, params, sessionId),
-      on: (event, listener) => this.on(event, listener, sessionId),
+  /** Opens a window without tabs and address bar and gives its page. */
+  async openWindow(width: number, height: number): Promise<DevToolsSession> {
+    const opening = this.headless ? this.createTarget(width, height) : this.startAppWindow(width, height)
+    this.opening.add(opening)
+    try {
+      const targetId = await opening
+      this.ownTargets.add(targetId)
+      const { sessionId } = await this.send("Target.attachToTarget", { targetId, flatten: true })
+      return {
+        targetId,
+        send: (method, params) => this.send(method, params, sessionId),
+        on: (event, listener) => this.on(event, listener, sessionId),
+      }
+    } finally {
+      this.opening.delete(opening)
     }
   }
 
-  /** Opens a window without tabs and address bar and gives the id of its page. */
-  async openWindow(width: number, height: number): Promise<string> {
-    if (this.headless) {
-      return (await this.send("Target.createTarget", { url: "about:blank", newWindow: true, width, height }))
-        .targetId
-    }
-    // Only the command line opens such windows: a second start hands the request to this Chromium and ends.
+  async createTarget(width: number, height: number): Promise<string> {
+    const { targetId } = await this.send("Target.createTarget", {
+      url: "about:blank",
+      newWindow: true,
+      width,
+      height,
+    })
+    return targetId
+  }
+
+  /** Only the command line opens such a window: a second start hands the request to this Chromium and ends. */
+  async startAppWindow(width: number, height: number): Promise<string> {
     const address = `data:text/html,<title>Kelvarin Studio</title><!--${randomUUID()}-->`
     const created = new Promise<string>(resolve => {
       this.on("Target.targetCreated", ({ targetInfo }) => {
@@ -162,6 +182,17 @@ export class Chromium {
     const { windowId } = await this.send("Browser.getWindowForTarget", { targetId })
     await this.send("Browser.setWindowBounds", { windowId, bounds: { width, height } })
     return targetId
+  }
+
+  /** Closes every window that a page opens by itself; its address goes to the application (`Page.windowOpen`). */
+  private async refuseForeignWindows(): Promise<void> {
+    this.on("Target.targetCreated", async ({ targetInfo: { targetId, type, url } }) => {
+      if (type !== "page" || url.startsWith("devtools:")) return
+      await Promise.allSettled(this.opening)
+      if (!this.ownTargets.has(targetId))
+        await this.send("Target.closeTarget", { targetId }).catch(() => undefined)
+    })
+    await this.send("Target.setDiscoverTargets", { discover: true })
   }
 
   private receive(message: Message): void {
@@ -190,6 +221,7 @@ export function runningChromium(): Chromium {
 
 /** The commands and events of one window. */
 export interface DevToolsSession {
+  readonly targetId: string
   send<Method extends keyof Commands>(
     method: Method,
     params?: Commands[Method]["paramsType"][0],

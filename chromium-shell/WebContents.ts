@@ -27,6 +27,7 @@ export class WebContents extends PartOfElectron {
   private loading = false
   private destroyed = false
   private devToolsOpen = false
+  private devTools: Promise<string | undefined> = Promise.resolve(undefined)
   private bridgeWorld: number | undefined
   private openHandler: WindowOpenHandler = () => ({ action: "allow" })
   /** The address that the desktop process itself asked for; the page needs leave for any other. */
@@ -125,6 +126,9 @@ export class WebContents extends PartOfElectron {
 
   toggleDevTools(): void {
     this.devToolsOpen = !this.devToolsOpen
+    if (!runningChromium().headless) {
+      this.devTools = this.devTools.then(shown => this.showDevTools(shown)).catch(() => undefined)
+    }
     this.emit(this.devToolsOpen ? "devtools-opened" : "devtools-closed")
   }
 
@@ -133,6 +137,16 @@ export class WebContents extends PartOfElectron {
     this.destroyed = true
     this.loading = false
     this.emit("destroyed")
+  }
+
+  /** Opens or closes the window of the developer tools, whatever is due now; gives its id while it shows. */
+  private async showDevTools(shown: string | undefined): Promise<string | undefined> {
+    const { targetId } = await this.page
+    if (this.devToolsOpen) {
+      return shown ?? (await runningChromium().send("Target.openDevTools", { targetId })).targetId
+    }
+    if (shown) await runningChromium().send("Target.closeTarget", { targetId: shown })
+    return undefined
   }
 
   private async prepare(session: DevToolsSession, bridgeScript: string | undefined): Promise<void> {
@@ -162,8 +176,9 @@ export class WebContents extends PartOfElectron {
     })
     // A question before unloading means that the window is about to close, unless the page goes elsewhere.
     let leaving = false
-    session.on("Page.frameRequestedNavigation", ({ frameId }) => {
-      leaving ||= isMainFrame(frameId)
+    session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
+      if (disposition === "newTab" || disposition === "newWindow") this.openWindow(url)
+      else leaving ||= isMainFrame(frameId)
     })
     session.on("Page.frameStartedNavigating", ({ frameId }) => {
       leaving ||= isMainFrame(frameId)
