@@ -1,4 +1,7 @@
 import type { Access } from "./store/Access.ts"
+import type { ImportQueue } from "./store/ImportQueue.ts"
+import type { OpenOntologies } from "./store/OpenOntologies.ts"
+import type { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { Memberships } from "./store/Project.ts"
 import type { ProjectStore, Release } from "./store/ProjectStore.ts"
 
@@ -9,6 +12,10 @@ export interface Services {
   readonly projects: ProjectStore
   readonly memberships: Memberships
   readonly access: Access
+  /** The records of what was asked to be read, and who waits for it. */
+  readonly imports: ImportQueue
+  readonly ontologies: OpenOntologies
+  readonly notes: PersonalNotes
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release
 }

@@ -6,7 +6,11 @@ import { HttpError } from "./http/HttpError.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { Access, desktopMemberships } from "./store/Access.ts"
+import { figuresOf } from "./store/figuresOf.ts"
+import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
+import { OpenOntologies } from "./store/OpenOntologies.ts"
+import { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { Memberships } from "./store/Project.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
 
@@ -46,13 +50,27 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const projects = await ProjectStore.open(dataFolder)
     const memberships = desktopMode ? desktopMemberships : (options.memberships ?? { members: () => [] })
     const access = new Access(memberships)
+    const imports = new ImportQueue()
+    const interrupted = await imports.restore(projects.files())
+    const ontologies = new OpenOntologies({
+      find: id => projects.find(id),
+      whenItsTurn: (file, read) => imports.run(file, read, figuresOf),
+      touched: id => projects.touch(id),
+    })
+    const notes = new PersonalNotes(dataFolder)
     const services: Services = {
       desktopMode,
       dataFolder,
       projects,
       memberships,
       access,
-      release: async () => {},
+      imports,
+      ontologies,
+      notes,
+      async release(id) {
+        imports.forget(id)
+        await ontologies.release(id)
+      },
     }
     const router = allRoutes(services)
     const gate: Gate = {
@@ -69,6 +87,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject).listen(port, address, resolve)
     })
+    for (const file of interrupted) ontologies.open(file.ontologyId).catch(() => {}) // Its record says why.
     const bound = server.address()
     return {
       port: typeof bound === "object" && bound ? bound.port : port,
@@ -77,7 +96,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
           server.close(resolve)
           server.closeIdleConnections()
         })
+        await ontologies.close()
         await projects.close()
+        await notes.close()
         await unlock()
       },
     }

@@ -18,9 +18,10 @@ export interface PackedOntology {
   readonly entityUses: Int32Array
   readonly stated: Int32Array
   readonly counts: readonly number[]
+  readonly entityCounts: readonly number[]
 }
 
-const entityKinds: readonly EntityKind[] = [
+export const entityKinds: readonly EntityKind[] = [
   "Class",
   "ObjectProperty",
   "DataProperty",
@@ -39,7 +40,7 @@ const entityKindByRole: Partial<Record<Role, EntityKind>> = {
 }
 
 /** They stand for "everything" and "nothing" and are part of every ontology, so they never count as its entities. */
-const boundaries: ReadonlySet<Iri> = new Set([
+export const boundaries: ReadonlySet<Iri> = new Set([
   owl("Thing"),
   owl("Nothing"),
   owl("topObjectProperty"),
@@ -65,12 +66,14 @@ export class Ontology {
   /** By node: 1 for axioms that the ontology states. */
   readonly #stated: IntList
   readonly #counts: number[]
+  readonly #entityCounts: number[]
 
   constructor(packed?: PackedOntology) {
     this.table = new AxiomTable(packed?.table)
     this.#entityUses = new IntList(packed?.entityUses, packed?.entityUses.length)
     this.#stated = new IntList(packed?.stated, packed?.stated.length)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
+    this.#entityCounts = packed ? [...packed.entityCounts] : entityKinds.map(() => 0)
   }
 
   static of(axioms: Iterable<Axiom>): Ontology {
@@ -133,6 +136,17 @@ export class Ontology {
     }
   }
 
+  /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
+  states(node: number): boolean {
+    if (this.#isStated(node)) return true
+    const { nodes } = this.table
+    let isStated = false
+    nodes.eachUse(node, (owner, place) => {
+      isStated ||= place === 0 && nodes.kind(owner) === ANNOTATED && this.#isStated(owner)
+    })
+    return isStated
+  }
+
   count(type: AxiomType): number {
     return this.#counts[kindOf(type)]!
   }
@@ -186,6 +200,12 @@ export class Ontology {
     return entityKinds.filter((_, kind) => (this.#entityUses.items[place + kind] ?? 0) > 0)
   }
 
+  /** The same for one kind and by the number of the name; also says so of owl:Thing and its like. */
+  isUsedAs(name: number, kind: EntityKind): boolean {
+    const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
+    return (this.#entityUses.items[place] ?? 0) > 0
+  }
+
   /** The entities of one kind in the order in which they first came, without owl:Thing and its like. */
   *entities(kind: EntityKind): Generator<Iri> {
     const offset = entityKinds.indexOf(kind)
@@ -197,6 +217,11 @@ export class Ontology {
     }
   }
 
+  /** How many `entities` would give. */
+  entityCount(kind: EntityKind): number {
+    return this.#entityCounts[entityKinds.indexOf(kind)]!
+  }
+
   /** All that another thread needs to have this ontology too: its memory is shared, later changes of one side are not. */
   pack(): PackedOntology {
     return {
@@ -204,6 +229,7 @@ export class Ontology {
       entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
       stated: this.#stated.items.slice(0, this.#stated.length),
       counts: this.#counts,
+      entityCounts: this.#entityCounts,
     }
   }
 
@@ -254,8 +280,12 @@ export class Ontology {
 
   #countEntity(name: number, kind: EntityKind, change: number): void {
     if (kind === "NamedIndividual" && this.table.textAt(name).startsWith("_:")) return
-    const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
-    this.#entityUses.put(place, (this.#entityUses.items[place] ?? 0) + change)
+    const offset = entityKinds.indexOf(kind)
+    const place = this.table.nameNumber(name) * entityKinds.length + offset
+    const uses = this.#entityUses.items[place] ?? 0
+    this.#entityUses.put(place, uses + change)
+    const isBorder = uses === 0 || uses + change === 0
+    if (isBorder && !boundaries.has(this.table.textAt(name))) this.#entityCounts[offset]! += change
   }
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {

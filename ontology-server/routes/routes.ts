@@ -1,14 +1,22 @@
 import { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
+import { desktopRoutes } from "./desktop.ts"
 import { fileRoutes } from "./files.ts"
 import { healthRoutes } from "./health.ts"
+import { openingRoutes } from "./opening.ts"
+import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
+import { shareRoutes } from "./shares.ts"
 
 /** Every area of routes, one file each. */
 const areas: readonly ((router: Router, services: Services) => void)[] = [
   healthRoutes,
+  desktopRoutes,
   projectRoutes,
   fileRoutes,
+  openingRoutes,
+  personalRoutes,
+  shareRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

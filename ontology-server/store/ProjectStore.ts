@@ -102,6 +102,14 @@ export class ProjectStore {
     }
   }
 
+  *files(): Generator<StoredFile> {
+    for (const project of this.#projects.values())
+      for (const file of project.files.values()) {
+        const stored = this.find(this.ontologyId(project, file))
+        if (stored) yield stored
+      }
+  }
+
   ontologyId({ record }: Project, file: FileRecord): string {
     return record.workspaceId === "" ? record.id : ontologyIdOf(record.id, file.id)
   }

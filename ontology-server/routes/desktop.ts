@@ -1,0 +1,46 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { Services } from "../Services.ts"
+
+/** What only the desktop application asks. It has one working copy of each ontology, which it saves itself. */
+export function desktopRoutes(
+  router: Router,
+  { desktopMode, projects, imports, ontologies }: Services,
+): void {
+  if (!desktopMode) return
+
+  /** What nobody has ever opened has no edits, and need not be read to know that. */
+  const unsavedCount = async (id: string) =>
+    projects.find(id) && imports.get(id) ? (await ontologies.open(id)).unsavedCount : 0
+
+  router.get("/api/desktop/draft-status/{id}", async ({ params }) => ({
+    hasDraft: (await unsavedCount(params.id)) > 0,
+  }))
+
+  router.post("/api/desktop/save/{id}", async ({ params }) => {
+    if (!projects.find(params.id)) throw new HttpError(404, "This ontology does not exist any more.")
+    return { saved: (await unsavedCount(params.id)) > 0 && (await (await ontologies.open(params.id)).save()) }
+  })
+
+  // There is no second store that would have to follow.
+  router.post("/api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
+  router.get("/api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
+  router.post("/api/desktop/schedule-fuseki-sync/{id}", () => undefined)
+
+  // Drafts, pulls and pull requests belong to several people.
+  router.get("/api/ontology/{id}/drafts/stats", async ({ params }) => ({
+    unappliedDrafts: await unsavedCount(params.id),
+  }))
+  router.get("/api/ontology/{id}/drafts/publish-preview", () => ({
+    conflictType: "NONE",
+    mainChangedSinceDraft: false,
+    conflicts: [],
+  }))
+  router.get("/api/ontology/{id}/draft/settings", () => ({
+    requireDraftForMembers: false,
+    isOwner: true,
+    shared: false,
+  }))
+  router.get("/api/ontology/{id}/draft/pull-status", () => ({ pending: false }))
+  router.get("/api/ontology/{id}/draft-prs", () => ({ prs: [], openCount: 0 }))
+}

@@ -1,0 +1,50 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { User } from "../http/User.ts"
+import type { Services } from "../Services.ts"
+import { sameEmail } from "../store/Access.ts"
+import type { SharedWith } from "../store/Project.ts"
+
+/** An ontology id stands for its project in all of these. */
+export function shareRoutes(router: Router, { projects, access }: Services): void {
+  const answerFor = (projectId: string, share: readonly SharedWith[]) => ({
+    share: { projectId, sharedWithEmails: share.map(({ email }) => email) },
+  })
+
+  const change = async (
+    id: string,
+    user: User,
+    change: (share: readonly SharedWith[]) => readonly SharedWith[],
+  ) => {
+    const project = access.require(projects.projectOf(id), user, "manage")
+    const changed = await projects.change(project.record.id, ({ share = [] }) => ({ share: change(share) }))
+    return answerFor(id, changed.record.share ?? [])
+  }
+
+  router.get("/api/shares/project/{projectId}", ({ params, user }) => {
+    const { record } = access.require(projects.projectOf(params.projectId), user, "read")
+    if (!record.share) throw new HttpError(404, "This project has not been shared yet.")
+    return answerFor(params.projectId, record.share)
+  })
+
+  router.post("/api/shares/create", ({ body, user }) => change(body.text("projectId"), user, share => share))
+
+  router.post("/api/shares/add-email", ({ body, user }) => {
+    const email = body.text("email").trim()
+    const permission = body.text("permission", "view")
+    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new HttpError(400, "This is no e-mail address.")
+    if (permission !== "view" && permission !== "edit")
+      throw new HttpError(400, "“permission” must be “view” or “edit”.")
+    return change(body.text("projectId"), user, share => [
+      ...share.filter(shared => !sameEmail(shared.email, email)),
+      { email, permission },
+    ])
+  })
+
+  router.post("/api/shares/remove-email", ({ body, user }) => {
+    const email = body.text("email")
+    return change(body.text("projectId"), user, share =>
+      share.filter(shared => !sameEmail(shared.email, email)),
+    )
+  })
+}

@@ -1,0 +1,177 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { HttpError } from "../http/HttpError.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { replaceFile } from "./replaceFile.ts"
+import type { StoredFile } from "./StoredFile.ts"
+
+/** Entities and general class axioms, as several answers tell them. */
+export interface EntityCounts {
+  readonly classCount: number
+  readonly objectPropertyCount: number
+  readonly dataPropertyCount: number
+  readonly individualCount: number
+  readonly annotationPropertyCount: number
+  readonly gciCount: number
+  readonly hiddenGciCount: number
+}
+
+/** What is known of an ontology without opening it. */
+export interface OntologyFigures extends EntityCounts {
+  readonly tripleCount: number
+  readonly topLevelClasses: number
+  readonly ontologyIri?: string
+  readonly versionIri?: string
+}
+
+export type ImportStage = "parsing" | "hierarchy-warming" | "computing-metadata"
+
+/** What is stored about the import of one ontology. "unfinished" begins again after a restart. */
+type StoredImport =
+  | { readonly state: "unfinished" }
+  | { readonly state: "done"; readonly figures: OntologyFigures }
+  | { readonly state: "failed"; readonly reason: string }
+
+export type ImportRecord =
+  | Exclude<StoredImport, { state: "unfinished" }>
+  | { readonly state: "waiting" }
+  | { readonly state: "running"; readonly stage: ImportStage; readonly progress: number }
+
+/** Tells how far an import is, in percent. */
+export type ReportProgress = (stage: ImportStage, progress: number) => void
+
+interface Waiting {
+  readonly ontologyId: string
+  readonly start: () => void
+  readonly cancel: (reason: HttpError) => void
+}
+
+const atOnce = 2
+
+/**
+ * Every stored file that somebody has asked to read has a record here. Files are read two at a time, the others
+ * wait in order; a record that says "done" keeps saying so while the ontology is read again after a restart.
+ */
+export class ImportQueue {
+  readonly #records = new Map<string, ImportRecord>()
+  readonly #running = new Set<string>()
+  #waiting: Waiting[] = []
+  #finished = 0
+  #time = 0
+
+  /** Takes up what is stored; gives the imports that a restart has interrupted. */
+  async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
+    const interrupted: StoredFile[] = []
+    for (const file of files) {
+      const stored = await readStored(file)
+      if (stored?.state === "unfinished") interrupted.push(file)
+      else if (stored) this.#records.set(file.ontologyId, stored)
+    }
+    return interrupted
+  }
+
+  get(ontologyId: string): ImportRecord | undefined {
+    return this.#records.get(ontologyId)
+  }
+
+  /** Makes sure that there is a record that says that the file is to be read, after a failure once more. */
+  async announce(file: StoredFile): Promise<void> {
+    const state = this.#records.get(file.ontologyId)?.state
+    if (state && state !== "failed") return
+    this.#records.set(file.ontologyId, { state: "waiting" })
+    await store(file, { state: "unfinished" })
+  }
+
+  /** Reads a file in when its turn comes, and keeps the record. What failed is only tried again when announced. */
+  async run<Result>(
+    file: StoredFile,
+    read: (report: ReportProgress) => Promise<Result>,
+    figuresOf: (result: Result) => OntologyFigures,
+  ): Promise<Result> {
+    const { ontologyId } = file
+    const known = this.#records.get(ontologyId)
+    if (known?.state === "failed") throw new HttpError(500, known.reason)
+    await this.announce(file)
+    await this.#turn(ontologyId)
+    const startTime = performance.now()
+    const isFirst = this.#records.get(ontologyId)?.state !== "done"
+    const report: ReportProgress = (stage, progress) => {
+      if (isFirst) this.#records.set(ontologyId, { state: "running", stage, progress })
+    }
+    try {
+      report("parsing", 0)
+      const result = await read(report)
+      await this.note(file, figuresOf(result))
+      this.#finished++
+      this.#time += performance.now() - startTime
+      return result
+    } catch (error) {
+      const failed = { state: "failed", reason: reasonOf(error) } as const
+      this.#records.set(ontologyId, failed)
+      await store(file, failed).catch(() => {}) // What counts is known already.
+      throw new HttpError(500, failed.reason)
+    } finally {
+      this.#running.delete(ontologyId)
+      this.#waiting.shift()?.start()
+    }
+  }
+
+  /** The ontology is held, and this is what it looks like now. */
+  async note(file: StoredFile, figures: OntologyFigures): Promise<void> {
+    const done = { state: "done", figures } as const
+    await store(file, done)
+    this.#records.set(file.ontologyId, done)
+  }
+
+  #turn(ontologyId: string): Promise<void> {
+    return new Promise((resolve, cancel) => {
+      const start = () => {
+        this.#running.add(ontologyId)
+        resolve()
+      }
+      if (this.#running.size < atOnce) start()
+      else this.#waiting.push({ ontologyId, start, cancel })
+    })
+  }
+
+  /** The ontology is being deleted. */
+  forget(ontologyId: string): void {
+    this.#records.delete(ontologyId)
+    const waiting = this.#waiting.find(entry => entry.ontologyId === ontologyId)
+    this.#waiting = this.#waiting.filter(entry => entry !== waiting)
+    waiting?.cancel(new HttpError(404, "This ontology does not exist any more."))
+  }
+
+  get running(): readonly string[] {
+    return [...this.#running]
+  }
+
+  /** In the order in which they will be read. */
+  get waiting(): readonly string[] {
+    return this.#waiting.map(({ ontologyId }) => ontologyId)
+  }
+
+  get averageTime(): number {
+    return this.#finished === 0 ? 0 : Math.round(this.#time / this.#finished)
+  }
+
+  /** In milliseconds, for the one at this place of the queue (the first is 1). */
+  estimatedWait(position: number): number {
+    return Math.ceil(position / atOnce) * this.averageTime
+  }
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof HttpError || error instanceof SyntaxFault) return error.message
+  console.error("An ontology could not be read:", error)
+  return "The file could not be read."
+}
+
+async function store(file: StoredFile, stored: StoredImport): Promise<void> {
+  await replaceFile(join(file.folder, "import.json"), JSON.stringify(stored))
+}
+
+async function readStored(file: StoredFile): Promise<StoredImport | undefined> {
+  const text = await readFile(join(file.folder, "import.json"), "utf8").catch(() => undefined)
+  return text === undefined ? undefined : JSON.parse(text)
+}

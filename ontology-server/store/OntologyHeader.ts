@@ -1,0 +1,136 @@
+import { nodeKinds } from "../owl/AxiomTable.ts"
+import type { Axiom, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import type { EntityCounts } from "./ImportQueue.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
+
+export type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
+export type GeneralClassAxiom = AxiomOf<"SubClassOf" | "EquivalentClasses" | "DisjointClasses">
+
+const headerTypes: readonly HeaderType[] = [
+  "OntologyIri",
+  "VersionIri",
+  "Import",
+  "Prefix",
+  "OntologyAnnotation",
+]
+const generalTypes = ["SubClassOf", "EquivalentClasses", "DisjointClasses"] as const
+
+const headers = new WeakMap<OpenOntology, OntologyHeader>()
+
+/**
+ * What an ontology says about itself, its general class axioms and its counts, kept up to date with every edit,
+ * so that none of them needs a look at all axioms.
+ */
+export class OntologyHeader {
+  readonly #ontology: Ontology
+  /** By their numbers in the ontology, which follow the order of the file. */
+  readonly #statements = new Map<number, AxiomOf<HeaderType>>()
+  readonly #general = new Map<number, GeneralClassAxiom>()
+  /** Classes whose definition and further axioms together say something about other classes. */
+  readonly #hidden = new Set<Iri>()
+
+  static of(open: OpenOntology): OntologyHeader {
+    const known = headers.get(open)
+    if (known) return known
+    const header = new OntologyHeader(open.ontology)
+    open.onChange(({ added, removed }) => {
+      for (const axiom of removed) header.#follow(axiom, false)
+      for (const axiom of added) header.#follow(axiom, true)
+    })
+    headers.set(open, header)
+    return header
+  }
+
+  private constructor(ontology: Ontology) {
+    this.#ontology = ontology
+    for (const type of headerTypes) for (const axiom of ontology.axioms(type)) this.#follow(axiom, true)
+    const { table } = ontology
+    const isName = (node: number) => table.nodes.kind(node) === nodeKinds.NAME
+    for (const type of generalTypes)
+      for (const node of ontology.nodes(type)) {
+        const first = table.nodes.operand(table.bare(node), 0)
+        if (type === "SubClassOf" ? !isName(first) : !members(first).every(isName))
+          this.#follow(table.read(node) as GeneralClassAxiom, true)
+      }
+
+    function members(set: number): number[] {
+      return Array.from({ length: table.nodes.size(set) }, (_, index) => table.nodes.operand(set, index))
+    }
+  }
+
+  /** In the order of the file, new ones last. */
+  statements<Type extends HeaderType>(type: Type): AxiomOf<Type>[] {
+    const isWanted = (axiom: AxiomOf<HeaderType>): axiom is AxiomOf<Type> => axiom.type === type
+    return this.#inOrder(this.#statements).filter(isWanted)
+  }
+
+  /** Class axioms that are about no named class. */
+  get generalAxioms(): GeneralClassAxiom[] {
+    return this.#inOrder(this.#general)
+  }
+
+  get counts(): EntityCounts {
+    const count = (kind: EntityKind) => this.#ontology.entityCount(kind)
+    return {
+      classCount: count("Class"),
+      objectPropertyCount: count("ObjectProperty"),
+      dataPropertyCount: count("DataProperty"),
+      individualCount: count("NamedIndividual"),
+      annotationPropertyCount: count("AnnotationProperty"),
+      gciCount: this.#general.size,
+      hiddenGciCount: this.#hidden.size,
+    }
+  }
+
+  #follow(axiom: Axiom, isStated: boolean): void {
+    switch (axiom.type) {
+      case "OntologyIri":
+      case "VersionIri":
+      case "Import":
+      case "Prefix":
+      case "OntologyAnnotation":
+        this.#keep(this.#statements, axiom, isStated)
+        break
+      case "SubClassOf":
+        if (typeof axiom.subClass === "string") this.#checkHidden(axiom.subClass)
+        else this.#keep(this.#general, axiom, isStated)
+        break
+      case "EquivalentClasses":
+      case "DisjointClasses": {
+        const named = axiom.classes.filter(member => typeof member === "string")
+        if (named.length === 0) this.#keep(this.#general, axiom, isStated)
+        for (const iri of named) this.#checkHidden(iri)
+        break
+      }
+      case "DisjointUnion":
+        this.#checkHidden(axiom.class)
+    }
+  }
+
+  #keep<Kept extends Axiom>(where: Map<number, Kept>, axiom: Kept, isStated: boolean): void {
+    const number = this.#ontology.table.find(axiom)
+    if (isStated) where.set(number, axiom)
+    else where.delete(number)
+  }
+
+  #checkHidden(iri: Iri): void {
+    const definitions = this.#ontology.find("EquivalentClasses", "classes", iri)
+    const isDefined = definitions.some(({ classes }) => classes.some(member => typeof member !== "string"))
+    const isHidden =
+      isDefined &&
+      (definitions.length > 1 ||
+        this.#ontology.find("SubClassOf", "subClass", iri).length > 0 ||
+        this.#ontology.find("DisjointClasses", "classes", iri).length > 0 ||
+        this.#ontology.find("DisjointUnion", "class", iri).length > 0)
+    if (isHidden) this.#hidden.add(iri)
+    else this.#hidden.delete(iri)
+  }
+
+  #inOrder<Kept>(axioms: ReadonlyMap<number, Kept>): Kept[] {
+    const { table } = this.#ontology
+    return [...axioms]
+      .sort(([one], [other]) => table.bare(one) - table.bare(other) || one - other)
+      .map(([, axiom]) => axiom)
+  }
+}

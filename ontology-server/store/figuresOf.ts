@@ -1,0 +1,17 @@
+import type { OntologyFigures } from "./ImportQueue.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
+
+/** What is remembered of an ontology for the time when it is not open. */
+export function figuresOf(open: OpenOntology): OntologyFigures {
+  const header = OntologyHeader.of(open)
+  const [ontologyIri] = header.statements("OntologyIri")
+  const [versionIri] = header.statements("VersionIri")
+  return {
+    ...header.counts,
+    tripleCount: 1,
+    topLevelClasses: 1,
+    ...(ontologyIri && { ontologyIri: ontologyIri.iri }),
+    ...(versionIri && { versionIri: versionIri.iri }),
+  }
+}
