@@ -1,7 +1,14 @@
 import { roleLabel } from "../editing/roles.ts"
 import type { WorkspaceMember } from "./workspaceMembers.ts"
 
-export type ShareRole = "VIEWER" | "DRAFT_EDITOR" | "EDITOR"
+/** The roles that a project can be shared with. */
+export const shareRoles = [
+  { role: "VIEWER", label: "Viewer" },
+  { role: "DRAFT_EDITOR", label: "Draft Editor" },
+  { role: "EDITOR", label: "Editor" },
+] as const
+
+export type ShareRole = (typeof shareRoles)[number]["role"]
 
 export interface ShareEntry {
   readonly email: string
@@ -77,4 +84,20 @@ export function searchShareCandidates(
     [username, email].some(text => text?.toLowerCase().includes(wanted)),
   )
   return [...found.filter(isPrivilegedMember), ...found.filter(member => !isPrivilegedMember(member))]
+}
+
+/** Puts the members who always have access in front of the chosen ones, unless they stand there already. */
+export function withPrivilegedMembers(
+  entries: readonly ShareEntry[],
+  candidates: readonly WorkspaceMember[],
+): readonly ShareEntry[] {
+  const present = new Set(entries.map(entry => normalizeEmail(entry.email)))
+  const missing = candidates.filter(
+    member => isPrivilegedMember(member) && !present.has(normalizeEmail(member.email)),
+  )
+  return missing.length === 0 ? entries : [...missing.map(toEditor), ...entries]
+}
+
+function toEditor({ email }: WorkspaceMember): ShareEntry {
+  return { email: email.trim(), role: "EDITOR" }
 }

@@ -37,7 +37,7 @@ export function filterProjects(projects: readonly ProjectRecord[], query: string
 
 export async function fetchProject(projectId: string): Promise<ProjectRecord> {
   const answer = unwrapData<ProjectRecord & { readonly project?: ProjectRecord }>(
-    await apiClient.get(`/api/projects/${encodeURIComponent(projectId)}`),
+    await apiClient.get(`/api/projects/${projectId}`),
   )
   return answer.project ?? answer
 }
@@ -50,4 +50,8 @@ export function isWorkspaceLinkedEditor(member: ProjectMember, viewerIsWorkspace
 
 export function canRemoveProjectMember(member: ProjectMember, viewerIsWorkspaceOwner: boolean): boolean {
   return member.role !== "OWNER" && !isWorkspaceLinkedEditor(member, viewerIsWorkspaceOwner)
+}
+
+export async function renameProject(projectId: string, name: string): Promise<void> {
+  await apiClient.patch(`/api/projects/${projectId}/rename`, { name })
 }

@@ -1,0 +1,173 @@
+import { type FormEvent, useEffect, useId, useState } from "react"
+import { useAuth } from "../core/AuthContext.tsx"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { TextArea } from "../ui/TextArea.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { failureText } from "./failureText.ts"
+import { validateDescription, validateProjectName } from "./inputValidation.ts"
+import { ProjectShareSelector } from "./ProjectShareSelector.tsx"
+import { defaultShareSelection } from "./projectSharing.ts"
+
+interface CreateProjectModalProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Called after a project was created. */
+  readonly onSuccess: () => void
+}
+
+export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProjectModalProps) {
+  const { user } = useAuth()
+  const formId = useId()
+  const [name, setName] = useState("")
+  const [description, setDescription] = useState("")
+  const [selection, setSelection] = useState(defaultShareSelection)
+  const [error, setError] = useState<string | null>(null)
+  const [isCreating, setIsCreating] = useState(false)
+  const isShareable = !isDesktopApp()
+  const workspaceId = user?.workspaceId || (isShareable ? undefined : "desktop-workspace-local")
+
+  // What was typed survives closing; with whom to share is asked anew.
+  useEffect(() => {
+    if (isOpen) return
+    setSelection(defaultShareSelection)
+    setError(null)
+  }, [isOpen])
+
+  const refusal = (): string | undefined => {
+    if (!workspaceId) return "No workspace selected. Please select a workspace before creating a project."
+    const refused = [validateProjectName(name), validateDescription(description)].find(
+      check => !check.isValid,
+    )
+    if (refused) return refused.error
+    if (isShareable && selection.shareWith === "specific" && selection.members.length === 0) {
+      return "Please select at least one member to share with, or choose a different sharing option."
+    }
+  }
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isCreating) return
+    const refused = refusal()
+    setError(refused ?? null)
+    if (refused) return
+    setIsCreating(true)
+    try {
+      const trimmedName = name.trim()
+      if (await isNameTaken(trimmedName, workspaceId)) {
+        setError(
+          `A project named "${trimmedName}" already exists in this workspace. Please try a different name.`,
+        )
+        return
+      }
+      const { shareWith, members } = isShareable ? selection : defaultShareSelection
+      await apiClient.post("/api/projects", {
+        workspaceId,
+        name: trimmedName,
+        description: description.trim(),
+        shareWith: shareWith === "none" ? null : shareWith,
+        ...(members.length > 0 && { memberAccess: members }),
+      })
+      setName("")
+      setDescription("")
+      onSuccess()
+      onClose()
+    } catch (failure) {
+      setError(failureText(failure, "Failed to create project. Please try again."))
+    } finally {
+      setIsCreating(false)
+    }
+  }
+
+  if (!isOpen) return null
+  return (
+    <ModalFrame
+      title="Create New Project"
+      onClose={onClose}
+      closesOnBackdrop={false}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="primary" type="submit" form={formId} busy={isCreating} disabled={isCreating}>
+            {isCreating ? "Creating..." : "Create Project"}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} noValidate onSubmit={create} className="flex flex-col gap-4">
+        {error && <Notice tone="error">{error}</Notice>}
+        <Field label="Project Name" required hint={<Counter text={name} max={255} />}>
+          {field => (
+            <TextInput
+              {...field}
+              autoFocus
+              required
+              maxLength={255}
+              placeholder="Enter project name"
+              value={name}
+              onChange={event => {
+                setName(event.target.value)
+                setError(null)
+              }}
+            />
+          )}
+        </Field>
+        <Field
+          label="Description"
+          hint={
+            <span className="flex justify-between gap-3">
+              Describe your project (optional)
+              <Counter text={description} max={1000} warnAbove={900} />
+            </span>
+          }
+        >
+          {field => (
+            <TextArea
+              {...field}
+              rows={3}
+              maxLength={1000}
+              placeholder="Enter project description"
+              value={description}
+              onChange={event => setDescription(event.target.value)}
+            />
+          )}
+        </Field>
+        {isShareable && (
+          <fieldset className="flex flex-col gap-2">
+            <legend className="mb-1.5 text-sm font-medium text-muted">Share with</legend>
+            <ProjectShareSelector
+              workspaceId={workspaceId}
+              currentUser={user}
+              autoIncludePrivileged
+              selection={selection}
+              onSelectionChange={setSelection}
+              noneDescription="Start with a project only you can open"
+              allDescriptionSuffix=". People who join the workspace later are added as Viewers too."
+            />
+          </fieldset>
+        )}
+      </form>
+    </ModalFrame>
+  )
+}
+
+async function isNameTaken(name: string, workspaceId: string | undefined): Promise<boolean> {
+  const query = `name=${encodeURIComponent(name)}&workspaceId=${workspaceId}`
+  const answer = unwrapData<{ readonly exists?: boolean }>(
+    await apiClient.get(`/api/projects/check?${query}`),
+  )
+  return answer.exists === true
+}
+
+function Counter({ text, max, warnAbove = max }: { text: string; max: number; warnAbove?: number }) {
+  return (
+    <span className={classNames("tabular-nums", text.length > warnAbove && "text-warning")}>
+      {text.length}/{max} characters
+    </span>
+  )
+}

@@ -1,0 +1,66 @@
+import { CircleCheck, FileInput } from "lucide-react"
+import type { ReactNode } from "react"
+import type { PickedFile } from "../core/pickOntologyFile.ts"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+
+interface PendingFileBannerProps {
+  readonly pendingFile?: PickedFile | null
+  readonly onOpenLocalFile?: (() => void) | undefined
+}
+
+/** The local file that waits for a project, or the way to choose one. */
+export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileBannerProps) {
+  if (pendingFile) {
+    const megabytes = (pendingFile.fileSize / 1_048_576).toFixed(2)
+    return (
+      <Strip
+        look="border-accent/30 bg-accent-tint"
+        icon={<CircleCheck size={18} className="animate-pulse text-success" />}
+        title={`📎 File Ready to Upload: ${pendingFile.fileName}`}
+        text={`Select a project below to upload this file (${megabytes} MB)`}
+      />
+    )
+  }
+  if (!onOpenLocalFile) return null
+  return (
+    <Strip
+      look="border-line bg-sunken"
+      icon={<FileInput size={18} className="text-faint" />}
+      title="Open a local ontology file"
+      text="Pick a .owl / .rdf / .ttl file from your computer"
+    >
+      <Button onClick={onOpenLocalFile}>Browse…</Button>
+    </Strip>
+  )
+}
+
+function Strip({
+  look,
+  icon,
+  title,
+  text,
+  children,
+}: {
+  readonly look: string
+  readonly icon: ReactNode
+  readonly title: string
+  readonly text: string
+  readonly children?: ReactNode
+}) {
+  return (
+    <section
+      aria-live="polite"
+      className={classNames("flex h-14 shrink-0 items-center gap-3 border-b px-5", look)}
+    >
+      <span className="flex w-6 shrink-0 justify-center">{icon}</span>
+      <div className="min-w-0 flex-1">
+        <div className="truncate font-medium" title={title}>
+          {title}
+        </div>
+        <div className="truncate text-sm text-muted">{text}</div>
+      </div>
+      {children}
+    </section>
+  )
+}

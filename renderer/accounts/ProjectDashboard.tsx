@@ -1,0 +1,172 @@
+import { useCallback, useEffect, useMemo, useState } from "react"
+import { CollaborationToasts } from "../collaboration/CollaborationToasts.tsx"
+import { useAuth } from "../core/AuthContext.tsx"
+import { prewarmDesktopServices } from "../core/desktopFastPaths.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import type { PickedFile } from "../core/pickOntologyFile.ts"
+import { clearSessionCache } from "../core/sessionCleanup.ts"
+import { Spinner } from "../ui/Spinner.tsx"
+import { useLasting } from "../ui/useLasting.ts"
+import { getAppVersion } from "./appVersion.ts"
+import { ConfirmModal } from "./ConfirmModal.tsx"
+import { CreateProjectModal } from "./CreateProjectModal.tsx"
+import { PendingFileBanner } from "./PendingFileBanner.tsx"
+import { ProjectDashboardHeader } from "./ProjectDashboardHeader.tsx"
+import { ProjectList } from "./ProjectList.tsx"
+import { ProjectSettingsModal } from "./ProjectSettingsModal.tsx"
+import { RenameProjectDialog } from "./RenameProjectDialog.tsx"
+import type { ViewMode } from "./SearchAndView.tsx"
+import { useAddProjectMembers } from "./useAddProjectMembers.ts"
+import { useDashboardNotices } from "./useDashboardNotices.ts"
+import { useDashboardPermissions } from "./useDashboardPermissions.ts"
+import { useDashboardProjects } from "./useDashboardProjects.ts"
+import { useProjectMemberActions } from "./useProjectMemberActions.ts"
+import { useProjectRenameDelete } from "./useProjectRenameDelete.ts"
+import { useProjectSettings } from "./useProjectSettings.ts"
+import { useWorkspaceMembersPolling } from "./useWorkspaceMembersPolling.ts"
+import { WorkspaceLoadError } from "./WorkspaceLoadError.tsx"
+
+interface ProjectDashboardProps {
+  readonly onSelectProject: (projectId: string, projectName: string) => void
+  /** A local file that goes into the project that the user opens next. */
+  readonly pendingFile?: PickedFile | null
+  readonly onOpenLocalFile?: () => void
+}
+
+/** The start screen: the workspace's projects. */
+export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile }: ProjectDashboardProps) {
+  const { user, logout } = useAuth()
+  const signOut = useCallback(() => {
+    clearSessionCache()
+    logout()
+  }, [logout])
+
+  const notices = useDashboardNotices()
+  const { showToast, showConfirm, confirmModal } = notices
+  const workspace = useWorkspaceMembersPolling(user)
+  const { projects, loading, hasLoaded, loadError, loadData } = useDashboardProjects(user, workspace, signOut)
+  const settings = useProjectSettings(showToast, loadData)
+  const { projectSettingsModal, closeProjectSettings, refreshProjectSettings, openProjectSettings } = settings
+  const permissions = useDashboardPermissions(
+    user,
+    workspace.teamMembers,
+    workspace.workspaceOwnerId,
+    projectSettingsModal,
+  )
+  const renameDelete = useProjectRenameDelete({ showToast, showConfirm, loadData, closeProjectSettings })
+  const { startRename, handleDeleteProject } = renameDelete
+  const memberActions = useProjectMemberActions({ showToast, showConfirm, refreshProjectSettings })
+  const sharing = useAddProjectMembers({
+    projectSettingsModal,
+    refreshProjectSettings,
+    teamMembers: workspace.teamMembers,
+    showToast,
+  })
+
+  const [view, setView] = useState<ViewMode>("grid")
+  const [search, setSearch] = useState("")
+  const [isCreating, setIsCreating] = useState(false)
+  const [appVersion, setAppVersion] = useState("")
+
+  useEffect(() => {
+    prewarmDesktopServices()
+    void getAppVersion().then(setAppVersion)
+  }, [])
+
+  const cardActions = useMemo(
+    () => ({
+      onOpen: onSelectProject,
+      onSettings: openProjectSettings,
+      onRename: startRename,
+      onDelete: handleDeleteProject,
+    }),
+    [onSelectProject, openProjectSettings, startRename, handleDeleteProject],
+  )
+
+  // A reload that takes but a moment leaves the page as it stands.
+  const isReloading = useLasting(loading)
+  if (loading && (isReloading || !hasLoaded)) return <DashboardLoading />
+  if (loadError) return <WorkspaceLoadError error={loadError} onRetry={loadData} onSignOut={signOut} />
+
+  const title = isDesktopApp()
+    ? "My projects"
+    : workspace.workspaceDisplayName || user?.workspaceName || "Workspace"
+  return (
+    <main className="flex h-full flex-col">
+      <ProjectDashboardHeader
+        title={title}
+        appVersion={appVersion}
+        username={user?.username ?? ""}
+        canCreateProjects={permissions.canCreateProjects}
+        onCreateProject={() => setIsCreating(true)}
+        onLogout={logout}
+      />
+      <PendingFileBanner pendingFile={pendingFile ?? null} onOpenLocalFile={onOpenLocalFile} />
+      <ProjectList
+        projects={projects}
+        search={search}
+        onSearch={setSearch}
+        view={view}
+        onView={setView}
+        canCreateProjects={permissions.canCreateProjects}
+        canManageProjectRow={permissions.canManageProjectRow}
+        onCreateProject={() => setIsCreating(true)}
+        cardActions={cardActions}
+      />
+
+      <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
+      {projectSettingsModal && (
+        <ProjectSettingsModal
+          project={projectSettingsModal}
+          settings={settings}
+          sharing={sharing}
+          workspaceId={user?.workspaceId}
+          canEdit={permissions.canEditOpenProject}
+          canManage={permissions.canManageOpenProject}
+          isWorkspaceOwner={permissions.isWorkspaceOwner}
+          isProjectOwner={permissions.projectRoleForUser(projectSettingsModal) === "OWNER"}
+          onDelete={handleDeleteProject}
+          onRoleChange={memberActions.handleUpdateProjectMemberRole}
+          onRemoveMember={memberActions.handleRemoveProjectMember}
+        />
+      )}
+      {renameDelete.renaming && (
+        <RenameProjectDialog
+          newName={renameDelete.newName}
+          onNewName={renameDelete.setNewName}
+          error={renameDelete.renameError}
+          isSaving={renameDelete.isSavingName}
+          onRename={() => void renameDelete.handleRenameProject()}
+          onCancel={renameDelete.cancelRename}
+        />
+      )}
+      {confirmModal && (
+        <ConfirmModal
+          isOpen
+          {...confirmModal.request}
+          isBusy={confirmModal.isRunning}
+          onConfirm={() => void notices.confirm()}
+          onCancel={notices.cancelConfirm}
+        />
+      )}
+      <div className="pointer-events-none fixed right-4 bottom-4 z-[9500] w-80">
+        <CollaborationToasts toasts={notices.toasts} onDismiss={notices.dismissToast} />
+      </div>
+    </main>
+  )
+}
+
+function DashboardLoading() {
+  return (
+    <main className="flex h-full items-center justify-center">
+      {/* Shown only when the wait is long enough to be noticed. */}
+      <div
+        role="status"
+        className="flex flex-col items-center gap-3 text-muted transition-opacity delay-150 duration-200 starting:opacity-0"
+      >
+        <Spinner size={28} />
+        Loading dashboard...
+      </div>
+    </main>
+  )
+}

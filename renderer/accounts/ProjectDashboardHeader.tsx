@@ -1,0 +1,38 @@
+import { LogOut, Plus } from "lucide-react"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { AppLogo } from "../ui/AppLogo.tsx"
+import { Button } from "../ui/Button.tsx"
+import { IconButton } from "../ui/IconButton.tsx"
+import { ScreenHeader } from "./ScreenHeader.tsx"
+import { VersionBadge } from "./VersionBadge.tsx"
+
+interface ProjectDashboardHeaderProps {
+  readonly title: string
+  readonly appVersion: string
+  readonly username: string
+  readonly canCreateProjects: boolean
+  readonly onCreateProject: () => void
+  readonly onLogout: () => void
+}
+
+export function ProjectDashboardHeader({
+  title,
+  appVersion,
+  username,
+  canCreateProjects,
+  onCreateProject,
+  onLogout,
+}: ProjectDashboardHeaderProps) {
+  const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
+  return (
+    <ScreenHeader leading={<AppLogo size={24} />} title={title} subtitle={line}>
+      <VersionBadge variant="header" className="mr-1.5" />
+      {canCreateProjects && (
+        <Button look="primary" icon={<Plus size={15} />} title="Create New Project" onClick={onCreateProject}>
+          New Project
+        </Button>
+      )}
+      {!isDesktopApp() && <IconButton label="Logout" icon={<LogOut size={16} />} onClick={onLogout} />}
+    </ScreenHeader>
+  )
+}

@@ -1,0 +1,29 @@
+import type { ReactNode } from "react"
+
+/** The head of a screen: where the user is, and what can be done here. */
+export function ScreenHeader({
+  leading,
+  title,
+  subtitle,
+  children,
+}: {
+  /** A logo or the way back. */
+  readonly leading: ReactNode
+  readonly title: string
+  readonly subtitle: ReactNode
+  /** The actions at the right end. */
+  readonly children: ReactNode
+}) {
+  return (
+    <header className="flex shrink-0 items-center gap-3 border-b border-line bg-surface px-5 py-2.5">
+      {leading}
+      <div className="min-w-0 flex-1">
+        <h1 className="truncate text-lg font-semibold" title={title}>
+          {title}
+        </h1>
+        <div className="truncate text-sm text-faint">{subtitle}</div>
+      </div>
+      <div className="flex shrink-0 items-center gap-1.5">{children}</div>
+    </header>
+  )
+}
