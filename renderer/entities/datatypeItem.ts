@@ -6,6 +6,9 @@ export interface DatatypeItem {
   readonly label: string
   readonly annotations?: AnnotationMap
   readonly annotationLiterals?: readonly AnnotationLiteral[]
+  /** It stands in a list, never in a tree. */
+  readonly children?: undefined
+  readonly hasChildren?: undefined
 }
 
 /** One stored definition of a datatype. */

@@ -7,6 +7,9 @@ export interface IndividualItem {
   readonly label: string
   readonly annotations?: AnnotationMap
   readonly annotationLiterals?: readonly AnnotationLiteral[]
+  /** It stands in a list, never in a tree. */
+  readonly children?: undefined
+  readonly hasChildren?: undefined
   /** Class IRIs or class expressions. */
   readonly types?: readonly string[]
   readonly propertyAssertions?: readonly PropertyAssertion[]

@@ -1,5 +1,6 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { type ClassItem, OWL_THING } from "../../entities/classItem.ts"
+import type { EntityItem } from "../../entities/entityItem.ts"
 import {
   childNodes,
   readTopLevelClasses,
@@ -8,7 +9,7 @@ import {
   topLevelNodes,
 } from "./classTree.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
-import { type AnyTreeNode, changeNode, findNode } from "./entityTree.ts"
+import { changeNode, findNode } from "./entityTree.ts"
 import { shownTree, treeKindShown, viewModeOf } from "./hierarchySources.ts"
 import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
@@ -69,7 +70,7 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
           }),
         }))
       } catch (error) {
-        if (request.isCurrent()) console.error(`Failed to load children for ${classIri}`, error)
+        console.error(`Failed to load children for ${classIri}`, error)
       }
     },
 
@@ -120,7 +121,7 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
           }
         })
       } catch (error) {
-        if (request.isCurrent()) console.error("[Dashboard] loadMoreTopLevel failed:", error)
+        console.error("[Dashboard] loadMoreTopLevel failed:", error)
       } finally {
         request.set({ isLoadingMoreTopLevel: false })
       }
@@ -135,8 +136,8 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
       set({ expandedNodes: [...expandedNodes, nodeId] })
 
       const kind = treeKindShown(get())
-      const inShownTree = findNode<AnyTreeNode>(shownTree(get()), nodeId)
-      const node = inShownTree ?? findNode<AnyTreeNode>(get().classHierarchy, nodeId)
+      const inShownTree = findNode<EntityItem>(shownTree(get()), nodeId)
+      const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
       const isClass = !inShownTree || kind === "Classes"
       if (!node?.hasChildren || node.children?.length || !isClass) return
 
@@ -161,12 +162,14 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
     },
 
     async fetchTopLevelClasses(request, { limit = PAGE_SIZE, offset, isForced = false } = {}) {
-      const answer = await apiClient.get(
-        `/api/ontology/classes/top-level/${encodeURIComponent(request.projectId)}`,
-        { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
-        { signal: request.signal },
+      const answer = await request.answer(
+        apiClient.get(
+          `/api/ontology/classes/top-level/${encodeURIComponent(request.projectId)}`,
+          { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
+          { signal: request.signal },
+        ),
       )
-      return readTopLevelClasses(answer)
+      return answer ? readTopLevelClasses(answer) : null
     },
 
     async setTopLevelClasses(request, { classes, truncated, total }) {
@@ -188,12 +191,16 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
 
   async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
     if (classIri === OWL_THING) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
-    const answer = await apiClient.get(
-      `/api/ontology/classes/children/${encodeURIComponent(request.projectId)}`,
-      { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
-      { signal: request.signal },
+    const answer = await request.answer(
+      apiClient.get(
+        `/api/ontology/classes/children/${encodeURIComponent(request.projectId)}`,
+        { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
+        { signal: request.signal },
+      ),
     )
-    return isNotReady(answer) ? null : { classes: listIn(answer, "classes") ?? [], truncated: false }
+    return !answer || isNotReady(answer)
+      ? null
+      : { classes: listIn(answer, "classes") ?? [], truncated: false }
   }
 
   /** Asks up to nine times; null when the server was never ready or nobody waits any more. */
@@ -224,7 +231,6 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
           return
         }
       } catch (error) {
-        if (!request.isCurrent()) return
         if (failureStatus(error) !== 503) {
           console.error("[Dashboard] Failed to refresh class hierarchy:", error)
           request.set({ isLoadingClasses: false })

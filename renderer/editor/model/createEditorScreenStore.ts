@@ -1,6 +1,9 @@
 import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
 import { classHierarchyOperations } from "./classHierarchy.ts"
 import { currentProjectOperations } from "./currentProject.ts"
+import { entityListOperations } from "./entityLists.ts"
+import { exportOperations } from "./exports.ts"
+import { metadataOperations } from "./metadata.ts"
 import { noticeOperations } from "./notices.ts"
 import { requestOperations } from "./requests.ts"
 import { startFields } from "./startFields.ts"
@@ -18,5 +21,8 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...currentProjectOperations(...tools),
     ...noticeOperations(...tools),
     ...classHierarchyOperations(...tools),
+    ...entityListOperations(...tools),
+    ...metadataOperations(...tools),
+    ...exportOperations(...tools),
   }))
 }

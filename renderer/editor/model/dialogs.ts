@@ -41,6 +41,12 @@ export interface DialogFields {
   readonly duplicateCopyName: string
   readonly duplicateCopyError: string | null
   readonly isSubmittingDuplicateCopy: boolean
+
+  readonly themeSettingsOpen: boolean
+  readonly entityPreferencesOpen: boolean
+  readonly releaseNotesOpen: boolean
+  readonly userGuideOpen: boolean
+  readonly licensesOpen: boolean
 }
 
 export interface AnnotationEditTarget {
@@ -109,4 +115,9 @@ export const closedDialogs: DialogFields = {
   duplicateCopyName: "",
   duplicateCopyError: null,
   isSubmittingDuplicateCopy: false,
+  themeSettingsOpen: false,
+  entityPreferencesOpen: false,
+  releaseNotesOpen: false,
+  userGuideOpen: false,
+  licensesOpen: false,
 }

@@ -3,12 +3,9 @@ import { ParentLinks } from "./ParentLinks.ts"
 /** A node of the editor's trees. An entity with several parents stands under each of them. */
 export interface TreeNode<Node> {
   readonly id: string
-  readonly children?: readonly Node[]
-  readonly hasChildren?: boolean
+  readonly children?: readonly Node[] | undefined
+  readonly hasChildren?: boolean | undefined
 }
-
-/** Any node, where only its place in the tree matters. */
-export interface AnyTreeNode extends TreeNode<AnyTreeNode> {}
 
 export type Tree<Node> = readonly Node[]
 

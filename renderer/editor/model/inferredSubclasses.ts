@@ -19,10 +19,12 @@ export async function fetchInferredSubclasses(
 ): Promise<readonly ClassItem[]> {
   const isNothing = classIri === OWL_NOTHING
   try {
-    const answer = await apiClient.get(
-      `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
-      { classIri, direct: true, reasonerType: selectedReasoner, ...draftParams() },
-      { signal: request.signal },
+    const answer = await request.answer(
+      apiClient.get(
+        `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
+        { classIri, direct: true, reasonerType: selectedReasoner, ...draftParams() },
+        { signal: request.signal },
+      ),
     )
     return (listIn<InferredSubclass>(answer, "inferredSubClasses") ?? [])
       .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))
@@ -34,7 +36,7 @@ export async function fetchInferredSubclasses(
         isUnsatisfiable: isNothing || isUnsatisfiable === true,
       }))
   } catch (error) {
-    if (request.isCurrent()) console.error("[Dashboard] Failed to load inferred subclasses:", error)
+    console.error("[Dashboard] Failed to load inferred subclasses:", error)
     return []
   }
 }

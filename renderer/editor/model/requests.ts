@@ -9,6 +9,8 @@ export interface ScreenRequest {
   readonly signal: AbortSignal
   /** Whether the project, the request and (when asked for) the selection are still the current ones. */
   isCurrent(): boolean
+  /** Waits for an answer; null when nobody needs it any more, whether it came or failed. */
+  answer<Answer>(asked: Promise<Answer>): Promise<Answer | null>
   /** Writes to the store as long as the request is current; tells whether it did. */
   set(change: ModelChange): boolean
   /** Waits; ends at once, with false, when the request is no longer current. */
@@ -55,6 +57,15 @@ export const requestOperations: OperationGroup<RequestOperations> = (set, get) =
         projectId: projectId ?? "",
         signal,
         isCurrent,
+        async answer(asked) {
+          try {
+            const answer = await asked
+            return isCurrent() ? answer : null
+          } catch (error) {
+            if (isCurrent()) throw error
+            return null
+          }
+        },
         set(change) {
           if (!isCurrent()) return false
           set(change)

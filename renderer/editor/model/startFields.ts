@@ -125,12 +125,24 @@ export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
     hasUnsavedChanges: false,
     draftCount: 0,
     isSaving: false,
+    conflictStatus: "idle",
     openPrCount: 0,
 
+    visibleTabs: [
+      "ActiveOntology",
+      "Entities",
+      "IndividualsByClass",
+      "DLQuery",
+      "SPARQL",
+      "Reasoner",
+      "CodeView",
+    ],
     activeEditorTab: "Entities",
     selectedReasoner: "HermiT",
     entityEditorKey: 0,
     accessNotice: null,
+    exportInProgress: null,
+    appVersion: "",
 
     ...closedDialogs,
   }

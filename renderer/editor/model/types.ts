@@ -1,5 +1,6 @@
 import type { ImportStatusRecord } from "../../../protocol/records.ts"
 import type { HeaderAnnotation, PrefixMapping } from "../../editing/headerLists.ts"
+import type { useDraftSettings } from "../../editing/useDraftSettings.ts"
 import type { ClassItem } from "../../entities/classItem.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
@@ -8,6 +9,9 @@ import type { PropertyItem } from "../../entities/propertyItem.ts"
 import type { ClassHierarchyOperations } from "./classHierarchy.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
 import type { DialogFields } from "./dialogs.ts"
+import type { EntityListOperations } from "./entityLists.ts"
+import type { ExportOperations } from "./exports.ts"
+import type { MetadataOperations } from "./metadata.ts"
 import type { NoticeOperations } from "./notices.ts"
 import type { RequestOperations } from "./requests.ts"
 
@@ -28,7 +32,10 @@ export interface EditorScreenModel
     RequestOperations,
     CurrentProjectOperations,
     NoticeOperations,
-    ClassHierarchyOperations {}
+    ClassHierarchyOperations,
+    EntityListOperations,
+    MetadataOperations,
+    ExportOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */
 export interface EditorScreenInputs {
@@ -72,17 +79,7 @@ export interface CollaborationAccess {
 export type NoticeLevel = "info" | "success" | "warning" | "error"
 
 /** The draft settings of the open project, with what changes them. */
-export interface DraftSettingsAccess {
-  readonly requireDraftForMembers: boolean
-  readonly isProjectOwner: boolean
-  readonly isProjectShared: boolean
-  setRequireDraftForMembers(required: boolean): void
-  loadDraftSettings(
-    projectId: string,
-    userId: string,
-  ): Promise<{ readonly requireDraftForMembers: boolean; readonly isOwner: boolean } | null>
-  resetDraftSettings(): void
-}
+export type DraftSettingsAccess = ReturnType<typeof useDraftSettings>
 
 export interface OntologyFields {
   /** The open ontology: a project's id, or for a file of a project `{project}--{file}`. Set by `setCurrentProjectId` alone. */
@@ -191,16 +188,22 @@ export interface DraftFields {
   readonly hasUnsavedChanges: boolean
   readonly draftCount: number
   readonly isSaving: boolean
+  /** Whether publishing the draft would meet changes of others. */
+  readonly conflictStatus: "idle" | "checking" | "conflict" | "clean"
   readonly openPrCount: number
 }
 
 export interface ScreenFields {
+  /** Tab ids in the order of the tab bar, which skips those without a label. */
+  readonly visibleTabs: readonly string[]
   readonly activeEditorTab: string
   readonly selectedReasoner: string
   /** Raised to make the entity editor read its entity anew. */
   readonly entityEditorKey: number
   /** Why an edit was refused, while the notice about it is open. */
   readonly accessNotice: "viewer" | "draftRequired" | null
+  readonly exportInProgress: { readonly projectId: string; readonly filename: string } | null
+  readonly appVersion: string
 }
 
 /** The ontology's header and counters, with every further field that the server sends. */

@@ -1,0 +1,198 @@
+import { apiClient } from "../../core/apiClient.ts"
+import { getWithWarmupRetry, isWarmingResponse, waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
+import type { DatatypeItem } from "../../entities/datatypeItem.ts"
+import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
+import type { IndividualItem } from "../../entities/individualItem.ts"
+import type { PropertyItem } from "../../entities/propertyItem.ts"
+import type { OperationGroup } from "./createEditorScreenStore.ts"
+import { changeNode, type TreeNode } from "./entityTree.ts"
+import {
+  type AnnotationPropertyRecord,
+  buildAnnotationProperties,
+  buildAnnotationPropertyTree,
+  buildPropertyHierarchies,
+} from "./propertyTree.ts"
+import type { ScreenRequest } from "./requests.ts"
+import { listIn } from "./serverAnswers.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+export interface EntityListOperations {
+  /** Reads the object and data properties anew; never throws. */
+  refreshProperties(): Promise<void>
+  /** Gives the new list; empty when the server still prepares it. */
+  refreshAnnotationProperties(): Promise<readonly PropertyItem[]>
+  refreshIndividuals(): Promise<void>
+  refreshDatatypes(): Promise<void>
+  /**
+   * Puts a changed entity into its tree or list and, when it is selected, into the selection. `previousId` is its
+   * former IRI. Pass `kind` for whatever comes late: the user may look at another kind by then.
+   */
+  updateItemInState(item: EntityItem, markChanged?: boolean, previousId?: string, kind?: EntityKind): void
+}
+
+export const entityListOperations: OperationGroup<EntityListOperations> = (set, get) => {
+  /** What the server has just been told needs a moment to reach its lists. */
+  const settle = ({ projectId, signal }: ScreenRequest) =>
+    isDesktopApp()
+      ? waitForOwlapiReady(projectId, { signal })
+      : new Promise(resolve => setTimeout(resolve, 300))
+
+  /** Null when the server still warms up after all attempts or nobody needs the list any more. */
+  async function fetchWarmingList<Item>(
+    request: ScreenRequest,
+    path: string,
+    name: string,
+    query = "",
+  ): Promise<readonly Item[] | null> {
+    await settle(request)
+    if (!request.isCurrent()) return null
+    const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}${query}`)
+    const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
+    if (answer === undefined) {
+      console.warn(`[Dashboard] The list of ${path} is still warming after retries — keeping the current one`)
+    }
+    return answer ? (listIn<Item>(answer, name) ?? []) : null
+  }
+
+  return {
+    async refreshProperties() {
+      if (!get().currentProjectId) return
+      const request = get().startRequest({ name: "properties" })
+      const read = async () => {
+        await settle(request)
+        if (!request.isCurrent()) return null
+        const url = withDraftFlag(`/api/ontology/properties/${encodeURIComponent(request.projectId)}`)
+        return request.answer(apiClient.get(url, {}, { signal: request.signal }))
+      }
+      try {
+        let answer = await read()
+        if (isWarmingResponse(answer)) answer = await read()
+        if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
+      } catch (error) {
+        console.error("Failed to refresh properties:", error)
+      }
+    },
+
+    async refreshAnnotationProperties() {
+      if (!get().currentProjectId) return []
+      const request = get().startRequest({ name: "annotationProperties" })
+      const records = await fetchWarmingList<AnnotationPropertyRecord>(
+        request,
+        "annotation-properties",
+        "annotationProperties",
+      )
+      if (!records) return []
+      const built = buildAnnotationProperties(records)
+      request.set(built)
+      return built.annotationProperties
+    },
+
+    async refreshIndividuals() {
+      if (!get().currentProjectId) return
+      const request = get().startRequest({ name: "individuals" })
+      const individuals = await fetchWarmingList<IndividualItem>(
+        request,
+        "individuals",
+        "individuals",
+        "?limit=10000",
+      )
+      if (individuals) request.set({ individuals })
+    },
+
+    async refreshDatatypes() {
+      if (!get().currentProjectId) return
+      const request = get().startRequest({ name: "datatypes" })
+      const datatypes = await fetchWarmingList<DatatypeItem>(request, "datatypes", "datatypes")
+      if (datatypes) request.set({ datatypes })
+    },
+
+    updateItemInState(
+      item,
+      markChanged = true,
+      previousId = item.id,
+      kind = kindOf(item, get().entitiesTab),
+    ) {
+      set(model => {
+        const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
+        return {
+          ...withItem(model, kind, item, previousId),
+          ...(isSelected && { selectedItem: item }),
+          ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
+        }
+      })
+    },
+  }
+}
+
+const kindsByType = {
+  ObjectProperty: "ObjectProperties",
+  DatatypeProperty: "DataProperties",
+  AnnotationProperty: "AnnotationProperties",
+} as const
+
+function kindOf(item: EntityItem, shownKind: EntityKind): EntityKind {
+  return "type" in item ? (kindsByType[item.type] ?? shownKind) : shownKind
+}
+
+function withItem(
+  model: EditorScreenModel,
+  kind: EntityKind,
+  item: EntityItem,
+  id: string,
+): Partial<EditorScreenModel> {
+  // The tree alone knows what stands below a node: the editor's record was copied from it when it was selected,
+  // and entities may have been added there since.
+  const { children: _children, hasChildren: _hasChildren, ...content } = item
+  const inList = <Item extends EntityItem>(list: readonly Item[]) =>
+    list.map(entry => (entry.id === id ? { ...entry, ...content } : entry))
+  const inTree = <Node extends TreeNode<Node>>(tree: readonly Node[]) =>
+    changeNode(tree, id, node => ({ ...node, ...content }))
+
+  switch (kind) {
+    case "Classes":
+      return { classHierarchy: inTree(model.classHierarchy) }
+    case "ObjectProperties":
+      return {
+        objectProperties: inList(model.objectProperties),
+        objectPropertyHierarchy: inTree(model.objectPropertyHierarchy),
+      }
+    case "DataProperties":
+      return {
+        dataProperties: inList(model.dataProperties),
+        dataPropertyHierarchy: inTree(model.dataPropertyHierarchy),
+      }
+    case "AnnotationProperties": {
+      const annotationProperties = inList(model.annotationProperties)
+      return {
+        annotationProperties,
+        annotationPropertyHierarchy: buildAnnotationPropertyTree(annotationProperties),
+      }
+    }
+    case "Individuals":
+      return { individuals: inList(model.individuals) }
+    case "Datatypes":
+      return { datatypes: inList(model.datatypes) }
+  }
+}
+
+/** Properties whose details were read already keep them; the list says where they stand and how they are called. */
+function keepingDetails(
+  model: EditorScreenModel,
+  built: ReturnType<typeof buildPropertyHierarchies>,
+): Partial<EditorScreenModel> {
+  const merge = (former: readonly PropertyItem[], sent: readonly PropertyItem[]) => {
+    const detailed = new Map(former.flatMap(item => (item._propertyDetailsLoaded ? [[item.id, item]] : [])))
+    return sent.map(item => {
+      const details = detailed.get(item.id)
+      if (!details) return item
+      return { ...details, superProperties: item.superProperties, label: item.label || details.label }
+    })
+  }
+  return {
+    ...built,
+    objectProperties: merge(model.objectProperties, built.objectProperties),
+    dataProperties: merge(model.dataProperties, built.dataProperties),
+  }
+}
