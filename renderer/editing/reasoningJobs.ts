@@ -1,0 +1,220 @@
+import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import {
+  isReasoningPushAvailable,
+  onReasoningPushStateChange,
+  type ReasoningJob,
+  subscribeReasoningJob,
+} from "./reasoningJobTopics.ts"
+
+export type { ReasoningJob } from "./reasoningJobTopics.ts"
+
+export function reasoningJobUrl(projectId: string, jobId: string): string {
+  return `/api/ontology/${encodeURIComponent(projectId)}/reasoner/jobs/${encodeURIComponent(jobId)}`
+}
+
+export function dlQueryJobUrl(jobId: string): string {
+  return `/api/dl-query/jobs/${encodeURIComponent(jobId)}`
+}
+
+export class ReasoningJobCancelledError extends Error {
+  override readonly name = "ReasoningJobCancelledError"
+  readonly cancelled = true
+  constructor(message = "The reasoning job was cancelled") {
+    super(message)
+  }
+}
+
+export class ReasoningJobTimeoutError extends Error {
+  override readonly name = "ReasoningJobTimeoutError"
+  readonly timeout = true
+  constructor(message = "The reasoning job did not finish in time") {
+    super(message)
+  }
+}
+
+export class ReasoningJobFailedError extends Error {
+  override readonly name = "ReasoningJobFailedError"
+  readonly job: ReasoningJob | undefined
+  /** The HTTP status of a refused status request. */
+  readonly status: number | undefined
+  constructor(message: string, job?: ReasoningJob, status?: number) {
+    super(message)
+    this.job = job
+    this.status = status
+  }
+}
+
+export function isReasoningCancelled(error: unknown): boolean {
+  return error instanceof Error && "cancelled" in error && error.cancelled === true
+}
+
+export function jobErrorText(job: ReasoningJob): string {
+  return job.error || job.message || "Reasoning job failed"
+}
+
+/** What the server said about a failed request, else the error's own text. */
+export function apiErrorText(error: unknown, fallback: string): string {
+  const data = error instanceof ApiError && typeof error.data === "object" ? error.data : undefined
+  const body: { error?: unknown; message?: unknown } = data ?? {}
+  const texts = [body.error, body.message, error instanceof Error ? error.message : ""]
+  return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? fallback
+}
+
+/** Whether the server knows the job no more. A 408 only means that it was too busy to answer. */
+export function isJobGoneError(error: unknown): boolean {
+  const status = error instanceof ApiError ? (error.status ?? 0) : 0
+  return status >= 400 && status < 500 && status !== 408
+}
+
+/** Never rejects; false when the job could not be cancelled. */
+export async function cancelReasoningJob(
+  projectId: string,
+  jobId: string,
+  url = reasoningJobUrl(projectId, jobId),
+): Promise<boolean> {
+  try {
+    const answer = await apiClient.delete(url)
+    return unwrapData<{ cancelled?: boolean }>(answer).cancelled === true
+  } catch (error) {
+    console.warn("[reasoningJobWait] Cancel request failed:", error)
+    return false
+  }
+}
+
+export const reasoningMaxWaitMs = 1_800_000
+const reasoningPushIntervalMs = 10_000
+const reasoningFallbackIntervalMs = 2_500
+const staleCheckIntervalMs = 1_000
+
+export interface ReasoningJobWaitOptions {
+  readonly signal?: AbortSignal
+  /** True ends the wait as cancelled; asked at least once a second. */
+  readonly isStale?: () => boolean
+  readonly maxWaitMs?: number
+  /** How often the job is asked for while live messages about it arrive, and while they do not. */
+  readonly pushIntervalMs?: number
+  readonly fallbackIntervalMs?: number
+  /** Takes a live message that holds the result instead of fetching the job once more. */
+  readonly acceptPushResult?: boolean
+  readonly push?: boolean
+  readonly fetchJob?: () => Promise<ReasoningJob>
+  readonly jobUrl?: string
+  /** Where the job is cancelled when the signal fires; without it, only the wait ends. */
+  readonly cancelUrl?: string
+}
+
+/** Resolves with the completed job. */
+export async function waitForReasoningJob(
+  projectId: string,
+  jobId: string,
+  {
+    signal,
+    isStale,
+    maxWaitMs = reasoningMaxWaitMs,
+    pushIntervalMs = reasoningPushIntervalMs,
+    fallbackIntervalMs = reasoningFallbackIntervalMs,
+    acceptPushResult = false,
+    push = true,
+    jobUrl = reasoningJobUrl(projectId, jobId),
+    fetchJob = () => apiClient.get(jobUrl).then(answer => unwrapData<ReasoningJob>(answer)),
+    cancelUrl,
+  }: ReasoningJobWaitOptions = {},
+): Promise<ReasoningJob> {
+  const throwIfCancelled = () => {
+    if (signal?.aborted || isStale?.()) throw new ReasoningJobCancelledError()
+  }
+  throwIfCancelled()
+
+  const sleeper = createSleeper()
+  let pushedJob: ReasoningJob | undefined
+  const onAbort = () => {
+    if (cancelUrl) cancelReasoningJob(projectId, jobId, cancelUrl)
+    sleeper.wake()
+  }
+  signal?.addEventListener("abort", onAbort)
+  const unsubscribeJob = push
+    ? subscribeReasoningJob(jobId, job => {
+        if (!isFinal(job)) return
+        pushedJob = job
+        sleeper.wake()
+      })
+    : undefined
+  const unsubscribeState = onReasoningPushStateChange(sleeper.wake)
+
+  const deadline = Date.now() + maxWaitMs
+  let lastPoll = Date.now()
+  let pollNow = false
+  try {
+    for (;;) {
+      throwIfCancelled()
+      if (pushedJob) {
+        throwIfFailed(pushedJob)
+        if (acceptPushResult && typeof pushedJob.result === "object" && pushedJob.result) return pushedJob
+        pushedJob = undefined
+        pollNow = true
+      }
+      const now = Date.now()
+      if (now >= deadline) throw new ReasoningJobTimeoutError()
+      const interval = push && isReasoningPushAvailable(jobId) ? pushIntervalMs : fallbackIntervalMs
+      const due = pollNow ? now : lastPoll + interval
+      if (now < due) {
+        const longest = isStale ? staleCheckIntervalMs : Number.POSITIVE_INFINITY
+        await sleeper.sleep(Math.min(due - now, deadline - now, longest))
+        continue
+      }
+
+      pollNow = false
+      lastPoll = now
+      const job = await fetchJob().catch((error: unknown) => {
+        throwIfCancelled()
+        if (isJobGoneError(error)) {
+          const text = apiErrorText(error, "The reasoning job is no longer available.")
+          throw new ReasoningJobFailedError(
+            text,
+            undefined,
+            error instanceof ApiError ? error.status : undefined,
+          )
+        }
+        console.warn("[reasoningJobWait] Job status check failed, retrying:", error)
+        return undefined
+      })
+      throwIfCancelled()
+      if (!job) continue
+      throwIfFailed(job)
+      if (isFinal(job)) return job
+    }
+  } finally {
+    sleeper.wake()
+    signal?.removeEventListener("abort", onAbort)
+    unsubscribeJob?.()
+    unsubscribeState()
+  }
+}
+
+function statusOf({ status }: ReasoningJob): string {
+  return status?.toUpperCase() ?? ""
+}
+
+function isFinal(job: ReasoningJob): boolean {
+  return statusOf(job) === "COMPLETED" || statusOf(job) === "FAILED"
+}
+
+function throwIfFailed(job: ReasoningJob): void {
+  if (statusOf(job) === "FAILED") throw new ReasoningJobFailedError(jobErrorText(job), job)
+}
+
+/** One sleep at a time, which can be ended early. */
+function createSleeper() {
+  let wake = () => {}
+  return {
+    sleep: (milliseconds: number) =>
+      new Promise<void>(resolve => {
+        const timer = setTimeout(() => wake(), milliseconds)
+        wake = () => {
+          clearTimeout(timer)
+          resolve()
+        }
+      }),
+    wake: () => wake(),
+  }
+}

@@ -1,0 +1,47 @@
+import { useCallback, useEffect, useRef, useState } from "react"
+import { type DraftSettings, draftTrackingService } from "./draftTrackingService.ts"
+
+const noSettings: DraftSettings = { requireDraftForMembers: false, isOwner: false, shared: false }
+
+/** Whether the project's members must edit in drafts, whether the user owns it, and whether it is shared. */
+export function useDraftSettings(projectId: string | undefined | null) {
+  const [settings, setSettings] = useState(noSettings)
+  const newestLoad = useRef(0)
+  const openProject = useRef(projectId)
+  openProject.current = projectId
+
+  const resetDraftSettings = useCallback(() => {
+    newestLoad.current++
+    setSettings(noSettings)
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project starts without settings
+  useEffect(resetDraftSettings, [projectId, resetDraftSettings])
+
+  const setRequireDraftForMembers = useCallback((requireDraftForMembers: boolean) => {
+    setSettings(current => ({ ...current, requireDraftForMembers }))
+  }, [])
+
+  /** Gives nothing when the load failed or a newer one or another project has overtaken it. */
+  const loadDraftSettings = useCallback(
+    async (ofProject: string, userId: string): Promise<DraftSettings | undefined> => {
+      const load = ++newestLoad.current
+      setSettings(({ requireDraftForMembers }) => ({ ...noSettings, requireDraftForMembers }))
+      const loaded = await draftTrackingService.getDraftSettings(ofProject, userId).catch(() => undefined)
+      const isCurrent = load === newestLoad.current && ofProject === openProject.current
+      if (!loaded || !isCurrent) return undefined
+      setSettings(loaded)
+      return loaded
+    },
+    [],
+  )
+
+  return {
+    requireDraftForMembers: settings.requireDraftForMembers,
+    isProjectOwner: settings.isOwner,
+    isProjectShared: settings.shared,
+    setRequireDraftForMembers,
+    loadDraftSettings,
+    resetDraftSettings,
+  }
+}
