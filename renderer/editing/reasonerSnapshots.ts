@@ -75,7 +75,9 @@ function keyOf({ projectId, draft, userId, reasonerType }: ReasonerSnapshotScope
 /** Whether a scope has everything that a filter names. */
 function matches(scope: ReasonerSnapshotScope, filter: Partial<ReasonerSnapshotScope> = {}): boolean {
   const { projectId, draft, userId, reasonerType } = { ...scope, ...filter }
-  return keyOf(scope) === keyOf({ projectId, draft, userId, reasonerType: (reasonerType ?? "").toUpperCase() })
+  return (
+    keyOf(scope) === keyOf({ projectId, draft, userId, reasonerType: (reasonerType ?? "").toUpperCase() })
+  )
 }
 
 export async function getReasonerSnapshot(
