@@ -5,7 +5,7 @@ import { answer, type Gate } from "./http/answer.ts"
 import { HttpError } from "./http/HttpError.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
-import { Access, desktopMemberships } from "./store/Access.ts"
+import { Access, desktopMemberships, noMemberships } from "./store/Access.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
@@ -48,7 +48,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   if (!unlock) throw new Error("Another server is using this data folder.")
   try {
     const projects = await ProjectStore.open(dataFolder)
-    const memberships = desktopMode ? desktopMemberships : (options.memberships ?? { members: () => [] })
+    const memberships = desktopMode ? desktopMemberships : (options.memberships ?? noMemberships)
     const access = new Access(memberships)
     const imports = new ImportQueue()
     const interrupted = await imports.restore(projects.files())

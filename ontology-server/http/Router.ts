@@ -86,6 +86,15 @@ export class Router {
     branch.routes.set(method, { ...options, names, handler })
   }
 
+  /** Whether paths that begin with this one know the word as a fixed segment. */
+  isWord(path: string, word: string): boolean {
+    const branch = path
+      .split("/")
+      .slice(1)
+      .reduce<Branch | undefined>((branch, segment) => branch?.words.get(segment), this.#root)
+    return branch?.words.has(word) ?? false
+  }
+
   /** The route of a request and its parameters; `path` still carries its percent signs. */
   find(method: string, path: string): { route: Route; params: Record<string, string> } | undefined {
     const segments = path.split("/").slice(1).map(decode)

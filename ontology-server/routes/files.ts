@@ -1,13 +1,12 @@
 import { stat } from "node:fs/promises"
 import { extname } from "node:path"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import { receiveOntologyFile } from "../http/receiveOntologyFile.ts"
-import type { User } from "../http/User.ts"
+import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import type { Services } from "../Services.ts"
 import { lastSegment, ontologyFileName } from "../store/names.ts"
 import type { FileRecord, Project } from "../store/Project.ts"
 import { fileNamed } from "../store/ProjectStore.ts"
+import { storePlainOntology } from "./uploads.ts"
 
 export function fileRoutes(router: Router, services: Services): void {
   const { projects, access } = services
@@ -38,8 +37,15 @@ export function fileRoutes(router: Router, services: Services): void {
 
   router.post("/api/projects/{projectId}/files", async context => {
     const { params, user } = context
-    access.require(projects.get(params.projectId), user, "upload")
-    return receiveOntologyFile(context, projects, async (received, name) => {
+    const project = projects.get(params.projectId)
+    const receive = (path: string) => receiveFile(context, path)
+    // Whoever has no workspace keeps ontologies without projects.
+    const isPlain = project
+      ? project.record.plainId !== undefined
+      : services.memberships.workspacesOf(user).length === 0
+    if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
+    access.require(project, user, "upload")
+    return takeOntologyFile(projects, receive, async (received, name) => {
       const file = await projects.addFile(params.projectId, received, name, user)
       return { fileId: file.id, filename: file.name }
     })
@@ -59,10 +65,6 @@ export function fileRoutes(router: Router, services: Services): void {
     await projects.removeFile(params.projectId, file.id, services.release)
   })
 
-  router.delete("/api/ontology/projects/{id}", ({ params, user }) =>
-    deleteOntology(services, params.id, user),
-  )
-
   router.get("/api/projects/storage-usage", async ({ query, user }) => {
     const workspaceId = services.desktopMode ? "" : query.text("workspaceId", "")
     let bytes = 0
@@ -74,18 +76,6 @@ export function fileRoutes(router: Router, services: Services): void {
     }
     return { usedMB: Math.round((bytes / 1024 / 1024) * 10) / 10, limitGB: -1, usagePercent: 0 }
   })
-}
-
-/** Deletes one ontology with its stored file. */
-export async function deleteOntology(services: Services, ontologyId: string, user: User): Promise<undefined> {
-  const { projects, access, release } = services
-  const stored = projects.find(ontologyId)
-  const project = projects.projectOf(ontologyId)
-  if (!stored || !project) throw new HttpError(404, "This ontology does not exist any more.")
-  access.require(project, user, "read")
-  const file = access.requireFile(project, project.files.get(stored.fileId), user)
-  if (project.record.workspaceId === "") await projects.remove(project.record.id, release)
-  else await projects.removeFile(project.record.id, file.id, release)
 }
 
 async function sizeOf({ projects }: Services, project: Project, file: FileRecord): Promise<number> {

@@ -142,6 +142,14 @@ export function openingRoutes(router: Router, services: Services): void {
   }
 }
 
+/** The states of an import as the page knows them. */
+export const importWords = {
+  waiting: "PROCESSING",
+  running: "PROCESSING",
+  done: "COMPLETED",
+  failed: "ERROR",
+} as const
+
 const queueWords = { waiting: "QUEUED", running: "PROCESSING", done: "COMPLETED", failed: "FAILED" } as const
 
 const stageTexts = {

@@ -6,7 +6,7 @@ import type { Services } from "../Services.ts"
 import { firstMembers, type Invited, withMember, withRole } from "../store/members.ts"
 import { projectName } from "../store/names.ts"
 import type { Project, ProjectRole } from "../store/Project.ts"
-import { deleteOntology } from "./files.ts"
+import { deleteOntology } from "./ontologies.ts"
 
 export function projectRoutes(router: Router, services: Services): void {
   const { projects, access, memberships, desktopMode, release } = services
@@ -38,7 +38,7 @@ export function projectRoutes(router: Router, services: Services): void {
       throw new HttpError(403, "You do not belong to this workspace.")
     const own = [...projects.all()].filter(
       project =>
-        project.record.workspaceId !== "" &&
+        project.record.plainId === undefined &&
         (workspaceId === "" || project.record.workspaceId === workspaceId) &&
         (access.may(project, user, "read") || access.isRestricted(project, user)),
     )

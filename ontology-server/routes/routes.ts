@@ -3,10 +3,12 @@ import type { Services } from "../Services.ts"
 import { desktopRoutes } from "./desktop.ts"
 import { fileRoutes } from "./files.ts"
 import { healthRoutes } from "./health.ts"
+import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
 import { shareRoutes } from "./shares.ts"
+import { uploadRoutes } from "./uploads.ts"
 
 /** Every area of routes, one file each. */
 const areas: readonly ((router: Router, services: Services) => void)[] = [
@@ -14,9 +16,11 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   desktopRoutes,
   projectRoutes,
   fileRoutes,
+  ontologyRoutes,
   openingRoutes,
   personalRoutes,
   shareRoutes,
+  uploadRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

@@ -84,4 +84,7 @@ export function sameEmail(one: string, other: string): boolean {
 /** The desktop has one person in one workspace. */
 export const desktopMemberships: Memberships = {
   members: workspaceId => (workspaceId === desktopWorkspaceId ? [{ user: desktopUser, role: "OWNER" }] : []),
+  workspacesOf: () => [desktopWorkspaceId],
 }
+
+export const noMemberships: Memberships = { members: () => [], workspacesOf: () => [] }

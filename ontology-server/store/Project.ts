@@ -20,8 +20,10 @@ export interface SharedWith {
 /** What is stored about a project, but for its files. */
 export interface ProjectRecord {
   readonly id: string
-  /** "" for an ontology that was uploaded without a project: it is kept as a project of one file. */
+  /** "" for an ontology that was uploaded without a project. */
   readonly workspaceId: string
+  /** Such an ontology is kept as a project of one file, and known by this id, which may hold any characters. */
+  readonly plainId?: string
   readonly name: string
   readonly description: string
   readonly ownerId: string
@@ -55,4 +57,5 @@ export interface WorkspaceMember {
 export interface Memberships {
   /** The active members; empty for a workspace that nobody has. */
   members(workspaceId: string): readonly WorkspaceMember[]
+  workspacesOf(user: User): readonly string[]
 }

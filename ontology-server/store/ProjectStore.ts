@@ -75,12 +75,19 @@ export class ProjectStore {
   }
 
   get(projectId: string): Project | undefined {
-    return this.#projects.get(projectId)
+    return this.#find(projectId)
+  }
+
+  #find(projectId: string): HeldProject | undefined {
+    const project = this.#projects.get(projectId)
+    if (project) return project
+    for (const other of this.#projects.values()) if (other.record.plainId === projectId) return other
+    return undefined
   }
 
   /** The project of an ontology id, or of a project id. */
   projectOf(id: string): Project | undefined {
-    return this.#projects.get(id.split("--", 1)[0] ?? "")
+    return this.#find(id.split("--", 1)[0] ?? "")
   }
 
   /** The stored file of an ontology. Ids come from requests: nothing but a known one gives a path. */
@@ -89,7 +96,7 @@ export class ProjectStore {
     if (!project) return undefined
     const { files, record } = project
     const file =
-      record.workspaceId === "" ? [...files.values()][0] : files.get(ontologyId.split("--")[1] ?? "")
+      record.plainId !== undefined ? [...files.values()][0] : files.get(ontologyId.split("--")[1] ?? "")
     if (!file || this.ontologyId(project, file) !== ontologyId) return undefined
     const folder = this.#fileFolder(project.record.id, file.id)
     return {
@@ -111,12 +118,12 @@ export class ProjectStore {
   }
 
   ontologyId({ record }: Project, file: FileRecord): string {
-    return record.workspaceId === "" ? record.id : ontologyIdOf(record.id, file.id)
+    return record.plainId ?? ontologyIdOf(record.id, file.id)
   }
 
   /** Notes that an ontology was edited or saved. */
   touch(ontologyId: string): void {
-    const project = this.#projects.get(this.projectOf(ontologyId)?.record.id ?? "")
+    const project = this.#find(ontologyId.split("--", 1)[0] ?? "")
     if (!project) return
     project.record = { ...project.record, updatedAt: new Date().toISOString() }
     this.#touched.add(project.record.id)
@@ -142,13 +149,10 @@ export class ProjectStore {
     await this.#lastTurn
   }
 
-  async create(
-    fields: Omit<ProjectRecord, "id" | "createdAt" | "updatedAt">,
-    id = newId(),
-  ): Promise<Project> {
+  async create(fields: Omit<ProjectRecord, "id" | "createdAt" | "updatedAt">): Promise<Project> {
     return this.#inTurn(async () => {
       this.#refuseProjectName(fields)
-      if (this.#projects.has(id)) throw new HttpError(409, "There is a project with this id already.")
+      const id = newId()
       const now = new Date().toISOString()
       const project: HeldProject = {
         record: { ...fields, id, createdAt: now, updatedAt: now },
@@ -165,6 +169,7 @@ export class ProjectStore {
   }
 
   isNameTaken(workspaceId: string, name: string, except?: string): boolean {
+    if (workspaceId === "") return false
     for (const { record } of this.#projects.values()) {
       if (record.workspaceId === workspaceId && record.id !== except && sameName(record.name, name))
         return true
@@ -176,7 +181,7 @@ export class ProjectStore {
     { workspaceId, name }: Pick<ProjectRecord, "workspaceId" | "name">,
     except?: string,
   ): void {
-    if (workspaceId !== "" && this.isNameTaken(workspaceId, name, except))
+    if (this.isNameTaken(workspaceId, name, except))
       throw new HttpError(409, `There is a project named “${shortened(name)}” already.`)
   }
 
@@ -188,7 +193,7 @@ export class ProjectStore {
     return this.#inTurn(async () => {
       const project = this.#held(projectId)
       const changed = { ...project.record, ...change(project.record) }
-      if (changed.name !== project.record.name) this.#refuseProjectName(changed, projectId)
+      if (changed.name !== project.record.name) this.#refuseProjectName(changed, project.record.id)
       await this.#renew(project, changed)
       return project
     })
@@ -198,12 +203,12 @@ export class ProjectStore {
     await this.#inTurn(async () => {
       const project = this.#held(projectId)
       const ontologyIds = [...project.files.values()].map(file => this.ontologyId(project, file))
-      this.#projects.delete(projectId)
+      this.#projects.delete(project.record.id)
       try {
         for (const id of ontologyIds) await release(id)
-        await this.#discard(this.#projectFolder(projectId))
+        await this.#discard(this.#projectFolder(project.record.id))
       } catch (error) {
-        this.#projects.set(projectId, project)
+        this.#projects.set(project.record.id, project)
         throw error
       }
     })
@@ -237,7 +242,7 @@ export class ProjectStore {
       const received = join(this.#folder, "incoming", id)
       await writeFlushed(join(received, "file.json"), JSON.stringify(file))
       await syncFolder(received)
-      await this.#move(received, this.#fileFolder(projectId, id))
+      await this.#move(received, this.#fileFolder(project.record.id, id))
       project.files.set(id, file)
       await this.#renew(project)
       return file
@@ -256,7 +261,10 @@ export class ProjectStore {
       const file = heldFile(project, fileId)
       this.#refuseFileName(project, name, fileId)
       const renamed = { ...file, name }
-      await replaceFile(join(this.#fileFolder(projectId, fileId), "file.json"), JSON.stringify(renamed))
+      await replaceFile(
+        join(this.#fileFolder(project.record.id, fileId), "file.json"),
+        JSON.stringify(renamed),
+      )
       project.files.set(fileId, renamed)
       await this.#renew(project)
     })
@@ -269,7 +277,7 @@ export class ProjectStore {
       project.files.delete(fileId)
       try {
         await release(this.ontologyId(project, file))
-        await this.#discard(this.#fileFolder(projectId, fileId))
+        await this.#discard(this.#fileFolder(project.record.id, fileId))
       } catch (error) {
         project.files.set(fileId, file)
         throw error
@@ -287,7 +295,7 @@ export class ProjectStore {
   }
 
   #held(projectId: string): HeldProject {
-    const project = this.#projects.get(projectId)
+    const project = this.#find(projectId)
     if (!project) throw new HttpError(404, "This project does not exist any more.")
     return project
   }

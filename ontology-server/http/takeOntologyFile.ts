@@ -1,0 +1,53 @@
+import type { IncomingMessage } from "node:http"
+import { lastSegment, ontologyFileName } from "../store/names.ts"
+import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
+import { writeFlushed } from "../store/replaceFile.ts"
+import { unpackOntology } from "../store/unpackOntology.ts"
+import type { Fields } from "./Fields.ts"
+import { HttpError } from "./HttpError.ts"
+import { receiveForm } from "./receiveForm.ts"
+
+interface UploadRequest {
+  readonly request: IncomingMessage
+  readonly body: Fields
+}
+
+/** The largest file that is stored, also after unpacking. */
+export const largestFile = 1024 ** 3
+
+/**
+ * Takes an ontology that `receive` writes to a path, packed or not, and hands it to `store` under the name it is to
+ * have. Whatever goes wrong, nothing of it stays.
+ */
+export async function takeOntologyFile<Stored>(
+  projects: ProjectStore,
+  receive: (path: string) => Promise<string>,
+  store: (file: IncomingFile, name: string) => Promise<Stored>,
+): Promise<Stored> {
+  const file = await projects.receive()
+  try {
+    const sent = await receive(file.path)
+    const isArchive = lastSegment(sent).toLowerCase().endsWith(".zip")
+    return await store(
+      file,
+      ontologyFileName(isArchive ? await unpackOntology(file.path, largestFile) : sent),
+    )
+  } finally {
+    await projects.dismiss(file)
+  }
+}
+
+/** Writes the file of a request, sent as a form or as JSON with its bytes in base64, to `path`; gives its name. */
+export async function receiveFile({ request, body }: UploadRequest, path: string): Promise<string> {
+  if (request.headers["content-type"]?.startsWith("multipart/")) {
+    const { fields, fileName } = await receiveForm(request, path, largestFile)
+    if (fileName === undefined) throw new HttpError(400, "This upload contains no file.")
+    return fields.text("fileName", "") || fileName
+  }
+  const sent = body.text("fileData")
+  const comma = sent.indexOf(",")
+  const isBase64 = sent.startsWith("data:") && sent.slice(0, comma).endsWith(";base64")
+  if (!isBase64) throw new HttpError(400, "“fileData” must be a data address in base64.")
+  await writeFlushed(path, Buffer.from(sent.slice(comma + 1), "base64"))
+  return body.text("fileName")
+}

@@ -1,0 +1,66 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { User } from "../http/User.ts"
+import type { Services } from "../Services.ts"
+import type { Project } from "../store/Project.ts"
+import { importWords } from "./opening.ts"
+
+/** The ontologies that somebody can open, whatever project they belong to. */
+export function ontologyRoutes(router: Router, services: Services): void {
+  const { projects, access, imports } = services
+
+  const entriesOf = (project: Project) =>
+    [...project.files.values()].flatMap(file => {
+      const id = projects.ontologyId(project, file)
+      const record = imports.get(id)
+      if (!record) return []
+      const { ownerId, members, share = [], updatedAt } = project.record
+      const figures = record.state === "done" ? record.figures : undefined
+      return {
+        id,
+        projectId: id,
+        filename: file.name,
+        name: file.name,
+        status: importWords[record.state],
+        updatedAt,
+        ownerEmail: members.find(({ userId }) => userId === ownerId)?.email ?? "",
+        sharedWith: share.map(({ email }) => email),
+        memberCount: Math.max(1, members.length),
+        members,
+        metadata: {
+          classCount: figures?.classCount ?? 0,
+          objectPropertyCount: figures?.objectPropertyCount ?? 0,
+          individualCount: figures?.individualCount ?? 0,
+          tripleCount: figures?.tripleCount ?? 0,
+        },
+      }
+    })
+
+  const list = ({ user }: { readonly user: User }) => {
+    const readable = [...projects.all()].filter(project => access.may(project, user, "read"))
+    const isOwn = ({ record }: Project) => record.ownerId === user.id
+    return {
+      success: true,
+      myFiles: readable.filter(isOwn).flatMap(entriesOf),
+      sharedFiles: readable.filter(project => !isOwn(project)).flatMap(entriesOf),
+    }
+  }
+  router.get("/api/projects", list)
+  router.get("/api/ontology/projects", list)
+
+  router.delete("/api/ontology/projects/{id}", ({ params, user }) =>
+    deleteOntology(services, params.id, user),
+  )
+}
+
+/** Deletes one ontology with its stored file. */
+export async function deleteOntology(services: Services, ontologyId: string, user: User): Promise<undefined> {
+  const { projects, access, release } = services
+  const stored = projects.find(ontologyId)
+  const project = projects.projectOf(ontologyId)
+  if (!stored || !project) throw new HttpError(404, "This ontology does not exist any more.")
+  access.require(project, user, "read")
+  const file = access.requireFile(project, project.files.get(stored.fileId), user)
+  if (project.record.plainId !== undefined) await projects.remove(project.record.id, release)
+  else await projects.removeFile(project.record.id, file.id, release)
+}

@@ -1,0 +1,124 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import { receiveForm } from "../http/receiveForm.ts"
+import { largestFile, receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
+import type { User } from "../http/User.ts"
+import type { Services } from "../Services.ts"
+import { ChunkedUploads } from "../store/ChunkedUploads.ts"
+import { newId } from "../store/ids.ts"
+import { lastSegment, sameName } from "../store/names.ts"
+import type { Project } from "../store/Project.ts"
+
+const largestPiece = 20_971_520
+
+/** Ontologies of people without a workspace: each is known by a plain id. */
+export function uploadRoutes(router: Router, services: Services): void {
+  const { projects, dataFolder } = services
+  const chunks = new ChunkedUploads(dataFolder)
+
+  const store = async (
+    id: string,
+    user: User,
+    action: string,
+    receive: (path: string) => Promise<string>,
+  ) => {
+    // A fixed word of a path would hide the ontology behind it.
+    const usable = router.isWord("/api/ontology", id) || router.isWord("/api/projects", id) ? newId() : id
+    const { projectId, filename } = await storePlainOntology(
+      services,
+      usable,
+      user,
+      receive,
+      action === "replace",
+    )
+    return { success: true, projectId, filename }
+  }
+
+  router.post("/api/ontology/upload/{id}", context => {
+    const { params, query, user } = context
+    return store(params.id, user, query.text("action", ""), path => receiveFile(context, path))
+  })
+
+  router.post("/api/ontology/upload-chunk/{id}", async ({ params, request, user }) => {
+    const piece = await projects.receive()
+    try {
+      const { fields } = await receiveForm(request, piece.path, largestPiece)
+      const index = fields.number("chunkIndex")
+      const count = fields.number("totalChunks")
+      if (!Number.isInteger(index) || index < 0 || index >= count || count > largestFile / 1024)
+        throw new HttpError(400, "This part of an upload has an impossible number.")
+      const folder = await chunks.folderFor(user, fields.text("uploadId"))
+      const answer = await chunks.answerOf(folder)
+      if (answer) return answer
+      await chunks.keep(folder, piece.path, index, fields.text("chunkHash"))
+      if (index < count - 1) return undefined
+      const stored = await store(params.id, user, fields.text("action", ""), async path => {
+        await chunks.join(folder, count, path, largestFile)
+        return fields.text("fileName")
+      })
+      await chunks.finish(folder, stored)
+      return stored
+    } finally {
+      await projects.dismiss(piece)
+    }
+  })
+
+  router.get("/api/ontology/check-duplicate", ({ query, user }) => {
+    const name = lastSegment(query.text("filename"))
+    for (const project of plainOntologiesOf(services, user)) {
+      const file = [...project.files.values()].find(file => sameName(file.name, name))
+      if (file)
+        return { isDuplicate: true, projectId: project.record.plainId, existingFile: { fileName: file.name } }
+    }
+    return { isDuplicate: false }
+  })
+}
+
+/**
+ * Stores an ontology without a project under the id that the page has chosen, or under a new one when that is taken,
+ * and begins to read it. An ontology that is replaced goes when the new one is there.
+ */
+export async function storePlainOntology(
+  { projects, imports, ontologies, release }: Services,
+  id: string,
+  user: User,
+  receive: (path: string) => Promise<string>,
+  replace = false,
+): Promise<{ projectId: string; fileId: string; filename: string }> {
+  return takeOntologyFile(projects, receive, async (received, name) => {
+    const holder = projects.projectOf(id)
+    const isOwn = holder?.record.plainId === id && holder.record.ownerId === user.id
+    const [former] = isOwn ? holder.files.values() : []
+    if (former && !replace)
+      throw new HttpError(409, `You have an ontology “${former.name}” already.`, {
+        success: false,
+        isDuplicate: true,
+        projectId: id,
+        filename: former.name,
+      })
+    const isFree = !id.includes("--") && (!holder || isOwn)
+    const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
+    if (isOwn) await projects.change(holder.record.id, () => ({ plainId: newId() }))
+    const { record } = await projects.create({
+      workspaceId: "",
+      plainId,
+      name,
+      description: "",
+      ownerId: user.id,
+      visibility: "PRIVATE",
+      members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
+    })
+    const file = await projects.addFile(record.id, received, name, user)
+    if (isOwn) await projects.remove(holder.record.id, release)
+    const stored = projects.find(plainId)
+    if (stored) await imports.announce(stored)
+    ontologies.open(plainId).catch(() => {}) // The import's record says why.
+    return { projectId: plainId, fileId: file.id, filename: name }
+  })
+}
+
+function plainOntologiesOf({ projects }: Services, user: User): Project[] {
+  return [...projects.all()].filter(
+    ({ record }) => record.plainId !== undefined && record.ownerId === user.id,
+  )
+}

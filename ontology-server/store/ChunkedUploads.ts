@@ -1,0 +1,74 @@
+import { createHash } from "node:crypto"
+import { createReadStream, createWriteStream } from "node:fs"
+import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { pipeline } from "node:stream/promises"
+import { HttpError } from "../http/HttpError.ts"
+import type { User } from "../http/User.ts"
+import { replaceFile } from "./replaceFile.ts"
+
+const lifetime = 24 * 60 * 60 * 1000
+
+/** The pieces of large uploads until the last one has come. Each upload belongs to whoever sends it. */
+export class ChunkedUploads {
+  readonly #folder: string
+
+  constructor(dataFolder: string) {
+    this.#folder = join(dataFolder, "chunks")
+  }
+
+  /** Where the pieces of an upload lie; uploads that nobody has gone on with for a day are removed. */
+  async folderFor(user: User, uploadId: string): Promise<string> {
+    await mkdir(this.#folder, { recursive: true })
+    for (const name of await readdir(this.#folder)) {
+      const path = join(this.#folder, name)
+      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }))
+      if (Date.now() - mtimeMs > lifetime) await rm(path, { recursive: true, force: true })
+    }
+    const name = createHash("sha256")
+      .update(JSON.stringify([user.id, uploadId]))
+      .digest("hex")
+    const folder = join(this.#folder, name)
+    await mkdir(folder, { recursive: true })
+    return folder
+  }
+
+  /** Takes a received piece; one that was sent again replaces its first copy. */
+  async keep(folder: string, received: string, index: number, expectedHash: string): Promise<void> {
+    const hash = createHash("sha256")
+    await pipeline(createReadStream(received), hash)
+    if (hash.digest("hex") !== expectedHash) {
+      await rm(received, { force: true })
+      throw new HttpError(400, "A part of the upload arrived damaged. Please send it again.")
+    }
+    await rename(received, join(folder, `piece-${index}`))
+  }
+
+  /** Puts all pieces together at `target` and flushes them there. */
+  async join(folder: string, count: number, target: string, sizeLimit: number): Promise<void> {
+    const names = new Set(await readdir(folder))
+    const pieces = Array.from({ length: count }, (_, index) => `piece-${index}`)
+    if (!pieces.every(piece => names.has(piece)))
+      throw new HttpError(400, "A part of the upload is missing. Please upload the file again.")
+    let size = 0
+    for (const piece of pieces) size += (await stat(join(folder, piece))).size
+    if (size > sizeLimit) throw new HttpError(413, "This file is too large.")
+    await pipeline(
+      async function* () {
+        for (const piece of pieces) yield* createReadStream(join(folder, piece))
+      },
+      createWriteStream(target, { flush: true }),
+    )
+  }
+
+  /** Remembers the answer to the last piece, in case that it is lost on the way and the piece comes again. */
+  async finish(folder: string, answer: object): Promise<void> {
+    await replaceFile(join(folder, "answer"), JSON.stringify(answer))
+    for (const name of await readdir(folder)) if (name !== "answer") await rm(join(folder, name))
+  }
+
+  async answerOf(folder: string): Promise<object | undefined> {
+    const text = await readFile(join(folder, "answer"), "utf8").catch(() => undefined)
+    return text === undefined ? undefined : JSON.parse(text)
+  }
+}
