@@ -49,6 +49,12 @@ export class TokenReader {
       throw this.fault(`Unexpected ${quoted(first)}`)
   }
 
+  /** Goes on at a position that somebody else has found. */
+  moveTo(position: number): void {
+    this.#position = position
+    this.advance()
+  }
+
   isSign(sign: string): boolean {
     return this.kind === "sign" && this.value === sign
   }

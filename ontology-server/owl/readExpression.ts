@@ -1,0 +1,293 @@
+import type {
+  ClassExpression,
+  DataRange,
+  EntityKind,
+  Facet,
+  Individual,
+  Iri,
+  Literal,
+  ObjectPropertyExpression,
+} from "./axioms.ts"
+import { quoted } from "./SyntaxFault.ts"
+import type { TokenReader } from "./TokenReader.ts"
+import { owl, rdfs, xsd } from "./vocabulary.ts"
+
+/** How a text in Manchester syntax names entities: files by prefixed names, people also by labels. */
+export interface NameSource {
+  /** The longest name of an entity of one of these kinds that begins at `position`, and where it ends. */
+  match(text: string, position: number, kinds: readonly EntityKind[]): NameMatch | undefined
+}
+
+export interface NameMatch {
+  readonly iri: Iri
+  readonly kind: EntityKind
+  readonly end: number
+}
+
+const cardinalities = { min: "MinCardinality", max: "MaxCardinality", exactly: "ExactCardinality" } as const
+const quantifiers = ["some", "only", "value", "self", "min", "max", "exactly"] as const
+type Quantifier = (typeof quantifiers)[number]
+const facetWords = new Map([
+  [">=", "minInclusive"],
+  [">", "minExclusive"],
+  ["<=", "maxInclusive"],
+  ["<", "maxExclusive"],
+  ["length", "length"],
+  ["minLength", "minLength"],
+  ["maxLength", "maxLength"],
+  ["pattern", "pattern"],
+  ["totalDigits", "totalDigits"],
+  ["fractionDigits", "fractionDigits"],
+])
+
+/** Reads class expressions, data ranges and property expressions of the Manchester syntax at the reader's token. */
+export class ExpressionReader {
+  readonly #tokens: TokenReader
+  readonly #names: NameSource
+
+  constructor(tokens: TokenReader, names: NameSource) {
+    this.#tokens = tokens
+    this.#names = names
+  }
+
+  readClass(): ClassExpression {
+    return this.#tokens.nested(() => {
+      const operands = this.#separatedBy("or", () => this.#readConjunction())
+      return operands.length === 1 ? operands[0]! : { type: "ObjectUnionOf", operands }
+    })
+  }
+
+  readRange(): DataRange {
+    return this.#tokens.nested(() => {
+      const operands = this.#separatedBy("or", () => {
+        const parts = this.#separatedBy("and", () => this.#readRangePart())
+        return parts.length === 1 ? parts[0]! : ({ type: "DataIntersectionOf", operands: parts } as const)
+      })
+      return operands.length === 1 ? operands[0]! : { type: "DataUnionOf", operands }
+    })
+  }
+
+  /** A property or "inverse P". */
+  readObjectProperty(): ObjectPropertyExpression {
+    if (!this.#skipWord("inverse")) return this.readName(["ObjectProperty"], "an object property")
+    const isBracketed = this.#tokens.skip("(")
+    const inner = this.readObjectProperty()
+    if (isBracketed) this.#tokens.expect(")")
+    return typeof inner === "string" ? { type: "ObjectInverseOf", property: inner } : inner.property
+  }
+
+  readIndividual(): Individual {
+    if (this.#tokens.kind === "word" && this.#tokens.value.startsWith("_:"))
+      return this.#tokens.take("word", "an individual")
+    return this.readName(["NamedIndividual"], "an individual")
+  }
+
+  /** Numbers and truth values need no quotes. */
+  readLiteral(): Literal {
+    const tokens = this.#tokens
+    if (tokens.kind === "word") {
+      const word = tokens.value
+      const datatype = datatypeOf(word)
+      if (!datatype) throw tokens.unexpected("a value")
+      tokens.advance()
+      return { value: datatype === xsd("float") ? word.slice(0, -1) : word, datatype }
+    }
+    const value = tokens.take("string", "a value")
+    if (tokens.kind === "language") return { value, language: tokens.take("language", "a language") }
+    return tokens.skip("^^") ? { value, datatype: this.readName(["Datatype"], "a datatype") } : { value }
+  }
+
+  readName(kinds: readonly EntityKind[], wanted: string): Iri {
+    const match = this.#match(kinds)
+    if (!match) throw this.#unknown(wanted)
+    this.#tokens.moveTo(match.end)
+    return match.iri
+  }
+
+  #readConjunction(): ClassExpression {
+    const operands = this.#separatedBy(["and", "that"], () => this.#readPart())
+    return operands.length === 1 ? operands[0]! : { type: "ObjectIntersectionOf", operands }
+  }
+
+  #readPart(): ClassExpression {
+    return this.#tokens.nested(() => {
+      const tokens = this.#tokens
+      if (this.#skipWord("not")) return { type: "ObjectComplementOf", operand: this.#readPart() }
+      if (tokens.skip("(")) {
+        const inner = this.readClass()
+        tokens.expect(")")
+        return inner
+      }
+      if (tokens.skip("{")) {
+        const individuals = this.#list(() => this.readIndividual())
+        tokens.expect("}")
+        return { type: "ObjectOneOf", individuals }
+      }
+      if (this.#isWord("inverse")) return this.#readObjectRestriction(this.readObjectProperty())
+      const property = this.#match(["ObjectProperty", "DataProperty"])
+      if (property && this.#isQuantifierAt(property.end)) {
+        tokens.moveTo(property.end)
+        return property.kind === "DataProperty"
+          ? this.#readDataRestriction(property.iri)
+          : this.#readObjectRestriction(property.iri)
+      }
+      return this.readName(["Class"], "a class")
+    })
+  }
+
+  #readObjectRestriction(property: ObjectPropertyExpression): ClassExpression {
+    const quantifier = this.#readQuantifier()
+    switch (quantifier) {
+      case "some":
+        return { type: "ObjectSomeValuesFrom", property, filler: this.#readPart() }
+      case "only":
+        return { type: "ObjectAllValuesFrom", property, filler: this.#readPart() }
+      case "value":
+        return { type: "ObjectHasValue", property, value: this.readIndividual() }
+      case "self":
+        return { type: "ObjectHasSelf", property }
+      default: {
+        const cardinality = this.#readCardinality()
+        const filler = this.#isPartNext() ? this.#readPart() : owl("Thing")
+        return { type: `Object${cardinalities[quantifier]}`, cardinality, property, filler }
+      }
+    }
+  }
+
+  #readDataRestriction(property: Iri): ClassExpression {
+    const quantifier = this.#readQuantifier()
+    switch (quantifier) {
+      case "some":
+        return { type: "DataSomeValuesFrom", property, filler: this.#readRangePart() }
+      case "only":
+        return { type: "DataAllValuesFrom", property, filler: this.#readRangePart() }
+      case "value":
+        return { type: "DataHasValue", property, value: this.readLiteral() }
+      case "self":
+        throw this.#tokens.fault("Only an object property can lead back to itself")
+      default: {
+        const cardinality = this.#readCardinality()
+        const filler = this.#isPartNext() ? this.#readRangePart() : rdfs("Literal")
+        return { type: `Data${cardinalities[quantifier]}`, cardinality, property, filler }
+      }
+    }
+  }
+
+  #readRangePart(): DataRange {
+    return this.#tokens.nested(() => {
+      const tokens = this.#tokens
+      if (this.#skipWord("not")) return { type: "DataComplementOf", operand: this.#readRangePart() }
+      if (tokens.skip("(")) {
+        const inner = this.readRange()
+        tokens.expect(")")
+        return inner
+      }
+      if (tokens.skip("{")) {
+        const values = this.#list(() => this.readLiteral())
+        tokens.expect("}")
+        return { type: "DataOneOf", values }
+      }
+      const datatype = this.readName(["Datatype"], "a datatype")
+      if (!tokens.skip("[")) return datatype
+      const facets = this.#list(() => this.#readFacet(datatype)).flat()
+      tokens.expect("]")
+      return { type: "DatatypeRestriction", datatype, facets }
+    })
+  }
+
+  /** "= 5" stands for both bounds. */
+  #readFacet(datatype: Iri): Facet[] {
+    const tokens = this.#tokens
+    const isEqual = tokens.skip("=")
+    const name = facetWords.get(tokens.value)
+    if (!isEqual) {
+      if (!name || (tokens.kind !== "sign" && tokens.kind !== "word"))
+        throw tokens.unexpected("one of >=, >, <=, < and =")
+      tokens.advance()
+    }
+    const value = this.#readFacetValue(name && /length|digits/i.test(name) ? xsd("integer") : datatype)
+    const names = isEqual || !name ? ["minInclusive", "maxInclusive"] : [name]
+    return names.map(facet => ({ type: "Facet", facet: xsd(facet), value }))
+  }
+
+  #readFacetValue(datatype: Iri): Literal {
+    const tokens = this.#tokens
+    if (tokens.kind === "word") return { value: tokens.take("word", "a value"), datatype }
+    const literal = this.readLiteral()
+    return literal.datatype || literal.language ? literal : { value: literal.value, datatype }
+  }
+
+  #readQuantifier(): Quantifier {
+    const quantifier = quantifierOf(this.#tokens.value)
+    if (this.#tokens.kind !== "word" || !quantifier)
+      throw this.#tokens.unexpected("“some”, “only”, “value”, “Self”, “min”, “max” or “exactly”")
+    this.#tokens.advance()
+    return quantifier
+  }
+
+  #readCardinality(): number {
+    const { value } = this.#tokens
+    if (!/^\d{1,9}$/.test(value)) throw this.#tokens.unexpected("a number")
+    this.#tokens.advance()
+    return Number(value)
+  }
+
+  /** Behind "min 2" a class may follow, or not. */
+  #isPartNext(): boolean {
+    const { kind, value } = this.#tokens
+    if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase())
+    return kind === "iri" || value === "(" || value === "{"
+  }
+
+  #isQuantifierAt(position: number): boolean {
+    const word = /\s*([A-Za-z]+)(?![\w:-])/y
+    word.lastIndex = position
+    return quantifierOf(word.exec(this.#tokens.text)?.[1] ?? "") !== undefined
+  }
+
+  #match(kinds: readonly EntityKind[]): NameMatch | undefined {
+    const { kind, text, start } = this.#tokens
+    return kind === "word" || kind === "iri" ? this.#names.match(text, start, kinds) : undefined
+  }
+
+  #unknown(wanted: string) {
+    const { kind, value } = this.#tokens
+    return kind === "word" || kind === "iri"
+      ? this.#tokens.fault(`${quoted(value)} is not the name of ${wanted}`)
+      : this.#tokens.unexpected(wanted)
+  }
+
+  #list<Item>(read: () => Item): Item[] {
+    const items = [read()]
+    while (this.#tokens.skip(",")) items.push(read())
+    return items
+  }
+
+  #separatedBy<Item>(words: string | readonly string[], read: () => Item): Item[] {
+    const items = [read()]
+    while ([words].flat().some(word => this.#skipWord(word))) items.push(read())
+    return items
+  }
+
+  #isWord(word: string): boolean {
+    return this.#tokens.kind === "word" && this.#tokens.value.toLowerCase() === word
+  }
+
+  #skipWord(word: string): boolean {
+    const isThere = this.#isWord(word)
+    if (isThere) this.#tokens.advance()
+    return isThere
+  }
+}
+
+function quantifierOf(word: string): Quantifier | undefined {
+  return quantifiers.find(quantifier => quantifier === word.toLowerCase())
+}
+
+/** What a value without quotes is. */
+function datatypeOf(word: string): Iri | undefined {
+  if (/^[+-]?\d+$/.test(word)) return xsd("integer")
+  if (/^[+-]?\d*\.\d+$/.test(word)) return xsd("decimal")
+  if (/^[+-]?(\d+|\d*\.\d+)(e[+-]?\d+)?f$/i.test(word)) return xsd("float")
+  return word === "true" || word === "false" ? xsd("boolean") : undefined
+}
