@@ -1,6 +1,16 @@
 import { cleanup } from "@testing-library/react"
 import { afterEach } from "vitest"
 
+// Browsers have it; jsdom does not yet.
+Blob.prototype.arrayBuffer ??= function (this: Blob) {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as ArrayBuffer)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsArrayBuffer(this)
+  })
+}
+
 afterEach(() => {
   cleanup()
   localStorage.clear()

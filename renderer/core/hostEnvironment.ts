@@ -51,7 +51,8 @@ export function isTrustedMessage(event: MessageEvent): boolean {
 /** As `isTrustedMessage`, but only the host that keeps the session may deliver a token. */
 export function isTrustedAuthMessage(event: MessageEvent): boolean {
   if (event.data?.type !== "storedAuthToken") return isTrustedMessage(event)
-  return isDesktopApp() ? isTrustedMessage(event) : hasCodeEditorHost() && comesFromHost(event)
+  if (isDesktopApp()) return isTrustedMessage(event)
+  return hasCodeEditorHost() && event.source !== window && comesFromHost(event)
 }
 
 function comesFromHost(event: MessageEvent): boolean {
