@@ -1,0 +1,151 @@
+import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
+import type { ImportQueueStatus } from "../../protocol/records.ts"
+import { exportOntologyViaJob } from "./exportOntologyViaJob.ts"
+import { fetchWithTimeout } from "./fetchWithTimeout.ts"
+import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import type { ImportPollers } from "./ImportPollers.ts"
+import { LocalFiles } from "./LocalFiles.ts"
+import { ZoteroLibrary } from "./ZoteroLibrary.ts"
+
+/** Answers the page's host messages in the desktop application. */
+export class DesktopHost {
+  readonly #surroundings: HostSurroundings
+  readonly #imports: ImportPollers
+  readonly #files: LocalFiles
+  readonly #zotero: ZoteroLibrary
+
+  constructor(surroundings: HostSurroundings, imports: ImportPollers) {
+    this.#surroundings = surroundings
+    this.#imports = imports
+    this.#files = new LocalFiles(surroundings)
+    this.#zotero = new ZoteroLibrary(surroundings)
+  }
+
+  /** What needs no request is answered before this returns. */
+  handleDesktopHostMessage(message: PageToHostMessage): void {
+    this.#handle(message).catch(error => console.error(`[RendererBridge] ${message.type} failed:`, error))
+  }
+
+  async #handle(message: PageToHostMessage): Promise<unknown> {
+    const { request, postToPage, localStorage } = this.#surroundings
+    switch (message.type) {
+      case "webviewReady":
+      case "requestAuthToken":
+        return postToPage({ type: "storedAuthToken", token: (await request("auth:get")) || null })
+      case "saveAuthToken":
+        return request("auth:save", message.token)
+      case "logout": {
+        const cleared = request("auth:clear")
+        postToPage({ type: "loggedOut" })
+        return cleared
+      }
+      case "showNotification":
+        return request("notification:show", message.notification)
+      case "error":
+        return request("notification:show", {
+          title: "Error",
+          message: message.value || "Unknown error",
+          type: "error",
+        })
+      case "notification": {
+        const level = message.level || "info"
+        return request("notification:show", { title: level, message: message.message || "", type: level })
+      }
+      case "requestCollaborationStatus":
+        return postToPage({ type: "collaborationStatus", connected: false })
+      case "setApiBaseUrl":
+        if (message.deploymentType) localStorage.setItem("deploymentType", message.deploymentType)
+        return
+      case "openLocalFile":
+        return this.#files.handleOpenLocalFile(message)
+      case "importLocalFile":
+        return this.#files.handleOpenLocalFile({})
+      case "uploadFileToProject":
+        return this.#files.handleUploadFileToProject(message)
+      case "downloadFile":
+        return this.#surroundings.saveFile(
+          new Blob([message.content], { type: "application/octet-stream" }),
+          message.filename,
+        )
+      case "downloadOntology":
+      case "downloadCurrentOntology":
+        return this.#export(message)
+      case "uploadOntology":
+      case "uploadOntologyContent":
+        if (message.projectId) void this.#imports.startImportPoller(message.projectId)
+        return
+      case "requestZoteroLibrary":
+        return this.#zotero.loadFirstZoteroPage(message.searchQuery)
+      case "requestZoteroLibraryMore":
+        return this.#zotero.loadNextZoteroPage()
+      case "toggleDevTools":
+        return this.#surroundings.toggleDevTools()
+      case "getQueueStatus":
+        if (!message.projectId) return
+        void this.#imports.startImportPoller(message.projectId)
+        return postToPage({
+          type: "queueStatusUpdate",
+          status: await this.#readQueueStatus(message.projectId),
+        })
+      case "insertCitation":
+      case "insertManualCitation":
+      case "insertCitationToGraphDB":
+      case "removeCitationFromGraphDB":
+        // The code view keeps citations in the ontology by itself.
+        return console.info(`[RendererBridge] ${message.type} has no effect in the desktop application`)
+      case "fileLoaded":
+      case "cursorMoved":
+      case "broadcastCursor":
+      case "duplicateFilePromptResponse":
+      case "apiGet":
+      case "apiPost":
+      case "apiPut":
+      case "apiPatch":
+      case "apiDelete":
+      case "proxyRequest":
+        return
+      default:
+        return console.warn(`[RendererBridge] Unhandled message: ${message.type}`)
+    }
+  }
+
+  async #export(message: PageToHostMessage<"downloadOntology" | "downloadCurrentOntology">): Promise<void> {
+    const { requestId } = message
+    const { postToPage } = this.#surroundings
+    try {
+      await exportOntologyViaJob(message, this.#surroundings)
+      postToPage({ type: "downloadOntologyComplete", requestId })
+    } catch (failure) {
+      const text = failure instanceof Error ? failure.message : ""
+      const error = text || "Could not download ontology file"
+      postToPage({ type: "downloadOntologyFailed", requestId, error, cancelled: error.includes("cancelled") })
+    }
+  }
+
+  async #readQueueStatus(projectId: string): Promise<ImportQueueStatus> {
+    const headers = bearer(await getAuthToken(this.#surroundings))
+    const answer = await fetchWithTimeout(
+      `${this.#surroundings.DESKTOP_API}/api/import-queue/position/${encodeURIComponent(projectId)}`,
+      { headers },
+    )
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
+    const place: {
+      inQueue?: boolean
+      status?: ImportQueueStatus["status"]
+      position?: number
+      totalInQueue?: number
+      estimatedWaitMs?: number
+      message?: string
+    } = await answer.json()
+    return {
+      projectId,
+      status: place.inQueue ? (place.status ?? "QUEUED") : "COMPLETED",
+      queuePosition: (place.inQueue && place.position) || 0,
+      totalInQueue: (place.inQueue && place.totalInQueue) || 0,
+      estimatedWaitTimeMs: (place.inQueue && place.estimatedWaitMs) || 0,
+      ...(place.inQueue
+        ? place.message !== undefined && { message: place.message }
+        : { message: place.message ?? "Not in queue" }),
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { checkImportStatus, type ImportOutcome } from "./checkImportStatus.ts"
+import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+
+const POLL_INTERVAL_MS = 1500
+/** Ten minutes; reported progress keeps a poller running for longer. */
+const MAX_UNDECIDED_TICKS = 400
+const WATCH_INTERVAL_MS = 5000
+
+const timeOutText = "Import timed out after 10 minutes. The file may be too large or the editor is busy."
+
+/** Follows the server's imports and tells the page how they go. */
+export class ImportPollers {
+  /** The imports that are followed now. */
+  readonly #importPollers = new Set<string>()
+  readonly #surroundings: HostSurroundings
+
+  constructor(surroundings: HostSurroundings) {
+    this.#surroundings = surroundings
+  }
+
+  /** Follows a project's import until it has ended; does nothing while it is followed already. */
+  async startImportPoller(projectId: string): Promise<void> {
+    if (this.#importPollers.has(projectId)) return
+    this.#importPollers.add(projectId)
+    const outcome = await this.#check(projectId)
+    if (outcome.kind === "done" || outcome.kind === "failed") this.#end(projectId, outcome.kind)
+    else this.#schedulePoller(projectId)
+  }
+
+  /** Also follows the imports that others have started. */
+  startGlobalImportWatcher(isHidden: () => boolean): void {
+    setInterval(async () => {
+      if (isHidden()) return
+      const token = await getAuthToken(this.#surroundings)
+      if (!token) return
+      for (const projectId of await this.#activeImports(token)) void this.startImportPoller(projectId)
+    }, WATCH_INTERVAL_MS)
+  }
+
+  #schedulePoller(projectId: string): void {
+    let ticks = 0
+    let checking = false
+    const timer = setInterval(async () => {
+      ticks++
+      // A slow answer must not be overtaken by a later one.
+      if (checking) return
+      checking = true
+      const outcome = await this.#check(projectId)
+      checking = false
+      if (outcome.kind === "progress") {
+        const { progress, message } = outcome
+        this.#surroundings.announceImport({
+          type: "IMPORT_PROGRESS",
+          status: "PROCESSING",
+          projectId,
+          progress,
+          metadata: { message },
+        })
+      } else if (outcome.kind !== "undecided") {
+        clearInterval(timer)
+        this.#end(projectId, outcome.kind)
+      } else if (ticks > MAX_UNDECIDED_TICKS) {
+        clearInterval(timer)
+        this.#end(projectId, "failed", timeOutText)
+      }
+    }, POLL_INTERVAL_MS)
+  }
+
+  async #check(projectId: string): Promise<ImportOutcome> {
+    return checkImportStatus(projectId, this.#surroundings).catch(() => ({ kind: "undecided" }))
+  }
+
+  #end(projectId: string, outcome: "done" | "failed", statusMessage?: string): void {
+    this.#importPollers.delete(projectId)
+    this.#surroundings.announceImport(
+      outcome === "done"
+        ? { type: "IMPORT_COMPLETED", status: "COMPLETED", projectId, progress: 100 }
+        : { type: "IMPORT_FAILED", status: "FAILED", projectId, ...(statusMessage && { statusMessage }) },
+    )
+  }
+
+  async #activeImports(token: string): Promise<readonly string[]> {
+    try {
+      const answer = await fetch(`${this.#surroundings.DESKTOP_API}/api/import-queue/stats`, {
+        headers: bearer(token),
+      })
+      if (!answer.ok) return []
+      const stats: { activeProjectIds?: readonly string[]; queue?: readonly { projectId?: string }[] } =
+        await answer.json()
+      const queued = (stats.queue ?? []).map(({ projectId = "" }) => projectId)
+      return [...(stats.activeProjectIds ?? []), ...queued].filter(Boolean)
+    } catch {
+      return []
+    }
+  }
+}

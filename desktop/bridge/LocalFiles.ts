@@ -1,0 +1,104 @@
+import type { PageToHostMessages } from "../../protocol/hostMessages.ts"
+import type { OntologyFilePayload } from "../../protocol/records.ts"
+import { bearer, type HostSurroundings } from "./HostSurroundings.ts"
+
+type PickedFile = Pick<OntologyFilePayload, "fileName" | "fileContent"> & { readonly isBase64?: boolean }
+
+interface StoredFile {
+  readonly fileId?: string
+  readonly id?: string
+  readonly fileName?: string
+  readonly filename?: string
+  readonly name?: string
+}
+
+/** Brings files of this computer to the page and into its projects. */
+export class LocalFiles {
+  readonly #surroundings: HostSurroundings
+
+  constructor(surroundings: HostSurroundings) {
+    this.#surroundings = surroundings
+  }
+
+  async handleOpenLocalFile({
+    projectId,
+    importMode,
+    partition,
+  }: PageToHostMessages["openLocalFile"]): Promise<void> {
+    const file = await this.#surroundings.request("file:open")
+    // The page has been asked already to bring an open file to the front.
+    if (!file || "focusOnly" in file) return
+    if (projectId) return this.handleUploadFileToProject({ projectId, ...file })
+    const { fileName, fileContent, fileSize, isBase64 } = file
+    this.#surroundings.postToPage({
+      type: "pendingFileUpload",
+      fileName,
+      fileContent,
+      fileSize,
+      ...(isBase64 && { isBase64 }),
+      ...(importMode !== undefined && { importMode }),
+      ...(partition !== undefined && { partition }),
+    })
+  }
+
+  async handleUploadFileToProject(file: PickedFile & { readonly projectId: string }): Promise<void> {
+    const { projectId, fileName } = file
+    const { request, postToPage } = this.#surroundings
+    try {
+      const headers = bearer(await request("auth:get"))
+      const existing = await this.#findStored(projectId, fileName, headers)
+      if (existing) {
+        void request("notification:show", {
+          title: "File already in the project",
+          message: `The project has a file named "${existing.uploadedFileName}", which is opened instead. To add yours as well, rename it first.`,
+        })
+      }
+      const stored = existing ?? (await this.#upload(projectId, file, headers))
+      postToPage({ type: "fileReady", projectId, ...stored })
+    } catch (error) {
+      console.error("[RendererBridge] Upload failed:", error)
+      postToPage({ type: "importFailed", projectId, error: reasonOf(error), filename: fileName })
+    }
+  }
+
+  async #findStored(projectId: string, fileName: string, headers: Record<string, string>) {
+    const query = new URLSearchParams({ fileName })
+    const answer = await fetch(`${this.#filesOf(projectId)}/check?${query}`, { headers })
+    const { exists, existingFile }: { exists?: boolean; existingFile?: StoredFile } = await readJson(answer)
+    const uploadedFileId = existingFile?.fileId || existingFile?.id
+    if (!exists || !uploadedFileId) return undefined
+    return { uploadedFileId, uploadedFileName: existingFile?.fileName || existingFile?.name || fileName }
+  }
+
+  async #upload(projectId: string, file: PickedFile, headers: Record<string, string>) {
+    const content = file.isBase64 ? bytesOf(file.fileContent) : file.fileContent
+    const form = new FormData()
+    form.append("file", new Blob([content], { type: "application/rdf+xml" }), file.fileName)
+    form.append("fileName", file.fileName)
+    form.append("fileType", "owl")
+    const answer = await fetch(this.#filesOf(projectId), { method: "POST", headers, body: form })
+    const stored: StoredFile & { error?: string } = await readJson(answer)
+    if (!answer.ok) throw new Error(stored.error || `Upload failed (${answer.status})`)
+    const uploadedFileId = stored.fileId || stored.id
+    return { ...(uploadedFileId && { uploadedFileId }), uploadedFileName: stored.filename || file.fileName }
+  }
+
+  #filesOf(projectId: string): string {
+    return `${this.#surroundings.DESKTOP_API}/api/projects/${encodeURIComponent(projectId)}/files`
+  }
+}
+
+/** An answer that is not JSON counts as empty. */
+async function readJson(answer: Response) {
+  return answer.json().catch(() => ({}))
+}
+
+/** A request that never reached the server fails with a type error in the browser's own words. */
+function reasonOf(error: unknown): string {
+  if (error instanceof TypeError) return "The editor's server could not be reached. Please try again."
+  return error instanceof Error ? error.message : String(error)
+}
+
+function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(base64), character => character.charCodeAt(0))
+}

@@ -1,0 +1,135 @@
+import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import type { ZoteroItem } from "../../protocol/records.ts"
+import type { HostSurroundings } from "./HostSurroundings.ts"
+
+export const ZOTERO_API = "https://api.zotero.org"
+
+interface Paging {
+  /** Items delivered so far. */
+  start: number
+  totalResults: number
+  readonly pageSize: number
+  loading: boolean
+  done: boolean
+  /** The request's number, by which the page drops answers to an older one. */
+  readonly sessionId: number
+  readonly searchQuery: string
+}
+
+interface Page {
+  readonly items: readonly ZoteroItem[]
+  readonly total: number
+}
+
+/** Fetches the user's Zotero library for the page, one page of items after the other. */
+export class ZoteroLibrary {
+  #sessionSeq = 0
+  #paging: Paging | undefined
+  readonly #surroundings: Pick<HostSurroundings, "request" | "localStorage" | "postToPage">
+  readonly #address: string
+
+  constructor(
+    surroundings: Pick<HostSurroundings, "request" | "localStorage" | "postToPage">,
+    address = ZOTERO_API,
+  ) {
+    this.#surroundings = surroundings
+    this.#address = address
+  }
+
+  async loadFirstZoteroPage(query: string | undefined): Promise<void> {
+    const paging: Paging = {
+      start: 0,
+      totalResults: Number.POSITIVE_INFINITY,
+      pageSize: 100,
+      loading: true,
+      done: false,
+      sessionId: ++this.#sessionSeq,
+      searchQuery: query?.trim() ?? "",
+    }
+    this.#paging = paging
+    try {
+      const { items, total } = await this.#fetchZoteroPage(paging)
+      paging.totalResults = total
+      paging.start = items.length
+      paging.done = items.length === 0 || paging.start >= total
+      paging.loading = false
+      this.#answer("zoteroLibraryData", items, paging)
+    } catch (error) {
+      this.#fail(error, "Failed to load Zotero library", paging)
+    }
+  }
+
+  async loadNextZoteroPage(): Promise<void> {
+    const paging = this.#paging
+    if (!paging || paging.done || paging.loading) return
+    paging.loading = true
+    try {
+      const { items, total } = await this.#fetchZoteroPage(paging)
+      if (Number.isFinite(total) && total > 0) paging.totalResults = total
+      paging.start += items.length
+      paging.done =
+        items.length === 0 || paging.start >= paging.totalResults || items.length < paging.pageSize
+      // The page may ask for the next ones while it takes these.
+      paging.loading = false
+      this.#answer("zoteroLibraryDataAppend", items, paging)
+    } catch (error) {
+      paging.loading = false
+      this.#fail(error, "Failed to load more Zotero items", paging)
+    }
+  }
+
+  #answer(
+    type: "zoteroLibraryData" | "zoteroLibraryDataAppend",
+    items: readonly ZoteroItem[],
+    { done, sessionId, start, totalResults }: Paging,
+  ): void {
+    const { postToPage } = this.#surroundings
+    const total = Number.isFinite(totalResults)
+      ? { totalResults: Math.floor(totalResults), loadedSoFar: start }
+      : {}
+    if (type === "zoteroLibraryData" || items.length > 0) {
+      postToPage({ type, items, hasMore: !done, librarySessionId: sessionId, ...total })
+    }
+    if (done) postToPage({ type: "zoteroLibraryDataComplete", librarySessionId: sessionId })
+  }
+
+  #fail(error: unknown, otherwise: string, { sessionId }: Paging): void {
+    const text = error instanceof Error && error.message ? error.message : otherwise
+    const message: HostToPageMessage = {
+      type: "zoteroLibraryError",
+      error: text,
+      librarySessionId: sessionId,
+    }
+    this.#surroundings.postToPage(message)
+  }
+
+  async #fetchZoteroPage({ start, pageSize, searchQuery }: Paging): Promise<Page> {
+    const { request, localStorage } = this.#surroundings
+    const sealed = await request("zoteroKey:get").catch(() => ({ value: "" }))
+    const key = sealed.value || localStorage.getItem("zoteroApiKey")
+    const userId = localStorage.getItem("zoteroUserId")
+    if (!key || !userId) throw new Error("ZOTERO_NOT_CONFIGURED")
+
+    const groupId = localStorage.getItem("zoteroGroupId")
+    const isGroup = localStorage.getItem("zoteroLibraryType") === "group" && groupId
+    const library = isGroup ? `groups/${encodeURIComponent(groupId)}` : `users/${encodeURIComponent(userId)}`
+    const query = new URLSearchParams({
+      limit: String(pageSize),
+      start: String(start),
+      format: "json",
+      include: "data",
+      itemType: "-attachment",
+      ...(searchQuery && { q: searchQuery }),
+    })
+    const answer = await fetch(`${this.#address}/${library}/items?${query}`, {
+      headers: { "Zotero-API-Key": key, "Zotero-API-Version": "3" },
+    })
+    if (answer.status === 403) throw new Error("Invalid Zotero API key")
+    if (answer.status === 404) throw new Error("Zotero user/group not found")
+    if (!answer.ok) throw new Error(`Zotero API error: ${answer.status}`)
+    return {
+      items: await answer.json(),
+      total: Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10),
+    }
+  }
+}

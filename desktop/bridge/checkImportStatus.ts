@@ -1,0 +1,54 @@
+import { fetchWithTimeout } from "./fetchWithTimeout.ts"
+import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+
+export type ImportOutcome =
+  | { readonly kind: "done" | "failed" | "undecided" }
+  | { readonly kind: "progress"; readonly progress: number; readonly message: string }
+
+interface Answer {
+  readonly status?: string
+  readonly progress?: number
+  readonly statusMessage?: string
+  readonly owlapiReady?: boolean
+  readonly data?: { readonly status?: string }
+  readonly classes?: unknown
+}
+
+/**
+ * How far an import is. The import queue knows best; where it cannot be asked, the ontology's own state tells
+ * whether it can be worked with.
+ */
+export async function checkImportStatus(
+  projectId: string,
+  surroundings: Pick<HostSurroundings, "DESKTOP_API" | "request" | "localStorage">,
+): Promise<ImportOutcome> {
+  const id = encodeURIComponent(projectId)
+  const headers = { "Content-Type": "application/json", ...bearer(await getAuthToken(surroundings)) }
+  const ask = async (path: string): Promise<Answer | null> => {
+    try {
+      const answer = await fetchWithTimeout(surroundings.DESKTOP_API + path, { headers })
+      return answer.ok ? await answer.json() : null
+    } catch {
+      return null
+    }
+  }
+
+  const queue = await ask(`/api/import-queue/status/${id}`)
+  if (queue) {
+    const { status = "NOT_IN_QUEUE", progress = 0, statusMessage } = queue
+    if (status === "COMPLETED" || status === "NOT_IN_QUEUE") return { kind: "done" }
+    if (status === "FAILED") return { kind: "failed" }
+    return { kind: "progress", progress, message: statusMessage || "Importing…" }
+  }
+
+  if ((await ask(`/api/ontology/cache-status/${id}`))?.owlapiReady === true) return { kind: "done" }
+
+  const ontology = await ask(`/api/ontology/status/${id}`)
+  const status = ontology?.data?.status ?? ontology?.status
+  if (status === "ERROR" || status === "FAILED") return { kind: "failed" }
+  if (status === "COMPLETED") return { kind: "done" }
+
+  const top = await ask(`/api/ontology/classes/top-level/${id}?limit=5`)
+  const classes = top?.classes ?? top
+  return { kind: Array.isArray(classes) && classes.length > 0 ? "done" : "undecided" }
+}

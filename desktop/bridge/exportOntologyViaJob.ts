@@ -1,0 +1,74 @@
+import { fetchWithTimeout } from "./fetchWithTimeout.ts"
+import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+
+export const EXPORT_POLL_INTERVAL_MS = 3000
+export const EXPORT_MAX_POLL_MS = 3_600_000
+
+export interface ExportRequest {
+  readonly projectId: string
+  readonly format: string
+  readonly filename?: string
+}
+
+/** Has the server write an ontology into a file, waits for it and hands the file to the user. */
+export async function exportOntologyViaJob(
+  { projectId, format, filename }: ExportRequest,
+  surroundings: HostSurroundings,
+): Promise<void> {
+  const exports = `${surroundings.DESKTOP_API}/api/ontology/export-async`
+  const headers = bearer(await getAuthToken(surroundings))
+  const jobId = await submitExportJob(
+    `${exports}/${encodeURIComponent(projectId)}?format=${encodeURIComponent(format)}`,
+    headers,
+  )
+  await waitForExportJob(`${exports}/status/${encodeURIComponent(jobId)}`, headers)
+  const file = await fetchWithTimeout(
+    `${exports}/download/${encodeURIComponent(jobId)}`,
+    { headers },
+    300_000,
+  )
+  if (!file.ok) throw new Error(`Export download failed (${file.status}).`)
+  surroundings.saveFile(await file.blob(), filename || `ontology-export.${extensionOf(format)}`)
+}
+
+async function submitExportJob(address: string, headers: Record<string, string>): Promise<string> {
+  const answer = await fetchWithTimeout(address, {
+    method: "POST",
+    headers: { "Content-Type": "application/json", ...headers },
+  })
+  if (!answer.ok) throw new Error(`Export could not be started (HTTP ${answer.status}).`)
+  const { jobId }: { jobId?: string } = await answer.json()
+  if (!jobId) throw new Error("Export could not be started.")
+  return jobId
+}
+
+async function waitForExportJob(address: string, headers: Record<string, string>): Promise<void> {
+  const deadline = Date.now() + EXPORT_MAX_POLL_MS
+  for (;;) {
+    const { status, error } = await readJobStatus(address, headers)
+    if (status === "COMPLETED") return
+    if (status === "ERROR") throw new Error(error || "Export failed.")
+    if (Date.now() > deadline) {
+      throw new Error("Export is taking much longer than expected. Please try again later.")
+    }
+    await new Promise(resolve => setTimeout(resolve, EXPORT_POLL_INTERVAL_MS))
+  }
+}
+
+/** A server that cannot be reached for a moment says nothing about the job; one that has lost the job does. */
+async function readJobStatus(
+  address: string,
+  headers: Record<string, string>,
+): Promise<{ status?: string; error?: string }> {
+  try {
+    const answer = await fetchWithTimeout(address, { headers }, 15_000)
+    return answer.status === 404 ? { status: "ERROR" } : await answer.json()
+  } catch {
+    return {}
+  }
+}
+
+function extensionOf(format: string): string {
+  if (format === "turtle") return "ttl"
+  return format === "ntriples" ? "nt" : "owl"
+}
