@@ -1,4 +1,5 @@
 import type {
+  DlQueryJobUpdate,
   FocusFilePayload,
   ImportQueueFigures,
   ImportQueueStatus,
@@ -31,6 +32,7 @@ export interface PageEvents {
   fileShared: ShareNotification
   dlQuerySubscribe: { readonly jobId: string }
   dlQueryUnsubscribe: { readonly jobId: string }
+  dlQueryJobUpdate: DlQueryJobUpdate
   /** The rename key was pressed for the selected entity. */
   triggerRename: { readonly itemId: string }
   "collaboration:navigate-to-entity": EntityNavigation

@@ -189,6 +189,21 @@ export interface LockMessage {
   readonly username?: string
   readonly expiresAt?: number
   readonly timestamp?: number
+  /** Why a lock was refused. */
+  readonly error?: string
+}
+
+/** The state of a queued DL query. */
+export interface DlQueryJobUpdate {
+  readonly jobId: string
+  readonly projectId?: string
+  readonly status: string
+  readonly queuePosition?: number
+  readonly estimatedWaitTimeMs?: number
+  readonly executionTimeMs?: number
+  readonly message?: string
+  readonly error?: string
+  readonly result?: unknown
 }
 
 /** A change by any user of a project, as it is broadcast live. */

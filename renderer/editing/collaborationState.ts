@@ -1,0 +1,172 @@
+import { createStore } from "zustand/vanilla"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import type { LockMessage, PresenceMessage, RemoteEditMessage } from "../../protocol/records.ts"
+import { summarizeRemoteEdits } from "./describeRemoteEdits.ts"
+
+/** Somebody who has a project open. */
+export interface ActiveUser {
+  readonly userId: string
+  readonly username?: string
+  readonly color: string
+  readonly lastActivity?: number
+  readonly projectId?: string
+  readonly cursorPosition?: unknown
+  readonly selectedNodes?: readonly string[]
+}
+
+/** An entity that somebody is editing. */
+export interface EditLock {
+  readonly nodeId: string
+  readonly userId: string
+  readonly username?: string
+  readonly expiresAt?: number
+  readonly timestamp?: number
+}
+
+export interface CollaborationNotification {
+  readonly id: string
+  readonly type: "info" | "success" | "warning" | "error"
+  readonly message: string
+  readonly userId: string
+  readonly username?: string
+  readonly userColor: string
+  readonly timestamp?: number
+  /** How long it stays; five seconds when missing. */
+  readonly durationMs?: number
+}
+
+export type NewNotification = Omit<CollaborationNotification, "id">
+
+export interface CollaborationState {
+  readonly connected: boolean
+  readonly currentProjectId: string | null
+  readonly activeUsers: ReadonlyMap<string, ActiveUser>
+  readonly locks: ReadonlyMap<string, EditLock>
+  /** The newest last. */
+  readonly notifications: readonly CollaborationNotification[]
+}
+
+const maxNotifications = 5
+const notificationLife = 5_000
+const remoteEditBatchTime = 300
+const unknownColor = "#888888"
+export const warningColor = "#F59E0B"
+
+const presentTypes: readonly unknown[] = ["USER_JOINED", "USER_ACTIVE", "CURSOR_MOVED", "SELECTION_CHANGED"]
+
+/** Who else is here, what they do and which entities they hold, by the records that tell of it. */
+export function createCollaborationState(ownUserId: () => string) {
+  const store = createStore<CollaborationState>(() => ({
+    connected: false,
+    currentProjectId: null,
+    activeUsers: new Map(),
+    locks: new Map(),
+    notifications: [],
+  }))
+  const { getState, setState } = store
+  const timers = new Set<ReturnType<typeof setTimeout>>()
+  let remoteEdits: RemoteEditMessage[] = []
+
+  function later(milliseconds: number, action: () => void): void {
+    const timer = setTimeout(() => {
+      timers.delete(timer)
+      action()
+    }, milliseconds)
+    timers.add(timer)
+  }
+
+  function addNotices(notices: readonly NewNotification[], life = notificationLife): void {
+    const { activeUsers, notifications } = getState()
+    const added = notices.map(notice => ({
+      ...notice,
+      id: `notif-${Date.now()}-${Math.random()}`,
+      userColor: activeUsers.get(notice.userId)?.color ?? notice.userColor,
+    }))
+    setState({ notifications: [...notifications, ...added].slice(-maxNotifications) })
+    later(life, () => removeNotices(...added.map(({ id }) => id)))
+  }
+
+  function removeNotices(...ids: readonly string[]): void {
+    setState(({ notifications }) => ({ notifications: notifications.filter(({ id }) => !ids.includes(id)) }))
+  }
+
+  function setActiveUser(userId: string, user: ActiveUser | undefined): void {
+    setState(({ activeUsers }) => ({ activeUsers: withEntry(activeUsers, userId, user) }))
+  }
+
+  function setLock(nodeId: string, lock: EditLock | undefined): void {
+    setState(({ locks }) => ({ locks: withEntry(locks, nodeId, lock) }))
+  }
+
+  function handlePresence(presence: PresenceMessage): void {
+    const { type, userId, username, projectId, cursorPosition, selectedNodes, timestamp } = presence
+    const color = presence.color || unknownColor
+    const seen = { userId, username, color, lastActivity: timestamp }
+    if (presentTypes.includes(type)) {
+      setActiveUser(userId, { ...seen, projectId, cursorPosition, selectedNodes })
+    }
+    if (type === "USER_LEFT") setActiveUser(userId, undefined)
+
+    const did = type === "USER_JOINED" ? "joined" : type === "USER_LEFT" ? "left" : undefined
+    if (!did || userId === ownUserId()) return
+    const message = `${username || "A collaborator"} ${did} the session`
+    addNotices([{ type: "info", message, userId, username, userColor: color, timestamp }])
+  }
+
+  function handleLock({ type, nodeId, userId, username, expiresAt, timestamp, error }: LockMessage): void {
+    if (type === "LOCK_ACQUIRED") setLock(nodeId, { nodeId, userId, username, expiresAt, timestamp })
+    if (type === "LOCK_RELEASED" || type === "LOCK_EXPIRED" || type === "LOCK_FORCE_RELEASE") {
+      setLock(nodeId, undefined)
+    }
+    if (type === "LOCK_DENIED" && userId === ownUserId()) {
+      const message = error || `Locked by ${username}`
+      addNotices([{ type: "warning", message, userId, username, userColor: warningColor, timestamp }])
+    }
+  }
+
+  /** Tells the page at once, and the user a little later, so that many edits make one notice. */
+  function handleRemoteEdit(edit: RemoteEditMessage): void {
+    firePageEvent("remoteEditReceived", edit)
+    remoteEdits.push(edit)
+    if (remoteEdits.length === 1) later(remoteEditBatchTime, noticeRemoteEdits)
+  }
+
+  function noticeRemoteEdits(): void {
+    const summaries = summarizeRemoteEdits(remoteEdits)
+    remoteEdits = []
+    for (const { userId, timestamp } of summaries) {
+      const user = getState().activeUsers.get(userId)
+      if (user) setActiveUser(userId, { ...user, lastActivity: timestamp })
+    }
+    addNotices(summaries.map(summary => ({ ...summary, type: "info", userColor: unknownColor })))
+  }
+
+  function clearTimers(): void {
+    for (const timer of timers) clearTimeout(timer)
+    timers.clear()
+    remoteEdits = []
+  }
+
+  return {
+    store,
+    addNotices,
+    removeNotices,
+    setLock,
+    handlePresence,
+    handleLock,
+    handleRemoteEdit,
+    clearTimers,
+  }
+}
+
+/** A copy of the map in which the key stands for the value, or for nothing. */
+function withEntry<Value>(
+  map: ReadonlyMap<string, Value>,
+  key: string,
+  value: Value | undefined,
+): ReadonlyMap<string, Value> {
+  const copy = new Map(map)
+  if (value === undefined) copy.delete(key)
+  else copy.set(key, value)
+  return copy
+}
