@@ -21,3 +21,36 @@ export const xsd = names(namespaces.xsd)
 export function isStandardIri(iri: Iri): boolean {
   return Object.values(namespaces).some(namespace => iri.startsWith(namespace))
 }
+
+export const swrl = names("http://www.w3.org/2003/11/swrl#")
+
+/** Annotation properties that need no declaration. */
+export const standardAnnotationProperties: readonly Iri[] = [
+  rdfs("label"),
+  rdfs("comment"),
+  rdfs("seeAlso"),
+  rdfs("isDefinedBy"),
+  owl("versionInfo"),
+  owl("deprecated"),
+  owl("priorVersion"),
+  owl("backwardCompatibleWith"),
+  owl("incompatibleWith"),
+]
+
+/** Datatypes that need no declaration. */
+export const standardDatatypes: readonly Iri[] = [
+  ...(
+    "string boolean decimal integer double float date time dateTime dateTimeStamp duration gYear gMonth gDay " +
+    "gYearMonth gMonthDay nonNegativeInteger positiveInteger nonPositiveInteger negativeInteger long int short byte " +
+    "unsignedLong unsignedInt unsignedShort unsignedByte normalizedString token language Name NCName NMTOKEN " +
+    "hexBinary base64Binary anyURI"
+  )
+    .split(" ")
+    .map(xsd),
+  rdfs("Literal"),
+  rdf("PlainLiteral"),
+  rdf("XMLLiteral"),
+  rdf("langString"),
+  owl("real"),
+  owl("rational"),
+]

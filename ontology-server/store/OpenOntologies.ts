@@ -57,7 +57,7 @@ export class OpenOntologies {
   }
 
   /** The ontology when it is in memory and ready. */
-  current(id: string): OpenOntology | undefined {
+  get(id: string): OpenOntology | undefined {
     return this.#held.get(id)?.open
   }
 

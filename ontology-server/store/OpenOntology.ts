@@ -19,6 +19,8 @@ import {
   labelOfParts,
   type Refusal,
 } from "./ChangeSet.ts"
+import { EntityIndex } from "./EntityIndex.ts"
+import { EntityNames } from "./EntityNames.ts"
 import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -46,6 +48,12 @@ export interface StepResult {
 
 type Content = readonly AxiomChanges[]
 
+/** An ontology that another one imports, directly or not. */
+export interface LoadedImport {
+  readonly iri: Iri
+  readonly ontology: Ontology
+}
+
 export interface StoredContent extends ReadOntology {
   readonly storedBytes: number
 }
@@ -61,6 +69,8 @@ export class OpenOntology {
   readonly format: OntologyFormat
   readonly storedBytes: number
   readonly history = new ChangeHistory()
+  #imports: readonly LoadedImport[] = []
+  #names: EntityNames | undefined
   readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
   readonly #touched: (ontologyId: string) => void
@@ -119,7 +129,7 @@ export class OpenOntology {
     for await (const content of this.#log.readBodies(unsaved)) {
       this.#unsaved.follow(
         unsaved[next++]!.head.id,
-        content.map(changes => this.#apply(changes)),
+        content.map(changes => this.#change(changes)),
       )
     }
   }
@@ -141,6 +151,30 @@ export class OpenOntology {
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
     return this.#unsaved.count + (this.#beingSaved?.count ?? 0)
+  }
+
+  /** Labels, kinds and the class tree, without imports. */
+  get entities(): EntityIndex {
+    return EntityIndex.of(this.ontology)
+  }
+
+  /** How people name the entities of this ontology and its imports. */
+  get names(): EntityNames {
+    this.#names ??= new EntityNames(
+      this.ontology,
+      this.#imports.map(({ ontology }) => ontology),
+    )
+    return this.#names
+  }
+
+  /** What could be loaded of the ontologies that this one imports. */
+  get imports(): readonly LoadedImport[] {
+    return this.#imports
+  }
+
+  set imports(imports: readonly LoadedImport[]) {
+    this.#imports = imports
+    this.#names = undefined
   }
 
   onChange(listener: ChangeListener): () => void {
@@ -203,7 +237,6 @@ export class OpenOntology {
     { set, undone }: HistoryEntry,
     content: Content,
     { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
-    nameOf: (iri: Iri) => string,
   ): Promise<StepResult> {
     this.#refuseClosed()
     const since = new LaterChanges()
@@ -217,7 +250,7 @@ export class OpenOntology {
     if (type === "undo") order.reverse()
     for (const number of order) {
       const changes = type === "undo" ? opposite(content[number]!) : content[number]!
-      const reason = obstacleTo(changes, this.ontology, since, nameOf)
+      const reason = obstacleTo(changes, this.ontology, since, iri => this.names.label(iri))
       if (reason === undefined) {
         made.push(this.#apply(changes))
         numbers.push(number)
@@ -296,14 +329,18 @@ export class OpenOntology {
     if (this.#isClosed) throw new HttpError(404, "This ontology does not exist any more.")
   }
 
-  /** What is both removed and added stays as it is. */
   #apply(changes: AxiomChanges): AxiomChanges {
+    return this.#tell(this.#change(changes))
+  }
+
+  /** What is both removed and added stays as it is. */
+  #change(changes: AxiomChanges): AxiomChanges {
     const { added, removed } = this.ontology.apply(changes)
     const restored = removed.filter(axiom => this.ontology.has(axiom))
-    if (restored.length === 0) return this.#tell({ added, removed })
+    if (restored.length === 0) return { added, removed }
     const unchanged = Ontology.of(restored)
     const isChange = (axiom: Axiom) => !unchanged.has(axiom)
-    return this.#tell({ added: added.filter(isChange), removed: removed.filter(isChange) })
+    return { added: added.filter(isChange), removed: removed.filter(isChange) }
   }
 
   #takeBack(made: Content): void {
@@ -311,7 +348,10 @@ export class OpenOntology {
   }
 
   #tell(changes: AxiomChanges): AxiomChanges {
-    if (!isNothing(changes)) for (const listener of this.#listeners) listener(changes)
+    if (isNothing(changes)) return changes
+    this.entities.follow(changes)
+    if ([...changes.added, ...changes.removed].some(({ type }) => type === "Prefix")) this.#names = undefined
+    for (const listener of this.#listeners) listener(changes)
     return changes
   }
 

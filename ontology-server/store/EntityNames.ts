@@ -1,0 +1,154 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import { expressionText } from "../owl/expressionText.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { Prefixes } from "../owl/Prefixes.ts"
+import type { NameMatch, NameSource } from "../owl/readExpression.ts"
+import { isStandardIri, owl, standardAnnotationProperties, standardDatatypes } from "../owl/vocabulary.ts"
+import { EntityIndex, localName } from "./EntityIndex.ts"
+
+/** Words that mean something else unless they stand in quotes. */
+const keywords = new Set(
+  "and or not some only value self min max exactly that inverse thing nothing true false length minlength maxlength pattern totaldigits fractiondigits".split(
+    " ",
+  ),
+)
+
+const standardKinds = new Map<Iri, EntityKind>([
+  [owl("Thing"), "Class"],
+  [owl("Nothing"), "Class"],
+  [owl("topObjectProperty"), "ObjectProperty"],
+  [owl("bottomObjectProperty"), "ObjectProperty"],
+  [owl("topDataProperty"), "DataProperty"],
+  [owl("bottomDataProperty"), "DataProperty"],
+  ...standardAnnotationProperties.map(iri => [iri, "AnnotationProperty"] as const),
+  ...standardDatatypes.map(iri => [iri, "Datatype"] as const),
+])
+const standardNames = new Map([...standardKinds.keys()].map(iri => [localName(iri), iri]))
+
+/** The longest text in which a name is looked for. */
+const longestName = 250
+
+/** How people name the entities of an ontology and its imports: by label, local name, prefixed name or IRI. */
+export class EntityNames implements NameSource {
+  readonly #indexes: readonly EntityIndex[]
+  readonly #prefixes: Prefixes
+
+  constructor(ontology: Ontology, imports: readonly Ontology[] = []) {
+    this.#indexes = [ontology, ...imports].map(source => EntityIndex.of(source))
+    this.#prefixes = Prefixes.of(ontology)
+  }
+
+  /** For people: the rdfs:label, else the local name. */
+  label(iri: Iri): string {
+    return this.#ownLabel(iri) ?? localName(iri)
+  }
+
+  #ownLabel(iri: Iri): string | undefined {
+    for (const index of this.#indexes) {
+      const label = index.ownLabel(iri)
+      if (label !== undefined) return label
+    }
+    return undefined
+  }
+
+  kindsOf(iri: Iri): EntityKind[] {
+    const standard = standardKinds.get(iri)
+    const kinds = this.#indexes.flatMap(({ ontology }) => ontology.kindsOf(iri))
+    return [...new Set(standard ? [...kinds, standard] : kinds)]
+  }
+
+  /** A name that `find` takes for this entity and no other. */
+  write = (iri: Iri): string => {
+    if (iri.startsWith("_:")) return iri
+    if (isStandardIri(iri))
+      return iri === owl("Thing") || iri === owl("Nothing")
+        ? localName(iri)
+        : (this.#prefixes.shorten(iri) ?? `<${iri}>`)
+    const label = this.label(iri)
+    const [only, ...others] = this.#labelled(label)
+    if (only === iri && others.length === 0) return quotedWhereNeeded(label)
+    return this.#prefixes.shorten(iri) ?? `<${iri}>`
+  }
+
+  expression(expression: ClassExpression | DataRange | ObjectPropertyExpression): string {
+    return expressionText(expression, this.write)
+  }
+
+  match(text: string, position: number, kinds: readonly EntityKind[]): NameMatch | undefined {
+    const rest = text.slice(position, position + longestName)
+    const quotedName = /^'((?:[^'\\]|\\.)*)'|^<([^\s<>]*)>/.exec(text.slice(position, position + 10_000))
+    if (quotedName) {
+      const [whole, label, iri] = quotedName
+      const found = iri === undefined ? this.#only(this.#findLabel(unescaped(label!), kinds), label!) : iri
+      return this.#matchOf(found, kinds, position + whole.length)
+    }
+    // A label may hold blanks and even keywords, so the longest known name counts.
+    const ends = [...rest.matchAll(/(?<=\S)(?=[\s()[\]{},]|$)/g)].map(({ index }) => index).reverse()
+    for (const end of ends) {
+      const name = rest.slice(0, end)
+      const found = this.#only(this.#candidates(name, kinds), name)
+      const match = this.#matchOf(found, kinds, position + end)
+      if (match) return match
+    }
+    return undefined
+  }
+
+  /** The entity that a whole text names; undefined when there is none of these kinds. */
+  find(text: string, kinds: readonly EntityKind[]): Iri | undefined {
+    const name = text.trim()
+    const match = this.match(name, 0, kinds)
+    if (match?.end === name.length) return match.iri
+    return this.#only(this.#candidates(name, kinds), name)
+  }
+
+  #matchOf(iri: Iri | undefined, kinds: readonly EntityKind[], end: number): NameMatch | undefined {
+    const kind = iri === undefined ? undefined : this.kindsOf(iri).find(known => kinds.includes(known))
+    return iri !== undefined && kind ? { iri, kind, end } : undefined
+  }
+
+  #only(found: readonly Iri[], name: string): Iri | undefined {
+    if (found.length > 1)
+      throw new HttpError(400, `“${name}” names ${found.length} entities. Use the prefixed name.`)
+    return found[0]
+  }
+
+  #candidates(name: string, kinds: readonly EntityKind[]): readonly Iri[] {
+    const isFitting = (iri: Iri | undefined): iri is Iri =>
+      iri !== undefined && this.kindsOf(iri).some(kind => kinds.includes(kind))
+    if (!/\s/.test(name)) {
+      const direct = [name, this.#prefixes.expand(name), standardNames.get(name)].find(isFitting)
+      if (direct !== undefined) return [direct]
+    }
+    const labelled = this.#findLabel(name, kinds)
+    if (labelled.length > 0 || /\s/.test(name)) return labelled
+    const local = this.#collect(index => index.withLocalName(name)).filter(isFitting)
+    return local.length > 0
+      ? local
+      : this.#collect(index => index.withLocalNameInAnyCase(name)).filter(isFitting)
+  }
+
+  #findLabel(label: string, kinds: readonly EntityKind[]): readonly Iri[] {
+    return this.#labelled(label, iri => this.kindsOf(iri).some(kind => kinds.includes(kind)))
+  }
+
+  /** The case of the letters counts unless only another one is known. */
+  #labelled(label: string, isWanted: (iri: Iri) => boolean = () => true): readonly Iri[] {
+    const found = this.#collect(index => index.labelled(label)).filter(isWanted)
+    const exact = found.filter(iri => this.label(iri) === label)
+    return exact.length > 0 ? exact : found
+  }
+
+  #collect(look: (index: EntityIndex) => readonly number[]): Iri[] {
+    return [...new Set(this.#indexes.flatMap(index => look(index).map(name => index.iriOf(name))))]
+  }
+}
+
+function quotedWhereNeeded(label: string): string {
+  const isPlain = /^[\p{L}\p{N}_.-]+$/u.test(label) && !keywords.has(label.toLowerCase())
+  return isPlain ? label : `'${label.replace(/['\\]/g, "\\$&")}'`
+}
+
+function unescaped(label: string): string {
+  return label.replace(/\\(.)/gs, "$1")
+}
