@@ -1,5 +1,6 @@
 import { Suspense } from "react"
 import { createRoot } from "react-dom/client"
+import { CollaborationProvider } from "../../editing/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
 import { AuthProvider } from "../AuthContext.tsx"
 import { disableServiceWorkers } from "../disableServiceWorkers.ts"
@@ -19,9 +20,11 @@ export function startPage(root: Element): void {
       <ErrorBoundary>
         <AuthProvider>
           <EntityPreferencesProvider>
-            <Suspense fallback={null}>
-              <AppContent />
-            </Suspense>
+            <CollaborationProvider>
+              <Suspense fallback={null}>
+                <AppContent />
+              </Suspense>
+            </CollaborationProvider>
           </EntityPreferencesProvider>
         </AuthProvider>
       </ErrorBoundary>
