@@ -8,7 +8,7 @@ import { type AppState, type AppStore, noFile, noProject } from "./appState.ts"
 /** Makes the application follow a route: one that the page goes to itself, or a step back or forward. */
 export function handleRouteChange(store: AppStore, asked: AppRoute, fromBrowserNav = false): void {
   console.log("[App] Route:", asked.view, fromBrowserNav ? "(back or forward)" : "")
-  const { resetToken, ...route } = withKnownIds(asked)
+  const { resetToken, ...route } = withKnownIds(asked, store.getState())
   if (!fromBrowserNav) rememberIds(route)
   if (route.view === "workspace" || route.view === "projectDashboard") forgetLastOpened()
   store.setState({
@@ -70,12 +70,17 @@ type NameMap = Readonly<Record<string, string | null>>
 const PROJECT_IDS = "project_name_id_map"
 const FILE_IDS = "file_name_id_map"
 
-function withKnownIds(route: AppRoute): AppRoute {
+/** A route may name its project and file only; a name without a known id must not get the id of what is open. */
+function withKnownIds(route: AppRoute, app: AppState): AppRoute {
+  const { projectName, fileName } = route
+  const isOpenProject = projectName === app.selectedProjectName
+  const isOpenFile = isOpenProject && fileName === app.selectedFileName
   return {
     ...route,
-    projectId:
-      route.projectId || !route.projectName ? route.projectId : knownId(PROJECT_IDS, route.projectName),
-    fileId: route.fileId || !route.fileName ? route.fileId : knownId(FILE_IDS, route.fileName),
+    ...(projectName && !route.projectId && !isOpenProject
+      ? { projectId: knownId(PROJECT_IDS, projectName) }
+      : {}),
+    ...(fileName && !route.fileId && !isOpenFile ? { fileId: knownId(FILE_IDS, fileName) } : {}),
   }
 }
 
@@ -84,9 +89,9 @@ function rememberIds({ projectName, projectId, fileName, fileId }: AppRoute): vo
   if (fileName && fileId) rememberId(FILE_IDS, fileName, fileId)
 }
 
-function knownId(key: string, name: string): string | undefined {
+function knownId(key: string, name: string): string | null {
   const ids = readNames(key)
-  return (Object.hasOwn(ids, name) && ids[name]) || undefined
+  return (Object.hasOwn(ids, name) && ids[name]) || null
 }
 
 function rememberId(key: string, name: string, id: string): void {
