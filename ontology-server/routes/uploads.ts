@@ -98,7 +98,10 @@ export async function storePlainOntology(
       })
     const isFree = !id.includes("--") && (!holder || isOwn)
     const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
-    if (isOwn) await projects.change(holder.record.id, () => ({ plainId: newId() }))
+    if (isOwn) {
+      await release(id)
+      await projects.change(holder.record.id, () => ({ plainId: newId() }))
+    }
     const { record } = await projects.create({
       workspaceId: "",
       plainId,

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest"
+import { Router } from "./Router.ts"
+
+const router = new Router()
+const paths = ["/a/{id}", "/a/my", "/a/{id}/files/{file}", "/a/my/{other}/files", "/{any}/last"]
+const handlers = new Map<string, () => object>(paths.map(path => [path, () => ({ path })]))
+for (const [path, handler] of handlers) router.get(path, handler)
+
+test.each([
+  ["/a/x1", "/a/{id}", { id: "x1" }],
+  ["/a/my", "/a/my", {}],
+  ["/a/my/files/f%2F1%2525", "/a/{id}/files/{file}", { id: "my", file: "f/1%25" }],
+  ["/a/my/x/files/", "/a/my/{other}/files", { other: "x" }],
+  ["/a/last", "/a/{id}", { id: "last" }],
+  ["/b/last", "/{any}/last", { any: "b" }],
+])("%s is answered by %s", (path, expected, params) => {
+  const found = router.find("GET", path)
+  expect(found?.params).toEqual(params)
+  expect(found?.route.handler).toBe(handlers.get(expected))
+})
+
+test("what no route covers is not found, what cannot be decoded is refused", () => {
+  expect(router.find("GET", "/a")).toBeUndefined()
+  expect(router.find("GET", "/a//files/x")).toBeUndefined()
+  expect(router.find("POST", "/a/x")).toBeUndefined()
+  expect(() => router.find("GET", "/a/%E0%A4%A")).toThrow("malformed")
+})
