@@ -5,7 +5,10 @@ import type { HostSurroundings } from "./HostSurroundings.ts"
 
 type Answer = unknown | ((request: Request) => unknown)
 
-const emptyStore = { "auth:get": null, "zoteroKey:get": { value: "", secure: false } }
+const emptyStore: Readonly<Record<string, Answer>> = {
+  "auth:get": null,
+  "zoteroKey:get": { value: "", secure: false },
+}
 
 /** What stands around the bridge in a test, with a record of everything that it did there. */
 export function testSurroundings({
