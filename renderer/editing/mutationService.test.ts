@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { markDraftRequired } from "./committedChanges.ts"
+import { mutationService } from "./mutationService.ts"
+
+const thing = "http://www.w3.org/2002/07/owl#Thing"
+
+const post = vi.spyOn(apiClient, "post")
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockImplementation(() => {})
+  post.mockReset().mockResolvedValue({ success: true, changeSetId: crypto.randomUUID() })
+})
+
+afterEach(() => {
+  mutationService.setRealTimeSync(true)
+  mutationService.setDraftRequired(false)
+  mutationService.setPublicEditDisabledHandler(null)
+})
+
+/** What the page is told while the test runs. */
+function announcements(): CommittedChange[] {
+  const changes: CommittedChange[] = []
+  onTestFinished(onPageEvent("kelvarin:committed-change", change => changes.push(change)))
+  return changes
+}
+
+test("an applied batch is announced with what it changed", async () => {
+  const changes = announcements()
+  mutationService.setRealTimeSync(false)
+  post.mockResolvedValue({ changeSetId: "set-1" })
+  await mutationService.deleteClasses("a/b", ["A", "B", "A"], "u", "Ana", { A: "Apple" })
+
+  expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb?draft=true", {
+    ops: [
+      { type: "deleteClass", iri: "A", label: "Apple" },
+      { type: "deleteClass", iri: "B" },
+      { type: "deleteClass", iri: "A", label: "Apple" },
+    ],
+    userId: "u",
+    username: "Ana",
+    sessionId: expect.stringMatching(/^session_\d+$/),
+  })
+  expect(changes).toMatchObject([
+    { projectId: "a/b", direction: "APPLY", opId: "set-1", entityIRIs: ["A", "B"], draft: true },
+  ])
+  // The same change set announced twice is one change.
+  await mutationService.deleteClass("a/b", "A")
+  expect(changes).toHaveLength(1)
+})
+
+test.each([
+  [
+    "moved",
+    () => mutationService.moveSubClassOf("p", "C", "A", "B"),
+    ["deleteSubClassOf A", "addSubClassOf B"],
+  ],
+  ["moved to the top", () => mutationService.moveSubClassOf("p", "C", "A", thing), ["deleteSubClassOf A"]],
+  ["stated below its parent", () => mutationService.moveSubClassOf("p", "C", "A", "A"), ["addSubClassOf A"]],
+  ["left at the top", () => mutationService.moveSubClassOf("p", "C", thing, thing), undefined],
+  [
+    "made disjoint",
+    () => mutationService.makeSiblingsDisjoint("p", ["A", "B", "C"]),
+    ["addDisjointWith B", "addDisjointWith C", "addDisjointWith C"],
+  ],
+  ["alone", () => mutationService.makeSiblingsDisjoint("p", ["A"]), undefined],
+  [
+    "given another equivalent class",
+    () => mutationService.replaceAxiom("p", "C", "EquivalentTo", { iri: "A" }, { iri: "B" }),
+    ["updateEquivalentClass B"],
+  ],
+  [
+    "given a restriction for a class",
+    () =>
+      mutationService.replaceAxiom(
+        "p",
+        "C",
+        "DisjointWith",
+        { iri: "A" },
+        { restriction: { isData: true, property: "P", restrictionType: "some", filler: "F" } },
+      ),
+    ["deleteDisjointWith A", "addDataRestriction F"],
+  ],
+  [
+    "defined by a query",
+    () => mutationService.addDlQueryClassViaMutations("p", "C", "C", "A and B"),
+    ["createClass undefined", "addEquivalentClass A and B"],
+  ],
+  [
+    "related otherwise",
+    () => mutationService.replacePropertyRelation("p", "C", "subProperty", "A", "B"),
+    ["deleteSubPropertyOf A", "addSubPropertyOf B"],
+  ],
+])("a class that is %s is one batch", async (_what, edit, expected) => {
+  await edit()
+  const batch: { ops: { type: string; target?: string }[] } | undefined = JSON.parse(
+    JSON.stringify(post.mock.lastCall?.[1] ?? null),
+  )
+  expect(batch?.ops.map(({ type, target }) => `${type} ${target}`)).toEqual(expected)
+})
+
+test("while a draft is required typed edits send nothing and offer one", async () => {
+  const changes = announcements()
+  const onRequired = vi.fn()
+  mutationService.setDraftRequired(true, onRequired)
+  await expect(mutationService.deleteDatatype("p", "D")).rejects.toMatchObject({ reason: "draftRequired" })
+  expect(onRequired).toHaveBeenCalledOnce()
+  expect(post).not.toHaveBeenCalled()
+  expect(changes).toEqual([])
+  await mutationService.renameEntity("p", "A", "B")
+  expect(post).toHaveBeenCalledOnce()
+})
+
+test.each([
+  [403, { viewOnly: true, draftAllowed: true }, "draftRequired", /edit via draft mode/],
+  [403, { viewOnly: true }, "viewOnly", /view-only access/],
+  [409, { draftCopyNotReady: true }, "draftCopyNotReady", /still copying/],
+  [409, { error: "An entity with this IRI already exists." }, undefined, /already exists/],
+])("a refusal with %i %o tells why", async (status, data, reason, message) => {
+  const changes = announcements()
+  post.mockRejectedValue(new ApiError("An entity with this IRI already exists.", status, data))
+  const refusal = await mutationService.deleteClass("p", "C").catch(error => error)
+  expect(refusal.reason).toBe(reason)
+  expect(refusal.message).toMatch(message)
+  expect(changes).toEqual([])
+})
+
+test.each([true, false])(
+  "public editing switched off is handled once (announced before: %s)",
+  async isAnnounced => {
+    const onDisabled = vi.fn()
+    mutationService.setPublicEditDisabledHandler(onDisabled)
+    post.mockImplementation(async () => {
+      const error = new ApiError("No", 403, { code: "PUBLIC_EDIT_DISABLED" })
+      if (isAnnounced) markDraftRequired(error)
+      throw error
+    })
+    await expect(mutationService.deleteClass("p", "C")).rejects.toMatchObject({
+      reason: "draftRequired",
+      message: "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
+    })
+    expect(onDisabled).toHaveBeenCalledOnce()
+  },
+)
