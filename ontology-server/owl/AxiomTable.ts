@@ -68,6 +68,9 @@ export function fieldsOf(kind: number): readonly Field[] {
   return fieldsByKind[kind]!
 }
 
+/** Datatypes that say no more than that a value is text. */
+const plainTypes: readonly Iri[] = [xsd("string"), rdf("PlainLiteral"), rdf("langString")]
+
 /** What `find…` answers for a part that no axiom ever had. */
 export const UNKNOWN = Number.MIN_SAFE_INTEGER
 
@@ -78,12 +81,15 @@ export class AxiomTable {
   /** By text: the node of this name + 1. */
   readonly #names: IntList
   #nameCount: number
+  readonly #plainTypes: readonly number[]
 
-  constructor(packed?: PackedAxiomTable) {
-    this.texts = new TextTable(packed?.texts)
-    this.nodes = new NodeTable(SET, packed?.nodes)
-    this.#names = new IntList(packed?.names, packed?.names.length)
+  /** `expected` is a guess at how many axioms and parts will come. */
+  constructor(packed?: PackedAxiomTable, expected = 1024) {
+    this.texts = new TextTable(packed?.texts, expected / 2)
+    this.nodes = new NodeTable(SET, packed?.nodes, expected)
+    this.#names = new IntList(packed?.names ?? expected, packed?.names.length)
     this.#nameCount = packed?.nameCount ?? 0
+    this.#plainTypes = plainTypes.map(type => this.name(type))
   }
 
   /** An IRI or anonymous individual. */
@@ -100,10 +106,12 @@ export class AxiomTable {
     return ~this.texts.intern(text)
   }
 
-  literal(value: string, language?: string, datatype?: Iri): number {
+  /** The datatype is the number of its name. */
+  literal(value: string, language?: string, datatype?: number): number {
     if (language) return this.nodes.intern(LITERAL, [this.text(value), this.text(language)])
-    if (isPlain(datatype)) return this.nodes.intern(LITERAL, [this.text(value)])
-    return this.nodes.intern(TYPED_LITERAL, [this.text(value), this.name(datatype)])
+    if (datatype === undefined || this.#plainTypes.includes(datatype))
+      return this.nodes.intern(LITERAL, [this.text(value)])
+    return this.nodes.intern(TYPED_LITERAL, [this.text(value), datatype])
   }
 
   set(members: readonly number[]): number {
@@ -156,6 +164,14 @@ export class AxiomTable {
 
   find(part: Part | Axiom): number {
     return this.#encode(part, false)
+  }
+
+  /** A text that tells a name or literal from all others, the same in every table. */
+  keyOf(node: number): string {
+    const kind = this.nodes.kind(node)
+    if (kind === TYPED_LITERAL) return `"${this.textAt(node)}"^^${this.textAt(this.nodes.operand(node, 1))}`
+    if (kind !== LITERAL) return this.textAt(node)
+    return `"${this.textAt(node)}"${this.nodes.size(node) === 1 ? "" : `@${this.textAt(node, 1)}`}`
   }
 
   /** The object for a number. */
@@ -244,7 +260,7 @@ export class AxiomTable {
 }
 
 function isPlain(datatype: unknown): datatype is undefined {
-  return !datatype || datatype === xsd("string") || datatype === rdf("PlainLiteral")
+  return !datatype || plainTypes.some(type => type === datatype)
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -1,10 +1,13 @@
-/** A growing list of whole numbers in shared memory, so that a worker thread reads it without a copy. */
+/**
+ * A growing list of whole numbers in shared memory, so that a worker thread reads it without a copy.
+ * Room that is never used costs nothing, growing does: ask for plenty.
+ */
 export class IntList {
   items: Int32Array
   length: number
 
-  constructor(items: Int32Array = sharedInts(1024), length = 0) {
-    this.items = items
+  constructor(items: Int32Array | number = 1024, length = 0) {
+    this.items = typeof items === "number" ? sharedInts(items) : items
     this.length = length
   }
 
@@ -22,7 +25,12 @@ export class IntList {
 }
 
 export function sharedInts(length: number): Int32Array {
-  return new Int32Array(new SharedArrayBuffer(length * 4))
+  return new Int32Array(new SharedArrayBuffer(Math.ceil(length) * 4))
+}
+
+/** Room for a table of this many entries that is at most half full. */
+export function bucketsFor(entries: number): Int32Array {
+  return sharedInts(2 ** Math.ceil(Math.log2(Math.max(entries, 1024) * 2)))
 }
 
 /** The old array stays as it was: a worker thread may still be reading it. */

@@ -1,4 +1,4 @@
-import { IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedNodes {
   readonly kinds: Int32Array
@@ -29,17 +29,20 @@ export class NodeTable {
   readonly #nextUses: IntList
   #buckets: Int32Array
 
-  /** Nodes of the kind `unordered` are equal whatever the order of their operands; the first one met stays. */
-  constructor(unordered: number, packed?: PackedNodes) {
+  /**
+   * Nodes of the kind `unordered` are equal whatever the order of their operands; the first one met stays.
+   * `expected` is a guess at how many nodes will come.
+   */
+  constructor(unordered: number, packed?: PackedNodes, expected = 1024) {
     this.#unordered = unordered
-    this.#kinds = new IntList(packed?.kinds, packed?.length)
-    this.#starts = new IntList(packed?.starts, packed?.length)
-    this.#firstUses = new IntList(packed?.firstUses, packed?.length)
-    this.#lastUses = new IntList(packed?.lastUses, packed?.length)
-    this.#operands = new IntList(packed?.operands, packed?.operandCount)
-    this.#owners = new IntList(packed?.owners, packed?.operandCount)
-    this.#nextUses = new IntList(packed?.nextUses, packed?.operandCount)
-    this.#buckets = packed?.buckets ?? sharedInts(4096)
+    this.#kinds = new IntList(packed?.kinds ?? expected * 2, packed?.length)
+    this.#starts = new IntList(packed?.starts ?? expected * 2, packed?.length)
+    this.#firstUses = new IntList(packed?.firstUses ?? expected * 2, packed?.length)
+    this.#lastUses = new IntList(packed?.lastUses ?? expected * 2, packed?.length)
+    this.#operands = new IntList(packed?.operands ?? expected * 8, packed?.operandCount)
+    this.#owners = new IntList(packed?.owners ?? expected * 8, packed?.operandCount)
+    this.#nextUses = new IntList(packed?.nextUses ?? expected * 8, packed?.operandCount)
+    this.#buckets = packed?.buckets ?? bucketsFor(expected)
   }
 
   get length(): number {

@@ -76,7 +76,6 @@ test("an entity is what the axioms use it as, until the last of them goes", () =
     { type: "ClassAssertion", class: x("Cat"), individual: "_:tom" },
   ])
   expect([...ontology.entities("Class")]).toEqual([x("Cat"), x("Pet"), x("Fish")])
-  expect(ontology.entityCount("Class")).toBe(3)
   expect([...ontology.entities("Datatype")]).toEqual([xsd("integer")])
   expect([...ontology.entities("NamedIndividual")]).toEqual([])
   ontology.remove(hasCat)

@@ -18,7 +18,6 @@ export interface PackedOntology {
   readonly entityUses: Int32Array
   readonly stated: Int32Array
   readonly counts: readonly number[]
-  readonly entityCounts: readonly number[]
 }
 
 export const entityKinds: readonly EntityKind[] = [
@@ -66,14 +65,13 @@ export class Ontology {
   /** By node: 1 for axioms that the ontology states. */
   readonly #stated: IntList
   readonly #counts: number[]
-  readonly #entityCounts: number[]
 
-  constructor(packed?: PackedOntology) {
-    this.table = new AxiomTable(packed?.table)
+  /** `expected` is a guess at how many axioms and parts will come. */
+  constructor(packed?: PackedOntology, expected?: number) {
+    this.table = new AxiomTable(packed?.table, expected)
     this.#entityUses = new IntList(packed?.entityUses, packed?.entityUses.length)
-    this.#stated = new IntList(packed?.stated, packed?.stated.length)
+    this.#stated = new IntList(packed?.stated ?? expected, packed?.stated.length)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
-    this.#entityCounts = packed ? [...packed.entityCounts] : entityKinds.map(() => 0)
   }
 
   static of(axioms: Iterable<Axiom>): Ontology {
@@ -217,11 +215,6 @@ export class Ontology {
     }
   }
 
-  /** How many `entities` would give. */
-  entityCount(kind: EntityKind): number {
-    return this.#entityCounts[entityKinds.indexOf(kind)]!
-  }
-
   /** All that another thread needs to have this ontology too: its memory is shared, later changes of one side are not. */
   pack(): PackedOntology {
     return {
@@ -229,7 +222,6 @@ export class Ontology {
       entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
       stated: this.#stated.items.slice(0, this.#stated.length),
       counts: this.#counts,
-      entityCounts: this.#entityCounts,
     }
   }
 
@@ -280,12 +272,8 @@ export class Ontology {
 
   #countEntity(name: number, kind: EntityKind, change: number): void {
     if (kind === "NamedIndividual" && this.table.textAt(name).startsWith("_:")) return
-    const offset = entityKinds.indexOf(kind)
-    const place = this.table.nameNumber(name) * entityKinds.length + offset
-    const uses = this.#entityUses.items[place] ?? 0
-    this.#entityUses.put(place, uses + change)
-    const isBorder = uses === 0 || uses + change === 0
-    if (isBorder && !boundaries.has(this.table.textAt(name))) this.#entityCounts[offset]! += change
+    const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
+    this.#entityUses.put(place, (this.#entityUses.items[place] ?? 0) + change)
   }
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {

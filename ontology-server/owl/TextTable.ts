@@ -1,4 +1,4 @@
-import { grownInts, IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, grownInts, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedTexts {
   readonly text: string
@@ -18,12 +18,13 @@ export class TextTable {
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
 
-  constructor(packed?: PackedTexts) {
+  /** `expected` is a guess at how many texts will come. */
+  constructor(packed?: PackedTexts, expected = 1024) {
     this.#text = packed?.text ?? ""
     this.#ends = packed?.ends ?? new Int32Array(0)
     this.#packed = packed?.length ?? 0
-    this.#hashes = new IntList(packed?.hashes, packed?.length)
-    this.#buckets = packed?.buckets ?? sharedInts(4096)
+    this.#hashes = new IntList(packed?.hashes ?? expected * 2, packed?.length)
+    this.#buckets = packed?.buckets ?? bucketsFor(expected)
   }
 
   get length(): number {

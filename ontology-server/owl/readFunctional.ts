@@ -175,7 +175,7 @@ export function readFunctional(text: string): Ontology {
   function readLiteral(): number {
     const value = tokens.take("string", "a text")
     if (tokens.kind === "language") return table.literal(value, tokens.take("language", "a language"))
-    return table.literal(value, undefined, tokens.skip("^^") ? readIri() : undefined)
+    return table.literal(value, undefined, tokens.skip("^^") ? table.name(readIri()) : undefined)
   }
 
   function readAnnotations(): number[] {

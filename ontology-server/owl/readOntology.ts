@@ -1,7 +1,12 @@
 import { decodeText } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
-import type { Ontology } from "./Ontology.ts"
+import { Graph } from "./Graph.ts"
+import { headComment } from "./headComment.ts"
+import { Ontology } from "./Ontology.ts"
+import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
+import { readGraph } from "./readGraph.ts"
+import { readTurtle } from "./readTurtle.ts"
 import { recognizeFormat } from "./recognizeFormat.ts"
 
 export interface ReadOntology {
@@ -26,6 +31,18 @@ export function parseOntology(text: string, format = recognizeFormat(text)): Rea
   switch (format) {
     case "functional":
       return { ontology: readFunctional(text), format }
+    case "turtle":
+    case "ntriples": {
+      const ontology = new Ontology(undefined, text.length / 30)
+      const graph = new Graph(ontology.table, text.length / 30)
+      const { prefixes, isNTriples } = readTurtle(text, graph)
+      const comment = headComment(text)
+      if (comment) ontology.add({ type: "HeadComment", text: comment })
+      for (const [prefix, namespace] of prefixes)
+        if (!Prefixes.isStandard(prefix, namespace)) ontology.add({ type: "Prefix", prefix, namespace })
+      readGraph(graph, ontology)
+      return { ontology, format: isNTriples ? "ntriples" : "turtle" }
+    }
     default:
       throw new Error(`Reading ${format} is being written.`)
   }

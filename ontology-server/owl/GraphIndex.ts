@@ -1,0 +1,186 @@
+import { nodeKinds } from "./AxiomTable.ts"
+import type { Iri } from "./axioms.ts"
+import { BlankNames } from "./BlankNames.ts"
+import type { Graph, Term } from "./Graph.ts"
+import { namespaces, owl, rdfs, standardAnnotationProperties } from "./vocabulary.ts"
+
+/** What a graph says a name is; the values add up. */
+export const uses = {
+  class: 1,
+  datatype: 2,
+  objectProperty: 4,
+  dataProperty: 8,
+  annotationProperty: 16,
+  individual: 32,
+} as const
+const anyProperty = uses.objectProperty | uses.dataProperty | uses.annotationProperty
+
+/** A complete graph, ready for questions: what a blank node says, what a name is. */
+export class GraphIndex {
+  readonly graph: Graph
+  readonly #uses: Uint8Array
+  /** Triples of one blank node form a chain: number of the triple + 1, 0 = end. */
+  readonly #firstTriples: Int32Array
+  readonly #nextTriples: Int32Array
+  readonly #names: BlankNames
+  /** The blank nodes that were given a name. */
+  readonly named = new Set<Term>()
+
+  constructor(graph: Graph) {
+    this.graph = graph
+    this.#uses = new Uint8Array(graph.table.nodes.length)
+    this.#firstTriples = new Int32Array(graph.labels.length)
+    this.#nextTriples = new Int32Array(graph.size)
+    const subjects = graph.subjects.items
+    for (let triple = graph.size - 1; triple >= 0; triple--) {
+      const subject = subjects[triple]!
+      if (subject >= 0) continue
+      this.#nextTriples[triple] = this.#firstTriples[~subject]!
+      this.#firstTriples[~subject] = triple + 1
+    }
+    this.#names = new BlankNames(this)
+    this.#learnFromDeclarations()
+    this.#learnFromUse()
+  }
+
+  /** Calls back with each triple of a blank node, in the order of the text. */
+  eachTriple(blank: Term, visit: (predicate: Term, object: Term, triple: number) => void): void {
+    const { predicates, objects } = this.graph
+    for (let triple = this.#firstTriples[~blank]! - 1; triple >= 0; triple = this.#nextTriples[triple]! - 1)
+      visit(predicates.items[triple]!, objects.items[triple]!, triple)
+  }
+
+  /** The first value that a blank node has for a predicate. */
+  value(blank: Term, wanted: Term): Term | undefined {
+    let value: Term | undefined
+    this.eachTriple(blank, (predicate, object) => {
+      if (predicate === wanted) value ??= object
+    })
+    return value
+  }
+
+  isUsedAs(term: Term, use: number): boolean {
+    return term >= 0 && (this.#uses[term]! & use) !== 0
+  }
+
+  isName(term: Term): boolean {
+    return term >= 0 && this.graph.table.nodes.kind(term) === nodeKinds.NAME
+  }
+
+  isLiteral(term: Term): boolean {
+    return term >= 0 && !this.isName(term)
+  }
+
+  /** The number of a name, or the one by which a blank node is known as an individual. */
+  individual(term: Term): number | undefined {
+    if (term >= 0) return this.isName(term) ? term : undefined
+    this.named.add(term)
+    return this.graph.table.name(`_:${this.#names.of(term)}`)
+  }
+
+  #learnFromDeclarations(): void {
+    const { graph } = this
+    const { words, table } = graph
+    const declared = new Map<Term, number>([
+      [words.Class, uses.class],
+      [table.name(`${namespaces.rdfs}Class`), uses.class],
+      [words.Datatype, uses.datatype],
+      [words.ObjectProperty, uses.objectProperty],
+      [words.InverseFunctionalProperty, uses.objectProperty],
+      [words.TransitiveProperty, uses.objectProperty],
+      [words.SymmetricProperty, uses.objectProperty],
+      [words.AsymmetricProperty, uses.objectProperty],
+      [words.ReflexiveProperty, uses.objectProperty],
+      [words.IrreflexiveProperty, uses.objectProperty],
+      [words.DatatypeProperty, uses.dataProperty],
+      [words.AnnotationProperty, uses.annotationProperty],
+      [words.NamedIndividual, uses.individual],
+    ])
+    for (const property of standardAnnotationProperties)
+      this.#uses[table.name(property)]! |= uses.annotationProperty
+    const subjects = graph.subjects.items
+    const predicates = graph.predicates.items
+    const objects = graph.objects.items
+    for (let triple = 0; triple < graph.size; triple++)
+      if (predicates[triple] === words.type && subjects[triple]! >= 0)
+        this.#uses[subjects[triple]!]! |= declared.get(objects[triple]!) ?? 0
+  }
+
+  /** Undeclared properties, as of an import: how the text uses them tells what they are. */
+  #learnFromUse(): void {
+    const { graph } = this
+    const { words } = graph
+    const subjects = graph.subjects.items
+    const predicates = graph.predicates.items
+    const objects = graph.objects.items
+    const links = new Set([words.subPropertyOf, words.equivalentProperty, words.propertyDisjointWith])
+    let learned = false
+    const learn = (property: Term, use: number) => {
+      if (property < 0 || use === 0 || this.isUsedAs(property, anyProperty)) return
+      this.#uses[property]! |= use
+      learned = true
+    }
+    do {
+      learned = false
+      for (let triple = 0; triple < graph.size; triple++) {
+        const subject = subjects[triple]!
+        const predicate = predicates[triple]!
+        const object = objects[triple]!
+        if (predicate === words.onProperty) learn(object, this.#propertyKindBy(subject))
+        else if (predicate === words.inverseOf) {
+          learn(subject, uses.objectProperty)
+          learn(object, uses.objectProperty)
+        } else if (predicate === words.range && this.isRange(object)) learn(subject, uses.dataProperty)
+        else if (links.has(predicate) && object >= 0 && subject >= 0) {
+          learn(subject, this.#uses[object]! & anyProperty)
+          learn(object, this.#uses[subject]! & anyProperty)
+        }
+      }
+    } while (learned)
+  }
+
+  /** What the property of a restriction must be. */
+  #propertyKindBy(restriction: Term): number {
+    if (restriction >= 0) return 0
+    const { words } = this.graph
+    let use = 0
+    this.eachTriple(restriction, (predicate, object) => {
+      if (predicate === words.someValuesFrom || predicate === words.allValuesFrom)
+        use = this.isRange(object) ? uses.dataProperty : uses.objectProperty
+      else if (predicate === words.hasValue)
+        use = this.isLiteral(object) ? uses.dataProperty : uses.objectProperty
+      else if (predicate === words.onDataRange) use = uses.dataProperty
+      else if (predicate === words.onClass || predicate === words.hasSelf) use = uses.objectProperty
+    })
+    return use
+  }
+
+  /** Whether a class expression or data range is certainly the latter. */
+  isRange(term: Term): boolean {
+    const { words, table } = this.graph
+    if (term >= 0)
+      return (
+        this.isUsedAs(term, uses.datatype) || (this.isName(term) && isStandardDatatype(table.textAt(term)))
+      )
+    const type = this.value(term, words.type)
+    if (
+      type === words.Datatype ||
+      type === words.DataRange ||
+      this.value(term, words.onDatatype) !== undefined
+    )
+      return true
+    const members = this.value(term, words.oneOf)
+    const first = members === undefined || members >= 0 ? undefined : this.value(members, words.first)
+    return first !== undefined && this.isLiteral(first)
+  }
+}
+
+function isStandardDatatype(iri: Iri): boolean {
+  return (
+    iri.startsWith(namespaces.xsd) ||
+    iri === rdfs("Literal") ||
+    iri === owl("real") ||
+    iri === owl("rational") ||
+    (iri.startsWith(namespaces.rdf) && /#(?:PlainLiteral|XMLLiteral|HTML|langString|JSON)$/.test(iri))
+  )
+}
