@@ -334,4 +334,3 @@ function answerAs<Answer>(answer: unknown): Answer {
 setCurrentBaseUrl(resolveGatewayUrl())
 
 export const apiClient = ApiClient.getInstance()
-export default apiClient
