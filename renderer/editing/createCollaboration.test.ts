@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import type { RemoteEditMessage } from "../../protocol/records.ts"
+import { postToPage } from "../core/hostEnvironment.ts"
+import { createSession } from "../core/session.ts"
+import { createCollaboration } from "./createCollaboration.ts"
+import { describeChangeType } from "./describeRemoteEdits.ts"
+import type { LiveClient } from "./liveConnection.ts"
+
+const activeUsers = vi.fn(async () => Response.json({ users: [] as object[] }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal("fetch", activeUsers)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A live connection with a broker on which others can speak. */
+function broker() {
+  const topics = new Map<string, (body: string) => void>()
+  const published: { destination: string; type: string }[] = []
+  const client: LiveClient = {
+    connected: true,
+    subscribe(destination, onMessage) {
+      topics.set(destination, onMessage)
+      return () => topics.delete(destination)
+    },
+    publish: (destination, record) => published.push({ destination, ...(record as { type: string }) }),
+  }
+  const say = (destination: string, record: object) => topics.get(destination)?.(JSON.stringify(record))
+  return { client, topics, published, say }
+}
+
+function start() {
+  const session = createSession()
+  session.setState({
+    user: { token: "t", userId: "me", username: "Me", email: "me@x.org", roles: [], isAdmin: false },
+  })
+  const collaboration = createCollaboration(session)
+  onTestFinished(collaboration.start())
+  const remote = vi.fn()
+  const own = vi.fn()
+  onTestFinished(onPageEvent("remoteEditReceived", remote))
+  onTestFinished(onPageEvent("ownEditReceived", own))
+  const notices = () => collaboration.store.getState().notifications.map(({ message }) => message)
+  return { ...collaboration, ...collaboration.operations, remote, own, notices }
+}
+
+test("edits of one person in a moment make one notice; the user's own make none but for the header's", async () => {
+  const { connectionEvents, setCurrentProject, remote, own, notices, store } = start()
+  const { client, say } = broker()
+  setCurrentProject("p")
+  connectionEvents.onConnected(client, false)
+  for (const type of ["CLASS_ADDED", "PROPERTY_ADDED", "CLASS_DELETED"]) {
+    say("/topic/ontology/p", { type, userId: "ana", username: "Ana" })
+  }
+  say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "me", username: "Me" })
+  expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 1])
+  await vi.advanceTimersByTimeAsync(300)
+  expect(notices()).toEqual(["3 changes by Ana"])
+
+  say("/topic/ontology/p", { type: "IMPORT_ADDED", userId: "me", username: "Me" })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(own).toHaveBeenCalledOnce()
+  expect(notices()).toEqual(["3 changes by Ana", "Me added an import"])
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(store.getState().notifications).toEqual([])
+})
+
+test("changing the project says goodbye there and joins here, with who is present", async () => {
+  const { connectionEvents, setCurrentProject, store, notices } = start()
+  const { client, published, topics, say } = broker()
+  connectionEvents.onConnected(client, false)
+  setCurrentProject("a")
+  activeUsers.mockResolvedValueOnce(
+    Response.json({ users: [{ userId: "ana", username: "Ana", color: "#123456" }, { userId: "me" }] }),
+  )
+  setCurrentProject("b")
+  await vi.advanceTimersByTimeAsync(0)
+  expect(published.map(({ destination, type }) => `${type} ${destination}`)).toEqual([
+    "USER_JOINED /app/collab/a/presence",
+    "USER_LEFT /app/collab/a/presence",
+    "USER_JOINED /app/collab/b/presence",
+  ])
+  expect([...topics.keys()].filter(topic => topic.endsWith("/a"))).toEqual([])
+  expect([...store.getState().activeUsers.keys()]).toEqual(["ana"])
+  expect(notices()).toEqual([])
+  say("/topic/presence/b", { type: "USER_JOINED", userId: "ben", username: "Ben" })
+  expect(notices()).toEqual(["Ben joined the session"])
+})
+
+test("who left while the connection was down is gone after it is back", async () => {
+  const { connectionEvents, setCurrentProject, store } = start()
+  const reconnected = vi.fn()
+  onTestFinished(onPageEvent("collaborationReconnected", reconnected))
+  const { client, say } = broker()
+  setCurrentProject("p")
+  connectionEvents.onConnected(client, false)
+  await vi.advanceTimersByTimeAsync(0)
+  say("/topic/presence/p", { type: "USER_JOINED", userId: "ana", projectId: "p" })
+  say("/topic/presence/p", { type: "USER_JOINED", userId: "ben", projectId: "p" })
+  connectionEvents.onDown()
+  expect(store.getState().connected).toBe(false)
+
+  activeUsers.mockResolvedValueOnce(Response.json({ users: [{ userId: "ben" }] }))
+  connectionEvents.onConnected(client, true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([...store.getState().activeUsers.keys()]).toEqual(["ben"])
+  expect(reconnected).toHaveBeenCalledOnce()
+})
+
+test("locks are shown as the broker grants them, and a refusal only to who asked", () => {
+  const { connectionEvents, setCurrentProject, requestLock, releaseLock, store, notices } = start()
+  const { client, published, say } = broker()
+  setCurrentProject("p")
+  connectionEvents.onConnected(client, false)
+  requestLock("Pizza")
+  expect(published.at(-1)).toMatchObject({ type: "LOCK_REQUEST", nodeId: "Pizza", userId: "me" })
+  say("/topic/locks/p", { type: "LOCK_ACQUIRED", nodeId: "Pizza", userId: "me", expiresAt: 5 })
+  expect(store.getState().locks.get("Pizza")).toMatchObject({ userId: "me", expiresAt: 5 })
+  releaseLock("Pizza")
+  expect(store.getState().locks.size).toBe(0)
+  say("/topic/locks/p", { type: "LOCK_DENIED", nodeId: "Soup", userId: "ana", username: "Ben" })
+  say("/topic/locks/p", { type: "LOCK_DENIED", nodeId: "Soup", userId: "me", username: "Ben" })
+  expect(notices()).toEqual(["Locked by Ben"])
+})
+
+test("a plain browser is connected only by its own connection, the desktop by its host", () => {
+  vi.stubGlobal("vscode", { postMessage: vi.fn() })
+  vi.stubGlobal("__KELVARIN_BROWSER_BRIDGE__", true)
+  const { store, setCurrentProject, publishCursor } = start()
+  postToPage({ type: "collaborationStatus", connected: true })
+  expect(store.getState().connected).toBe(false)
+
+  vi.stubGlobal("__KELVARIN_BROWSER_BRIDGE__", undefined)
+  postToPage({ type: "collaborationStatus", connected: true })
+  expect(store.getState().connected).toBe(true)
+  setCurrentProject("p")
+  publishCursor("Pizza", "Pizza")
+  expect(window.vscode?.postMessage).toHaveBeenLastCalledWith({
+    type: "cursorMoved",
+    projectId: "p",
+    nodeId: "Pizza",
+    nodeName: "Pizza",
+  })
+})
+
+test("a DL query that was asked while offline is followed once connected, until it ends", () => {
+  const { connectionEvents } = start()
+  const updates = vi.fn()
+  onTestFinished(onPageEvent("dlQueryJobUpdate", updates))
+  window.dispatchEvent(new CustomEvent("dlQuerySubscribe", { detail: { jobId: "j" } }))
+  const { client, topics, say } = broker()
+  connectionEvents.onConnected(client, false)
+  say("/topic/dlquery/j", { jobId: "j", status: "COMPLETED" })
+  expect(updates).toHaveBeenCalledOnce()
+  expect(topics.has("/topic/dlquery/j")).toBe(false)
+})
+
+test("a sixth notice takes the place of the oldest", () => {
+  const { addNotification, notices } = start()
+  for (const message of "123456")
+    addNotification({ type: "info", message, userId: "x", userColor: "#000000" })
+  expect(notices()).toEqual(["2", "3", "4", "5", "6"])
+})
+
+test.each<[string, Partial<RemoteEditMessage>, string]>([
+  ["CLASS_ADDED", { metadata: { label: "Person" } }, 'added "Person"'],
+  ["CLASS_DELETED", { nodeId: "http://x.org/p#Soup" }, 'deleted "Soup"'],
+  ["CLASS_RENAMED", { value: "http://x.org/p#Soup" }, "renamed a class"],
+  ["CLASS_ADDED", { value: "x".repeat(80) }, "added a class"],
+  ["ROLLBACK", { metadata: { description: "Took back 3 edits" } }, "took back 3 edits"],
+  ["SOMETHING_NEW", {}, "made a change"],
+])("%s %o reads %s", (type, edit, phrase) =>
+  expect(describeChangeType(type, { type, userId: "ana", ...edit })).toBe(phrase),
+)
