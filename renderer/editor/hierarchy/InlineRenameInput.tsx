@@ -1,21 +1,37 @@
 import { useLayoutEffect, useRef, useState } from "react"
 import { classNames } from "../../ui/classNames.ts"
+import { selectFileStem } from "../../ui/selectFileStem.ts"
 
 interface InlineRenameInputProps {
   readonly initialValue: string
+  /** What is being typed, for screen readers. */
+  readonly label?: string
+  /** The text is a file's name, whose ending should stay. */
+  readonly isFileName?: boolean
   readonly onConfirm: (text: string) => void
   readonly onCancel: () => void
   readonly className?: string
 }
 
 /** Renames a row in place: Enter or leaving the field confirms a new text, Escape gives up. */
-export function InlineRenameInput({ initialValue, onConfirm, onCancel, className }: InlineRenameInputProps) {
+export function InlineRenameInput({
+  initialValue,
+  label = "New label",
+  isFileName = false,
+  onConfirm,
+  onCancel,
+  className,
+}: InlineRenameInputProps) {
   const [text, setText] = useState(initialValue)
   const field = useRef<HTMLInputElement>(null)
   // The field vanishes after Enter and Escape and loses the focus: only the first outcome counts.
   const isSettled = useRef(false)
 
-  useLayoutEffect(() => field.current?.select(), [])
+  useLayoutEffect(() => {
+    if (!field.current) return
+    if (isFileName) selectFileStem(field.current)
+    else field.current.select()
+  }, [isFileName])
 
   const settle = (confirmed: boolean) => {
     if (isSettled.current) return
@@ -30,7 +46,7 @@ export function InlineRenameInput({ initialValue, onConfirm, onCancel, className
       ref={field}
       // biome-ignore lint/a11y/noAutofocus: the user just asked to type here
       autoFocus
-      aria-label="New label"
+      aria-label={label}
       value={text}
       spellCheck={false}
       onChange={event => setText(event.target.value)}

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { useEditPresence } from "./useRowPresence.ts"
+import { useRowPresence } from "./useRowPresence.ts"
 
 /** Which row is being renamed. Its entity is locked for others meanwhile, where people work together. */
 export function useRenameLock() {
-  const { heldByOther, requestLock, releaseLock } = useEditPresence()
+  const { heldByOther, requestLock, releaseLock } = useRowPresence()
   const [nodeId, setNodeId] = useState<string | null>(null)
   const latest = useRef({ requestLock, releaseLock })
   latest.current = { requestLock, releaseLock }

@@ -1,11 +1,14 @@
 import { type ComponentType, useEffect, useRef, useState } from "react"
+import { UndoStatusIndicator } from "../../editing/UndoStatusIndicator.tsx"
+import { useOntologyUndo } from "../../editing/useOntologyUndo.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { draftMode } from "../model/access.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { EditMenu } from "./EditMenu.tsx"
 import { FileMenu } from "./FileMenu.tsx"
 import { HelpMenu } from "./HelpMenu.tsx"
 import { closedMenuPanels, type MenuPanels, type MenuProps } from "./menuPanels.ts"
-import { UndoStatus } from "./UndoStatus.tsx"
 import { ViewMenu } from "./ViewMenu.tsx"
 import { WindowMenu } from "./WindowMenu.tsx"
 
@@ -23,6 +26,11 @@ export function TopMenuBar() {
   const [openMenu, setOpenMenu] = useState<string | null>(null)
   const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
   const bar = useRef<HTMLElement>(null)
+  const { menu: undoMenu } = useOntologyUndo({
+    projectId: useEditorScreen(model => model.currentProjectId),
+    draft: useEditorScreen(draftMode),
+    onOpenHistory,
+  })
 
   useEffect(() => {
     const onMouseDown = (event: MouseEvent) => {
@@ -64,13 +72,16 @@ export function TopMenuBar() {
             {title}
           </button>
           {openMenu === title && (
-            <Menu close={() => setOpenMenu(null)} panels={panels} setPanels={setPanels} />
+            <Menu close={() => setOpenMenu(null)} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />
           )}
         </div>
       ))}
       <div className="ml-auto flex items-center gap-2">
-        <UndoStatus />
+        <UndoStatusIndicator menu={undoMenu} />
       </div>
     </header>
   )
 }
+
+/** The change history is a tab of its own. */
+function onOpenHistory() {}

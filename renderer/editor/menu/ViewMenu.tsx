@@ -18,7 +18,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
     annotationPropIri: model.displayAnnotationPropIri,
     customTemplate: model.customTemplate,
     importsScope: model.importsScope,
-    annotationProperties: model.hierarchyAnnotationProperties,
+    annotationProperties: model.annotationProperties,
   }))
   const [template, setTemplate] = useState(view.customTemplate || DEFAULT_TEMPLATE)
 

@@ -1,4 +1,5 @@
 import type { Dispatch, SetStateAction } from "react"
+import type { UndoMenuModel } from "../../editing/useOntologyUndo.ts"
 
 /** What is folded out inside a menu; it stays so while the menu is closed by a choice. */
 export interface MenuPanels {
@@ -17,4 +18,5 @@ export interface MenuProps {
   readonly close: () => void
   readonly panels: MenuPanels
   readonly setPanels: Dispatch<SetStateAction<MenuPanels>>
+  readonly undoMenu: UndoMenuModel
 }
