@@ -1,0 +1,126 @@
+import { act, renderHook } from "@testing-library/react"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { testToken } from "../core/testToken.ts"
+import { changeTrackingService } from "./changeTrackingService.ts"
+import { draftTrackingService } from "./draftTrackingService.ts"
+import { setRealTimeSync } from "./editMode.ts"
+import { expressionAxiomService } from "./expressionAxiomService.ts"
+import { preferencesService } from "./preferencesService.ts"
+import { useDraftSettings } from "./useDraftSettings.ts"
+
+const get = vi.spyOn(apiClient, "get")
+const post = vi.spyOn(apiClient, "post")
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockImplementation(() => {})
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  get.mockReset().mockResolvedValue({})
+  post.mockReset().mockResolvedValue({})
+})
+afterEach(() => {
+  setRealTimeSync(true)
+  vi.unstubAllGlobals()
+})
+
+test("reading the history never fails", async () => {
+  get.mockResolvedValue({ success: false, changes: [{ id: 1 }] })
+  expect(await changeTrackingService.getRecentChanges("a/b")).toEqual([])
+  expect(await changeTrackingService.getHistory("a/b")).toEqual([{ id: 1 }])
+  expect(get).toHaveBeenLastCalledWith("/api/ontology/a%2Fb/changes/history?limit=50")
+  get.mockRejectedValue(new ApiError("No", 500))
+  expect(await changeTrackingService.getHistory("p")).toEqual([])
+  expect(await changeTrackingService.getChangeDetails("p", "c")).toBeNull()
+})
+
+test("acting on a change tells its failure in the result", async () => {
+  post.mockRejectedValue(new ApiError("No", 409, { error: "In use", skipped: [{ reason: "changed since" }] }))
+  expect(await changeTrackingService.addComment("p", "c", "Why?")).toEqual({
+    success: false,
+    error: "Comment request failed",
+  })
+  expect(await changeTrackingService.undoChangeSet("p", "c", { dryRun: true })).toMatchObject({
+    success: false,
+    status: 409,
+    error: "In use",
+    dryRun: true,
+    direction: "UNDO",
+    skipped: [{ reason: "changed since" }],
+  })
+
+  // A session without a user id cannot say who asks.
+  localStorage.setItem("authToken", testToken({}))
+  post.mockClear()
+  expect(await changeTrackingService.rollbackSubChange("p", "c", "s")).toMatchObject({ success: false })
+  await expect(changeTrackingService.undoChangeSet("p", "c")).rejects.toThrow("no user id")
+  expect(post).not.toHaveBeenCalled()
+})
+
+test("publishing a draft sends choices only when merging", async () => {
+  await draftTrackingService.applyDrafts("p", "a&b", true, false, { X: "merge" })
+  await draftTrackingService.applyDrafts("p", "u", false, true, { X: "merge" })
+  expect(post.mock.calls).toEqual([
+    ["/api/ontology/p/drafts/apply?userId=a%26b&force=true", undefined],
+    ["/api/ontology/p/drafts/apply?userId=u&merge=true", { X: "merge" }],
+  ])
+})
+
+test("a draft copy that cannot start says why", async () => {
+  post.mockResolvedValue({ success: false, reason: "An import is running" })
+  await expect(draftTrackingService.initiateDraftCopy("p", "u")).rejects.toThrow("An import is running")
+})
+
+test("the draft settings of one project never reach the next", async () => {
+  const noSettings = { requireDraftForMembers: false, isProjectOwner: false, isProjectShared: false }
+  const { result, rerender } = renderHook(({ projectId }) => useDraftSettings(projectId), {
+    initialProps: { projectId: "a" },
+  })
+  expect(await act(() => result.current.loadDraftSettings("a", "u"))).toEqual({
+    requireDraftForMembers: false,
+    isOwner: false,
+    shared: false,
+  })
+  get.mockResolvedValue({ requireDraftForMembers: true, isOwner: true, shared: true })
+  const late = result.current.loadDraftSettings("a", "u")
+  rerender({ projectId: "b" })
+  expect(await act(() => late)).toBeUndefined()
+  expect(result.current).toMatchObject(noSettings)
+  await act(() => result.current.loadDraftSettings("b", "u"))
+  expect(result.current).toMatchObject({ requireDraftForMembers: true, isProjectOwner: true })
+})
+
+test("a class expression goes to the user's draft, and is announced when it is stored", async () => {
+  const announced = vi.fn()
+  onTestFinished(onPageEvent("kelvarin:committed-change", announced))
+  const add = (userId?: string) =>
+    expressionAxiomService.addClassExpressionAxiom("p", "C", "SubClassOf", "has some Wheel", userId)
+  const url = "/api/ontology/p/expression/add-class-axiom"
+
+  await add()
+  expect(post.mock.lastCall?.[0]).toBe(url)
+  localStorage.setItem("authToken", testToken({ userId: "me" }))
+  setRealTimeSync(false)
+  await add()
+  expect(post.mock.lastCall?.[0]).toBe(`${url}?userId=me&draft=true`)
+  expect(announced).toHaveBeenLastCalledWith(
+    expect.objectContaining({ opTypes: ["addClassExpression"], entityIRIs: ["C"], draft: true }),
+  )
+  vi.stubGlobal("desktopBridge", {})
+  await add("u")
+  expect(post.mock.lastCall?.[0]).toBe(`${url}?userId=u`)
+
+  announced.mockClear()
+  post.mockRejectedValue(new ApiError("Unknown word", 400))
+  await expect(add()).rejects.toThrow("Unknown word")
+  expect(announced).not.toHaveBeenCalled()
+})
+
+test.each([
+  [{ syncMode: "private" }, "private"],
+  [{ data: { syncMode: "public" } }, "public"],
+  [{ syncMode: "draft" }, null],
+])("the stored edit mode %o is %s", async (answer, mode) => {
+  get.mockResolvedValue(answer)
+  expect(await preferencesService.getSyncMode("p")).toBe(mode)
+})
