@@ -1,4 +1,4 @@
-import { chmod, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
+import { chmod, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { transform } from "esbuild"
@@ -12,6 +12,8 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 export async function layOutBackend(backend = join(root, "resources/backend")): Promise<void> {
   await Promise.all(["ontology-server", "protocol"].map(folder => compile(folder, join(backend, "server"))))
   await write(join(backend, "server/package.json"), `{ "type": "module" }\n`)
+  await rm(join(backend, "server/node_modules"), { force: true })
+  await symlink(join(root, "node_modules"), join(backend, "server/node_modules"), "junction")
   const runtime = [
     "#!/bin/sh",
     "# One process from beginning to end: whoever stops it knows only its number.",

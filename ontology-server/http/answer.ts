@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
 import { HttpError } from "./HttpError.ts"
@@ -59,13 +60,19 @@ function refuse(request: IncomingMessage, response: ServerResponse, error: unkno
     response.destroy()
     return
   }
-  if (!(error instanceof HttpError))
-    console.error(`${request.method} ${request.url?.split("?")[0]} failed:`, error)
-  const { status, message, extra } =
-    error instanceof HttpError
-      ? error
-      : new HttpError(500, "The server could not finish this. Please try again.")
+  const { status, message, extra } = refusalOf(request, error)
   send(response, status, { error: message, message, ...extra })
+}
+
+function refusalOf({ method, url }: IncomingMessage, error: unknown): HttpError {
+  if (error instanceof HttpError) return error
+  if (error instanceof SyntaxFault) return new HttpError(400, error.message)
+  console.error(`${method} ${url?.split("?")[0]} failed:`, error)
+  const isFull = error instanceof Error && "code" in error && error.code === "ENOSPC"
+  return new HttpError(
+    500,
+    isFull ? "The disk is full. Nothing was changed." : "The server could not finish this. Please try again.",
+  )
 }
 
 function send(response: ServerResponse, status: number, record: object): void {

@@ -62,6 +62,16 @@ export class Access {
     })
   }
 
+  /** An import shows its content to all who read the importing ontology: each of them must have the right. */
+  mayShow(shown: Project | undefined, { record }: Project): boolean {
+    if (!shown) return false
+    const members = record.members.map(({ userId, email }) => ({ id: userId, email }))
+    const guests = (record.share ?? []).map(({ email }) => ({ id: "", email }))
+    return [{ id: record.ownerId, email: "" }, ...members, ...guests].every(reader =>
+      this.may(shown, { name: "", isAdministrator: false, ...reader }, "read"),
+    )
+  }
+
   /** Renaming and deleting: editors only what they have stored themselves. */
   requireFile(project: Project, file: FileRecord | undefined, user: User): FileRecord {
     if (!file) throw new HttpError(404, "This file does not exist any more.")

@@ -52,6 +52,11 @@ export class EntityNames implements NameSource {
     return undefined
   }
 
+  /** The IRI of a prefixed name; an absolute IRI is one already. */
+  expand(name: string): Iri | undefined {
+    return this.#prefixes.expand(name) ?? (/^[a-z][a-z0-9+.-]*:[^\s<>"]+$/i.test(name) ? name : undefined)
+  }
+
   kindsOf(iri: Iri): EntityKind[] {
     const standard = standardKinds.get(iri)
     const kinds = this.#indexes.flatMap(({ ontology }) => ontology.kindsOf(iri))

@@ -57,6 +57,7 @@ export class ImportQueue {
   readonly #running = new Set<string>()
   #waiting: Waiting[] = []
   #finished = 0
+  #notes = 0
   #time = 0
 
   /** Takes up what is stored; gives the imports that a restart has interrupted. */
@@ -121,6 +122,12 @@ export class ImportQueue {
     const done = { state: "done", figures } as const
     await store(file, done)
     this.#records.set(file.ontologyId, done)
+    this.#notes++
+  }
+
+  /** How often something new was learned about an ontology. */
+  get notes(): number {
+    return this.#notes
   }
 
   #turn(ontologyId: string): Promise<void> {

@@ -1,11 +1,13 @@
+import type { GeneralAxiom } from "../entities/generalAxiomsNaming.ts"
 import { nodeKinds } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { countAllTriples, countTriples } from "./countTriples.ts"
+import type { EntityIndex } from "./EntityIndex.ts"
 import type { EntityCounts } from "./ImportQueue.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 export type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
-export type GeneralClassAxiom = AxiomOf<"SubClassOf" | "EquivalentClasses" | "DisjointClasses">
 
 const headerTypes: readonly HeaderType[] = [
   "OntologyIri",
@@ -24,16 +26,18 @@ const headers = new WeakMap<OpenOntology, OntologyHeader>()
  */
 export class OntologyHeader {
   readonly #ontology: Ontology
+  readonly #entities: EntityIndex
   /** By their numbers in the ontology, which follow the order of the file. */
   readonly #statements = new Map<number, AxiomOf<HeaderType>>()
-  readonly #general = new Map<number, GeneralClassAxiom>()
+  readonly #general = new Map<number, GeneralAxiom>()
+  #tripleCount: number
   /** Classes whose definition and further axioms together say something about other classes. */
   readonly #hidden = new Set<Iri>()
 
   static of(open: OpenOntology): OntologyHeader {
     const known = headers.get(open)
     if (known) return known
-    const header = new OntologyHeader(open.ontology)
+    const header = new OntologyHeader(open)
     open.onChange(({ added, removed }) => {
       for (const axiom of removed) header.#follow(axiom, false)
       for (const axiom of added) header.#follow(axiom, true)
@@ -42,16 +46,18 @@ export class OntologyHeader {
     return header
   }
 
-  private constructor(ontology: Ontology) {
+  private constructor({ ontology, entities }: OpenOntology) {
     this.#ontology = ontology
-    for (const type of headerTypes) for (const axiom of ontology.axioms(type)) this.#follow(axiom, true)
+    this.#entities = entities
     const { table } = ontology
+    this.#tripleCount = countAllTriples(ontology)
+    for (const type of headerTypes) for (const axiom of ontology.axioms(type)) this.#place(axiom, true)
     const isName = (node: number) => table.nodes.kind(node) === nodeKinds.NAME
     for (const type of generalTypes)
       for (const node of ontology.nodes(type)) {
         const first = table.nodes.operand(table.bare(node), 0)
         if (type === "SubClassOf" ? !isName(first) : !members(first).every(isName))
-          this.#follow(table.read(node) as GeneralClassAxiom, true)
+          this.#place(table.read(node) as GeneralAxiom, true)
       }
 
     function members(set: number): number[] {
@@ -66,12 +72,12 @@ export class OntologyHeader {
   }
 
   /** Class axioms that are about no named class. */
-  get generalAxioms(): GeneralClassAxiom[] {
+  get generalAxioms(): GeneralAxiom[] {
     return this.#inOrder(this.#general)
   }
 
   get counts(): EntityCounts {
-    const count = (kind: EntityKind) => this.#ontology.entityCount(kind)
+    const count = (kind: EntityKind) => this.#entities.entities(kind).length
     return {
       classCount: count("Class"),
       objectPropertyCount: count("ObjectProperty"),
@@ -83,7 +89,17 @@ export class OntologyHeader {
     }
   }
 
+  get tripleCount(): number {
+    return this.#tripleCount
+  }
+
   #follow(axiom: Axiom, isStated: boolean): void {
+    const { table } = this.#ontology
+    this.#tripleCount += (isStated ? 1 : -1) * countTriples(table, table.find(axiom))
+    this.#place(axiom, isStated)
+  }
+
+  #place(axiom: Axiom, isStated: boolean): void {
     switch (axiom.type) {
       case "OntologyIri":
       case "VersionIri":

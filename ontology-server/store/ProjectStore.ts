@@ -37,6 +37,7 @@ const touchDelay = 2_000
 export class ProjectStore {
   readonly #folder: string
   readonly #projects = new Map<string, HeldProject>()
+  #fileChanges = 0
   readonly #touched = new Set<string>()
   #touchTimer: NodeJS.Timeout | undefined
   #lastTurn: Promise<unknown> = Promise.resolve()
@@ -107,6 +108,11 @@ export class ProjectStore {
       path: join(folder, "content"),
       name: file.name,
     }
+  }
+
+  /** How often a file was added, renamed or deleted. */
+  get fileChanges(): number {
+    return this.#fileChanges
   }
 
   *files(): Generator<StoredFile> {
@@ -204,6 +210,7 @@ export class ProjectStore {
       const project = this.#held(projectId)
       const ontologyIds = [...project.files.values()].map(file => this.ontologyId(project, file))
       this.#projects.delete(project.record.id)
+      this.#fileChanges++
       try {
         for (const id of ontologyIds) await release(id)
         await this.#discard(this.#projectFolder(project.record.id))
@@ -244,6 +251,7 @@ export class ProjectStore {
       await syncFolder(received)
       await this.#move(received, this.#fileFolder(project.record.id, id))
       project.files.set(id, file)
+      this.#fileChanges++
       await this.#renew(project)
       return file
     })
@@ -266,6 +274,7 @@ export class ProjectStore {
         JSON.stringify(renamed),
       )
       project.files.set(fileId, renamed)
+      this.#fileChanges++
       await this.#renew(project)
     })
   }
@@ -275,6 +284,7 @@ export class ProjectStore {
       const project = this.#held(projectId)
       const file = heldFile(project, fileId)
       project.files.delete(fileId)
+      this.#fileChanges++
       try {
         await release(this.ontologyId(project, file))
         await this.#discard(this.#fileFolder(project.record.id, fileId))

@@ -9,8 +9,8 @@ export function figuresOf(open: OpenOntology): OntologyFigures {
   const [versionIri] = header.statements("VersionIri")
   return {
     ...header.counts,
-    tripleCount: 1,
-    topLevelClasses: 1,
+    tripleCount: header.tripleCount,
+    topLevelClasses: open.entities.topLevelCount,
     ...(ontologyIri && { ontologyIri: ontologyIri.iri }),
     ...(versionIri && { versionIri: versionIri.iri }),
   }

@@ -1,0 +1,36 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { AnnotationValue, Iri } from "../owl/axioms.ts"
+import { xsd } from "../owl/vocabulary.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+
+export interface SentValue {
+  readonly value: string
+  readonly language?: string
+  /** A prefixed name or an IRI; without any ":" it is a language tag. */
+  readonly datatype?: string
+}
+
+/** The value that a dialog describes. A language wins over a datatype; a text typed as an IRI is one. */
+export function readAnnotationValue(open: OpenOntology, { value, ...sent }: SentValue): AnnotationValue {
+  const { language, datatype } = readTags(open, sent)
+  if (language) return { value, language }
+  if (datatype === xsd("anyURI") && isAbsoluteIri(value)) return value
+  return !datatype || datatype === xsd("string") ? { value } : { value, datatype }
+}
+
+/** Language and datatype of a request, neither of which need be there. */
+export function readTags(
+  { names }: OpenOntology,
+  { language = "", datatype = "" }: Omit<SentValue, "value">,
+): { readonly language?: string; readonly datatype?: Iri } {
+  if (language !== "") return { language }
+  if (datatype === "") return {}
+  if (!datatype.includes(":")) return { language: datatype }
+  const iri = names.expand(datatype)
+  if (iri === undefined) throw new HttpError(400, `“${datatype}” is no datatype.`)
+  return { datatype: iri }
+}
+
+export function isAbsoluteIri(text: string): boolean {
+  return /^[a-z][a-z0-9+.-]*:[^\s<>"{}|^`\\]+$/i.test(text)
+}

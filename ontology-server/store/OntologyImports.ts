@@ -1,0 +1,212 @@
+import { createHash } from "node:crypto"
+import { mkdir, readFile, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { download } from "../http/download.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { readOntology } from "../owl/readOntology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import type { Access } from "./Access.ts"
+import { countAllTriples } from "./countTriples.ts"
+import type { ImportQueue } from "./ImportQueue.ts"
+import { lastSegment, sameName } from "./names.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
+import type { OpenOntologies } from "./OpenOntologies.ts"
+import type { LoadedImport, OpenOntology } from "./OpenOntology.ts"
+import type { ProjectStore } from "./ProjectStore.ts"
+import { replaceFile } from "./replaceFile.ts"
+import type { StoredFile } from "./StoredFile.ts"
+
+/** An ontology and what it imports in turn; without `ontology` it is only declared. */
+export interface ImportNode {
+  readonly iri: Iri
+  readonly ontology?: Ontology
+  readonly reason?: string
+  readonly children: readonly ImportNode[]
+}
+
+export interface ImportOutcome {
+  readonly status: "loaded" | "tooLarge" | "declaredOnly" | "failed"
+  readonly tripleCount?: number
+  readonly reason?: string
+}
+
+interface Resolution {
+  readonly nodes: Promise<readonly ImportNode[]>
+  /** What there was to find then. */
+  readonly state: string
+}
+
+interface Surroundings {
+  readonly projects: ProjectStore
+  readonly access: Access
+  readonly imports: ImportQueue
+  readonly ontologies: OpenOntologies
+  readonly desktopMode: boolean
+}
+
+const sizeLimit = 50 * 1024 * 1024
+const timeout = 20_000
+const accept = "text/turtle, application/rdf+xml, application/owl+xml, application/ld+json;q=0.9, */*;q=0.5"
+
+/**
+ * Finds what an ontology imports: an ontology held here, a file of the same project, or a copy that was fetched when
+ * the import was declared. Opening an ontology never fetches anything.
+ */
+export class OntologyImports {
+  readonly #surroundings: Surroundings
+  readonly #resolved = new WeakMap<OpenOntology, Resolution>()
+
+  constructor(surroundings: Surroundings) {
+    this.#surroundings = surroundings
+  }
+
+  /** The direct imports with everything below them; an open ontology knows from now on what it imports. */
+  of(open: OpenOntology): Promise<readonly ImportNode[]> {
+    const known = this.#resolved.get(open)
+    if (known?.state === this.#state) return known.nodes
+    if (!known)
+      open.onChange(({ added, removed }) => {
+        if ([...added, ...removed].some(({ type }) => type === "Import")) void this.#resolve(open)
+      })
+    return this.#resolve(open)
+  }
+
+  /** Changes when files come and go, and when the IRI of one becomes known. */
+  get #state(): string {
+    const { projects, imports } = this.#surroundings
+    return `${projects.fileChanges} ${imports.notes}`
+  }
+
+  #resolve(open: OpenOntology): Promise<readonly ImportNode[]> {
+    const resolving = this.#resolveAll(declaredIn(open), open.file, [open.id])
+    this.#resolved.set(open, { nodes: resolving, state: this.#state })
+    resolving.then(
+      nodes => {
+        // Meanwhile others may have been declared.
+        if (this.#resolved.get(open)?.nodes === resolving) open.imports = loadedIn(nodes, open.ontology)
+      },
+      error => console.error("Imports could not be resolved:", error),
+    )
+    return resolving
+  }
+
+  async #resolveAll(iris: readonly Iri[], from: StoredFile, path: readonly string[]): Promise<ImportNode[]> {
+    const nodes: ImportNode[] = []
+    for (const iri of iris) nodes.push(await this.#resolveOne(iri, from, path))
+    return nodes
+  }
+
+  async #resolveOne(iri: Iri, from: StoredFile, path: readonly string[]): Promise<ImportNode> {
+    try {
+      const held = this.#findHeld(iri, from)
+      if (held) {
+        const open = await this.#surroundings.ontologies.open(held.ontologyId)
+        const isCircle = path.includes(held.ontologyId)
+        const children = isCircle
+          ? []
+          : await this.#resolveAll(declaredIn(open), held, [...path, held.ontologyId])
+        return { iri, ontology: open.ontology, children }
+      }
+      const copy = await readFile(copyOf(iri, from)).catch(() => undefined)
+      if (!copy) return { iri, children: [] }
+      const { ontology } = await readOntology(copy)
+      const declared = [...ontology.axioms("Import")].map(axiom => axiom.iri)
+      const children = path.includes(iri) ? [] : await this.#resolveAll(declared, from, [...path, iri])
+      return { iri, ontology, children }
+    } catch (error) {
+      return { iri, reason: reasonOf(error), children: [] }
+    }
+  }
+
+  /** An ontology of this server with the IRI, else a file of the same project with the name. */
+  #findHeld(iri: Iri, from: StoredFile): StoredFile | undefined {
+    const { projects, access, imports } = this.#surroundings
+    const importing = projects.projectOf(from.ontologyId)
+    if (!importing) return undefined
+    const others = [...projects.files()].filter(file => file.ontologyId !== from.ontologyId)
+    const isSameProject = (file: StoredFile) => file.projectId === from.projectId
+    const withIri = others.filter(file => {
+      const record = imports.get(file.ontologyId)
+      if (record?.state !== "done") return false
+      const { ontologyIri, versionIri } = record.figures
+      return ontologyIri === iri || versionIri === iri
+    })
+    const project = (file: StoredFile) => projects.projectOf(file.ontologyId)
+    return (
+      withIri.find(isSameProject) ??
+      withIri.find(file => access.mayShow(project(file), importing)) ??
+      others.find(file => isSameProject(file) && sameName(file.name, fileNameIn(iri)))
+    )
+  }
+
+  /** Gets the content of an import that has just been declared. */
+  async fetch(open: OpenOntology, iri: Iri): Promise<ImportOutcome> {
+    const { file } = open
+    if (!this.#findHeld(iri, file)) {
+      try {
+        const content = await this.#load(iri)
+        if (!content)
+          return { status: "declaredOnly", reason: "There is no file with this name in the project." }
+        // Only what can be read is kept.
+        await readOntology(Uint8Array.from(content))
+        await mkdir(join(file.folder, "imports"), { recursive: true })
+        await replaceFile(copyOf(iri, file), content)
+      } catch (error) {
+        const isTooLarge = error instanceof HttpError && error.status === 413
+        return { status: isTooLarge ? "tooLarge" : "failed", reason: reasonOf(error) }
+      }
+    }
+    const node = (await this.#resolve(open)).find(node => node.iri === iri)
+    if (!node?.ontology) return { status: "failed", reason: node?.reason ?? "Its content could not be read." }
+    return { status: "loaded", tripleCount: countAllTriples(node.ontology) }
+  }
+
+  async #load(iri: Iri): Promise<Buffer | undefined> {
+    const { desktopMode } = this.#surroundings
+    if (/^https?:/i.test(iri))
+      return download(iri, { accept, sizeLimit, timeout, privateAddresses: desktopMode })
+    if (!desktopMode || !/^file:/i.test(iri)) return undefined
+    const path = fileURLToPath(iri)
+    const { size } = await stat(path)
+    if (size > sizeLimit) throw new HttpError(413, "The file is larger than 50 MB.")
+    return readFile(path)
+  }
+}
+
+function declaredIn(open: OpenOntology): Iri[] {
+  return OntologyHeader.of(open)
+    .statements("Import")
+    .map(({ iri }) => iri)
+}
+
+/** Each ontology once, however many ways lead to it. */
+function loadedIn(nodes: readonly ImportNode[], importing: Ontology): LoadedImport[] {
+  const loaded = new Map<Ontology, Iri>()
+  const collect = ({ iri, ontology, children }: ImportNode) => {
+    if (ontology && ontology !== importing && !loaded.has(ontology)) loaded.set(ontology, iri)
+    children.forEach(collect)
+  }
+  nodes.forEach(collect)
+  return [...loaded].map(([ontology, iri]) => ({ iri, ontology }))
+}
+
+function copyOf(iri: Iri, { folder }: StoredFile): string {
+  return join(folder, "imports", createHash("sha256").update(iri).digest("hex").slice(0, 32))
+}
+
+function fileNameIn(iri: Iri): string {
+  try {
+    return decodeURIComponent(lastSegment(iri))
+  } catch {
+    return lastSegment(iri)
+  }
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof HttpError || error instanceof SyntaxFault) return error.message
+  if (error instanceof Error && "code" in error && error.code === "ENOENT") return "The file does not exist."
+  return "Its content could not be read."
+}

@@ -1,0 +1,150 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process"
+import { access, mkdtemp, readFile, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { delimiter, join } from "node:path"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import { layOutBackend } from "./layOutBackend.ts"
+
+let folder: string
+let java: string
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "backend-"))
+  java = join(folder, "jre/bin/java")
+  await layOutBackend(folder)
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+const jar = (name: string) => join(folder, "jars", name)
+const serverOn = (dataFolder: string, ...more: string[]) => [
+  ...["-Xmx900m", "-XX:+UseG1GC", "-DLOG_DIR=/logs", "-jar", jar("quendle.jar"), "--server.port=0"],
+  ...[`--kelvarin.data.dir=${join(folder, dataFolder)}`, "--kelvarin.desktop.mode=true", ...more],
+]
+
+function start(args: readonly string[]) {
+  const program = spawn(java, args, { stdio: ["ignore", "pipe", "pipe"] })
+  onTestFinished(() => void program.kill("SIGKILL"))
+  const text = { output: "", errors: "" }
+  program.stdout.on("data", chunk => {
+    text.output += chunk
+  })
+  program.stderr.on("data", chunk => {
+    text.errors += chunk
+  })
+  const ended = new Promise<number | null>(resolve => program.once("close", resolve))
+  return { program, text, ended }
+}
+
+async function startServer(args: readonly string[]) {
+  const started = start(args)
+  await expect.poll(() => started.text.output, { timeout: 10_000 }).toMatch(/port \d+/)
+  const port = /port (\d+)/.exec(started.text.output)?.[1]
+  return { ...started, address: `http://127.0.0.1:${port}` }
+}
+
+test("answers what is asked of a Java runtime", async () => {
+  const version = start(["--version"])
+  expect(await version.ended).toBe(0)
+  expect(Number(/\d+/.exec(version.text.output)?.[0])).toBeGreaterThanOrEqual(17)
+  expect(await start(["-Xshare:dump"]).ended).toBe(0)
+  const target = join(folder, "extracted")
+  const extraction = ["-Djarmode=tools", "-jar", jar("quendle.jar"), "extract", "--destination", target]
+  expect(await start(extraction).ended).toBe(0)
+  const classPath = [join(target, "quendle.jar"), join(folder, "lib/*")].join(delimiter)
+  const training = start([
+    ...["-Xmx512m", `-XX:ArchiveClassesAtExit=${target}/desktop.jsa`, "-Dspring.context.exit=onRefresh"],
+    ...["-cp", classPath, "x.y.Main", `--kelvarin.data.dir=${target}/data`, "--server.port=0"],
+    "--spring.profiles.active=desktop",
+  ])
+  expect(await training.ended).toBe(0)
+  await access(join(target, "desktop.jsa"))
+})
+
+test.runIf(process.platform === "linux")(
+  "is one process that can be recognised, and ends when told to",
+  async () => {
+    const args = serverOn("recognised")
+    const { program, text, ended, address } = await startServer(args)
+    const ps = (...options: string[]) => execFileSync("ps", options, { encoding: "utf8" }).trim()
+    expect(ps("-p", String(program.pid), "-o", "comm=")).toBe("java")
+    expect(ps("-ww", "-p", String(program.pid), "-o", "args=")).toBe([java, ...args].join(" "))
+    await expect(readFile(`/proc/${program.pid}/task/${program.pid}/children`, "utf8")).resolves.toBe("")
+    expect(await (await fetch(`${address}/actuator/health`)).json()).toEqual({ status: "UP" })
+    program.kill("SIGTERM")
+    expect(await ended).toBe(0)
+    expect(text.errors).toBe("")
+  },
+)
+
+test("ends with a reason when it cannot work", async () => {
+  const { address } = await startServer(serverOn("shared"))
+  const port = new URL(address).port
+  const second = start(serverOn("shared"))
+  const elsewhere = start(serverOn("elsewhere", `--server.port=${port}`))
+  const nowhere = start(serverOn("jars/quendle.jar/data"))
+  for (const { ended, text } of [second, elsewhere, nowhere]) {
+    expect(await ended).toBe(1)
+    expect(text.errors.trim().split("\n")).toHaveLength(1)
+  }
+  const small = start(["-Xmx4m", ...serverOn("small").slice(1)])
+  expect(await small.ended).toBe(3)
+  expect(small.text.errors).toContain("OutOfMemoryError")
+})
+
+test("plays the rule service and the triple store", async () => {
+  const rules = await startServer(["-jar", jar("ambrith.jar"), "--server.port=0"])
+  const triples = await startServer(["-jar", jar("fuseki-server.jar"), "--port", "0", "--localhost"])
+  expect((await fetch(`${rules.address}/actuator/health`)).status).toBe(200)
+  expect((await fetch(`${triples.address}/$/ping`)).status).toBe(200)
+  expect((await fetch(`${triples.address}/kelvarin/data`)).status).toBe(404)
+  for (const { program, ended } of [rules, triples]) {
+    program.kill("SIGTERM")
+    expect(await ended).toBe(0)
+  }
+})
+
+test("loses nothing that was answered when it is killed while it writes", async () => {
+  const answered = new Map<string, number>()
+  let number = 0
+  for (let round = 0; round < 5; round++) {
+    const { program, ended, address } = await startServer(serverOn("killed"))
+    await checkFiles(address)
+    setTimeout(() => program.kill("SIGKILL"), 20 + Math.random() * 150)
+    await Promise.all([work(address, program), work(address, program)])
+    await ended
+  }
+  const { address } = await startServer(serverOn("killed"))
+  await checkFiles(address)
+  expect(answered.size).toBeGreaterThan(5)
+
+  async function work(address: string, program: ChildProcess) {
+    const ask = async (path: string, body: object) => (await post(address + path, body)).json()
+    try {
+      while (program.exitCode === null) {
+        const name = `project ${number++}`
+        const { project } = await ask("/api/projects", { name })
+        answered.set(project.projectId, 0)
+        for (const size of [1, 100_000]) {
+          const fileData = `data:;base64,${Buffer.alloc(size).toString("base64")}`
+          await ask(`/api/projects/${project.projectId}/files`, { fileName: `${size}.owl`, fileData })
+          answered.set(project.projectId, size)
+        }
+      }
+    } catch {
+      // Killed: whatever was not answered may be there or not.
+    }
+  }
+
+  async function checkFiles(address: string) {
+    for (const [projectId, size] of answered) {
+      const answer = await fetch(`${address}/api/projects/${projectId}/files`)
+      expect(answer.status).toBe(200)
+      const { files }: { files: { name: string; size: number }[] } = await answer.json()
+      for (const file of files) expect(file.name).toBe(`${file.size}.owl`)
+      expect(Math.max(0, ...files.map(file => file.size))).toBeGreaterThanOrEqual(size)
+    }
+  }
+})
+
+function post(address: string, body: object): Promise<Response> {
+  return fetch(address, { method: "POST", body: JSON.stringify(body) })
+}
