@@ -166,7 +166,12 @@ async function isNameTaken(name: string, workspaceId: string | undefined): Promi
 
 function Counter({ text, max, warnAbove = max }: { text: string; max: number; warnAbove?: number }) {
   return (
-    <span className={classNames("tabular-nums", text.length > warnAbove && "text-warning")}>
+    <span
+      className={classNames(
+        "block shrink-0 text-right tabular-nums",
+        text.length > warnAbove && "text-warning",
+      )}
+    >
       {text.length}/{max} characters
     </span>
   )

@@ -1,4 +1,4 @@
-import { CircleCheck, FileInput } from "lucide-react"
+import { CircleCheck, FileInput, Paperclip } from "lucide-react"
 import type { ReactNode } from "react"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { Button } from "../ui/Button.tsx"
@@ -16,10 +16,12 @@ export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileB
     return (
       <Strip
         look="border-accent/30 bg-accent-tint"
-        icon={<CircleCheck size={18} className="animate-pulse text-success" />}
-        title={`📎 File Ready to Upload: ${pendingFile.fileName}`}
+        icon={<Paperclip size={18} className="text-accent" />}
+        title={`File Ready to Upload: ${pendingFile.fileName}`}
         text={`Select a project below to upload this file (${megabytes} MB)`}
-      />
+      >
+        <CircleCheck size={18} aria-hidden className="animate-pulse text-success" />
+      </Strip>
     )
   }
   if (!onOpenLocalFile) return null

@@ -83,7 +83,7 @@ export const ProjectCard = memo(function ProjectCard({
       <MenuButton
         label={`Actions for ${name}`}
         icon={<Ellipsis size={16} />}
-        className={classNames("z-10 cursor-default", isRow ? "relative" : "absolute top-2.5 right-2")}
+        className={classNames("z-10 cursor-default", isRow ? "relative" : "absolute top-3 right-2")}
       >
         {!isPrivateRestricted && (
           <MenuItem icon={<Settings size={14} />} onClick={() => onSettings(project)}>

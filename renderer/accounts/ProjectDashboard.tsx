@@ -5,8 +5,8 @@ import { prewarmDesktopServices } from "../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { clearSessionCache } from "../core/sessionCleanup.ts"
+import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { Spinner } from "../ui/Spinner.tsx"
-import { useLasting } from "../ui/useLasting.ts"
 import { getAppVersion } from "./appVersion.ts"
 import { ConfirmModal } from "./ConfirmModal.tsx"
 import { CreateProjectModal } from "./CreateProjectModal.tsx"
@@ -84,8 +84,8 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
   )
 
   // A reload that takes but a moment leaves the page as it stands.
-  const isReloading = useLasting(loading)
-  if (loading && (isReloading || !hasLoaded)) return <DashboardLoading />
+  const isReloading = useDelayedSpinner(loading)
+  if (isReloading || (loading && !hasLoaded)) return <DashboardLoading />
   if (loadError) return <WorkspaceLoadError error={loadError} onRetry={loadData} onSignOut={signOut} />
 
   const title = isDesktopApp()
@@ -98,6 +98,7 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         appVersion={appVersion}
         username={user?.username ?? ""}
         canCreateProjects={permissions.canCreateProjects}
+        isEmpty={projects.length === 0}
         onCreateProject={() => setIsCreating(true)}
         onLogout={logout}
       />

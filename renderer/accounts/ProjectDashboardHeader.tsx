@@ -11,6 +11,8 @@ interface ProjectDashboardHeaderProps {
   readonly appVersion: string
   readonly username: string
   readonly canCreateProjects: boolean
+  /** The page itself asks for the first project then. */
+  readonly isEmpty: boolean
   readonly onCreateProject: () => void
   readonly onLogout: () => void
 }
@@ -20,6 +22,7 @@ export function ProjectDashboardHeader({
   appVersion,
   username,
   canCreateProjects,
+  isEmpty,
   onCreateProject,
   onLogout,
 }: ProjectDashboardHeaderProps) {
@@ -28,7 +31,12 @@ export function ProjectDashboardHeader({
     <ScreenHeader leading={<AppLogo size={24} />} title={title} subtitle={line}>
       <VersionBadge variant="header" className="mr-1.5" />
       {canCreateProjects && (
-        <Button look="primary" icon={<Plus size={15} />} title="Create New Project" onClick={onCreateProject}>
+        <Button
+          look={isEmpty ? "secondary" : "primary"}
+          icon={<Plus size={15} />}
+          title="Create New Project"
+          onClick={onCreateProject}
+        >
           New Project
         </Button>
       )}

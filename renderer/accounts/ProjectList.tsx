@@ -36,7 +36,7 @@ export function ProjectList({
   const shown = useMemo(() => filterProjects(projects, query), [projects, query])
   return (
     <section aria-label="Projects" className="min-h-0 flex-1 overflow-y-auto px-5 py-4">
-      <div className="mx-auto flex min-h-full max-w-[1160px] flex-col gap-3">
+      <div className="mx-auto flex min-h-full max-w-[1400px] flex-col gap-3">
         <SearchAndView
           placeholder="Search projects..."
           search={search}
@@ -57,8 +57,8 @@ export function ProjectList({
           <ul
             onKeyDown={moveBetweenCards}
             className={classNames(
-              "grid gap-3",
-              view === "grid" ? "grid-cols-[repeat(auto-fill,minmax(272px,1fr))]" : "gap-1.5",
+              "grid grid-cols-1",
+              view === "grid" ? "gap-3 min-[640px]:grid-cols-2 min-[940px]:grid-cols-3" : "gap-1.5",
             )}
           >
             {shown.map(project => (

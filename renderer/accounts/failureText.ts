@@ -2,7 +2,15 @@ import { readField } from "../core/readField.ts"
 
 /** Why an action failed, as the server says it, else as the error itself does. */
 export function failureText(failure: unknown, fallback: string): string {
+  return serverReason(failure) ?? text(readField(failure, "message")) ?? fallback
+}
+
+/** The reason in the server's answer, when it gave one. */
+export function serverReason(failure: unknown): string | undefined {
   const body = readField(failure, "data")
-  const texts = [readField(body, "error"), readField(body, "message"), readField(failure, "message")]
-  return texts.find((text): text is string => typeof text === "string" && text !== "") ?? fallback
+  return text(readField(body, "error")) ?? text(readField(body, "message"))
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === "string" && value !== "" ? value : undefined
 }

@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { selectFileStem } from "../ui/selectFileStem.ts"
 import { TextInput } from "../ui/TextInput.tsx"
 
 interface PromptDialogProps {
@@ -46,13 +47,11 @@ function OpenPrompt({
   const checkedText = useRef<string | null>(null)
 
   useEffect(() => {
-    // A file name keeps its ending when the user types over the selection.
-    const dot = defaultValue.lastIndexOf(".")
-    input.current?.setSelectionRange(0, dot > 0 ? dot : defaultValue.length)
+    if (input.current) selectFileStem(input.current)
     return () => {
       checkedText.current = null
     }
-  }, [defaultValue])
+  }, [])
 
   const type = (next: string) => {
     checkedText.current = null

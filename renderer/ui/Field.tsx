@@ -40,7 +40,7 @@ export function Field({ label, hint, error, required, className, children }: Fie
           className={classNames("flex items-start gap-1.5 text-sm", error ? "text-error" : "text-faint")}
         >
           {error && <CircleAlert size={13} className="mt-0.5 shrink-0" aria-hidden />}
-          <span className="min-w-0 wrap-break-word">{note}</span>
+          <span className="min-w-0 flex-1 wrap-break-word">{note}</span>
         </div>
       )}
     </div>

@@ -33,10 +33,10 @@ export function IconButton({
         aria-label={label}
         aria-pressed={pressed}
         className={classNames(
-          "inline-flex shrink-0 items-center justify-center rounded text-muted select-none",
+          "inline-flex shrink-0 items-center justify-center rounded select-none",
           "disabled:opacity-40 disabled:pointer-events-none active:bg-accent-pressed",
-          danger ? "hover:bg-hover hover:text-error" : "hover:bg-hover hover:text-ink",
-          pressed && "bg-accent-tint text-accent",
+          pressed ? "bg-accent-tint text-accent" : "text-muted hover:bg-hover",
+          !pressed && (danger ? "hover:text-error" : "hover:text-ink"),
           size === "small" ? "size-5" : "size-7",
           className,
         )}

@@ -34,6 +34,12 @@ export function writeDesktopActiveFile(file: DesktopActiveFile): void {
   localStore.set(KEY, JSON.stringify(file))
 }
 
+/** Unties the local file, so that the same path is offered to a project again. */
+export function clearDesktopActiveFile(): void {
+  localStore.remove(KEY)
+  void window.desktopBridge?.clearActiveFilePath?.()
+}
+
 export function normalizeDesktopPath(path: string): string {
   return path.replaceAll("\\", "/").toLowerCase()
 }

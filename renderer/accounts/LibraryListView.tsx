@@ -1,0 +1,129 @@
+import { Pencil, Trash2 } from "lucide-react"
+import { memo } from "react"
+import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { IconButton } from "../ui/IconButton.tsx"
+import { isBusy, isImporting, queueBadge } from "./fileLook.ts"
+import {
+  FileIcon,
+  failureLine,
+  ImportOutcomeButton,
+  ImportProgress,
+  type LibraryFileProps,
+} from "./LibraryFileParts.tsx"
+import { moveBetweenCards } from "./moveBetweenCards.ts"
+import { formatFileDate, formatFileSize } from "./projectFiles.ts"
+
+const columns = "grid grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
+
+export function LibraryListView({ files }: { readonly files: readonly LibraryFileProps[] }) {
+  return (
+    <div role="table" aria-label="Files" className="rounded-lg border border-line bg-surface">
+      <div
+        role="row"
+        className={classNames(columns, "h-8 border-b border-line text-sm font-medium text-faint")}
+      >
+        {["Name", "Size", "Uploaded By", "Date", "Actions"].map(name => (
+          <span key={name} role="columnheader" className="last:text-right">
+            {name}
+          </span>
+        ))}
+      </div>
+      <div role="rowgroup" onKeyDown={moveBetweenCards} className="divide-y divide-line">
+        {files.map(file => (
+          <FileRow key={file.file.id} {...file} />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+const FileRow = memo(function FileRow(props: LibraryFileProps) {
+  const { file, look, importState, isRenaming, canManage, onOpen } = props
+  const importing = isImporting(look)
+  return (
+    <div
+      role="row"
+      className={classNames(
+        columns,
+        "relative min-h-11 py-1.5 [contain-intrinsic-size:auto_44px] [content-visibility:auto]",
+        "has-[[data-open]:focus-visible]:outline-2 has-[[data-open]:focus-visible]:-outline-offset-2 has-[[data-open]:focus-visible]:outline-accent",
+        look === "blocked" && "opacity-50",
+        (look === "blocked" || look === "opening") && "cursor-wait",
+        look === "selected" ? "bg-accent-tint" : !isBusy(look) && "hover:bg-hover",
+      )}
+    >
+      <div role="cell" className="flex min-w-0 items-center gap-2.5">
+        <FileIcon look={look} />
+        <div className="min-w-0 flex-1">
+          {isRenaming ? (
+            <InlineRenameInput
+              isFileName
+              label={`New name of ${file.name}`}
+              initialValue={file.name}
+              onConfirm={name => props.onRename(file, name)}
+              onCancel={props.onCancelRename}
+              className="relative z-10 w-full max-w-96"
+            />
+          ) : (
+            <button
+              type="button"
+              data-open
+              aria-disabled={isBusy(look)}
+              title={file.name}
+              onClick={() => {
+                if (!isBusy(look)) onOpen(file)
+              }}
+              className="block max-w-full truncate text-left font-medium outline-none after:absolute after:inset-0"
+            >
+              {file.name}
+            </button>
+          )}
+          {look === "opening" && <div className="text-sm text-accent">Opening…</div>}
+          {look === "failed" && importState && (
+            <div className="truncate text-sm text-error" title={failureLine(importState)}>
+              {failureLine(importState)}
+            </div>
+          )}
+          {importing && (
+            <>
+              <div className="truncate text-sm text-muted">
+                {[queueBadge(importState), importState?.message || "Importing…"].filter(Boolean).join(" · ")}
+              </div>
+              <ImportProgress file={file} importState={importState} className="mt-1 max-w-96" />
+            </>
+          )}
+        </div>
+      </div>
+      <span role="cell" className="text-sm text-muted tabular-nums">
+        {formatFileSize(file.size)}
+      </span>
+      <span role="cell" className="truncate text-sm text-muted">
+        {file.uploadedBy}
+      </span>
+      <span role="cell" className="text-sm text-muted">
+        {formatFileDate(file.uploadedAt)}
+      </span>
+      <div role="cell" className="flex items-center justify-end gap-1">
+        <ImportOutcomeButton {...props} />
+        {canManage && !importing && (
+          <>
+            <IconButton
+              label={`Rename ${file.name}`}
+              icon={<Pencil size={14} />}
+              className="relative z-10"
+              onClick={() => props.onStartRename(file)}
+            />
+            <IconButton
+              label={`Delete ${file.name}`}
+              danger
+              icon={<Trash2 size={14} />}
+              className="relative z-10"
+              onClick={() => props.onDelete(file)}
+            />
+          </>
+        )}
+      </div>
+    </div>
+  )
+})

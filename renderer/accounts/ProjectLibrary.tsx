@@ -1,0 +1,376 @@
+import { FileSearch, FileUp, TriangleAlert } from "lucide-react"
+import { type ReactNode, useCallback, useDeferredValue, useEffect, useMemo, useState } from "react"
+import { useStore } from "zustand"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { useAuth } from "../core/AuthContext.tsx"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { PromptDialog } from "../dialogs/PromptDialog.tsx"
+import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
+import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { EmptyState } from "../ui/EmptyState.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { ToastStack } from "../ui/ToastStack.tsx"
+import { createFileImports } from "./createFileImports.ts"
+import { failureText, serverReason } from "./failureText.ts"
+import { importKey } from "./fileImports.ts"
+import { fileLook } from "./fileLook.ts"
+import { refuseFileName } from "./fileUploads.ts"
+import type { LibraryFileActions, LibraryFileProps } from "./LibraryFileParts.tsx"
+import { LibraryGridView } from "./LibraryGridView.tsx"
+import { LibraryHeader } from "./LibraryHeader.tsx"
+import { LibraryListView } from "./LibraryListView.tsx"
+import { LibraryStatusLine } from "./LibraryStatusLine.tsx"
+import { newOntologyDocument } from "./newOntologyDocument.ts"
+import { hasOntologyExtension, type ProjectFile } from "./projectFiles.ts"
+import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
+import { UploadButton } from "./UploadButton.tsx"
+import { useFileDrop } from "./useFileDrop.ts"
+import { useFileUploads } from "./useFileUploads.ts"
+import { useLibraryHostMessages } from "./useLibraryHostMessages.ts"
+import { useLibraryNotice } from "./useLibraryNotice.ts"
+import { useProjectFiles } from "./useProjectFiles.ts"
+import { useStorageUsage } from "./useStorageUsage.ts"
+
+interface ProjectLibraryProps {
+  readonly projectId: string
+  readonly projectName: string
+  readonly onBack: () => void
+  /** Opens a file in the editor. */
+  readonly onFileSelect: (fileId: string, fileName: string) => void
+  /** Opens the editor without a file. */
+  readonly onOpenEditor?: () => void
+}
+
+/** The files of one project. */
+export function ProjectLibrary(props: ProjectLibraryProps) {
+  // Another project starts with a page of its own: nothing of the former one may arrive in it.
+  return <Library key={props.projectId} {...props} />
+}
+
+function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }: ProjectLibraryProps) {
+  const { user } = useAuth()
+  const workspaceId = user?.workspaceId
+  const { notice, showLibraryNotice, closeNotice } = useLibraryNotice()
+  const { files, role, isLoading, loadError, loadProjectFiles } = useProjectFiles(
+    projectId,
+    showLibraryNotice,
+  )
+  const { usage, loadStorageUsage } = useStorageUsage(workspaceId)
+  const [fileImports] = useState(() => createFileImports(projectId, workspaceId))
+  const { imports, queue } = useStore(fileImports)
+
+  const [view, setView] = useState<ViewMode>("grid")
+  const [search, setSearch] = useState("")
+  const [selectedFileId, setSelectedFileId] = useState<string | null>(null)
+  const [openingFileId, setOpeningFileId] = useState<string | null>(null)
+  const [renamingFileId, setRenamingFileId] = useState<string | null>(null)
+  const [fileToDelete, setFileToDelete] = useState<ProjectFile | null>(null)
+  const [isNaming, setIsNaming] = useState(false)
+
+  useEffect(() => {
+    void loadProjectFiles().then(fileImports.resumeImportPolls)
+    const unsubscribe = onPageEvent("queueStatusUpdate", fileImports.takeQueueStatus)
+    return () => {
+      unsubscribe()
+      fileImports.stop()
+    }
+  }, [fileImports, loadProjectFiles])
+
+  const showStoredFile = async (fileId: string | undefined) => {
+    void loadStorageUsage()
+    const list = await loadProjectFiles()
+    const file = list.find(({ id }) => id === fileId)
+    if (!file) return
+    setSelectedFileId(file.id)
+    void fileImports.startFileImport(file)
+  }
+  const { upload, problems, uploadFiles, reportProblem, dismissProblem } = useFileUploads({
+    projectId,
+    showLibraryNotice,
+    onStored: showStoredFile,
+  })
+  useLibraryHostMessages({
+    projectId,
+    loadProjectFiles,
+    loadStorageUsage,
+    onFailure: (fileName, reason) => reportProblem({ fileName, reason }),
+  })
+
+  const renameProjectFile = useCallback(
+    async ({ id }: ProjectFile, newName: string) => {
+      setRenamingFileId(null)
+      try {
+        const answer = unwrapData<{ readonly fileName?: string }>(
+          await apiClient.patch(`/api/projects/${projectId}/files/${id}/rename`, { fileName: newName }),
+        )
+        showLibraryNotice(`Renamed to "${answer.fileName ?? newName}"`, "success")
+        void loadProjectFiles()
+      } catch (error) {
+        showLibraryNotice(serverReason(error) ?? "Failed to rename file", "error")
+      }
+    },
+    [projectId, showLibraryNotice, loadProjectFiles],
+  )
+
+  const deleteProjectFile = async ({ id }: ProjectFile) => {
+    try {
+      await apiClient.delete(`/api/projects/${projectId}/files/${id}`)
+      fileImports.forget(id)
+      if (readDesktopActiveFile()?.fileId === id) clearDesktopActiveFile()
+      showLibraryNotice("File deleted successfully", "success")
+      await loadProjectFiles()
+      await loadStorageUsage()
+    } catch (error) {
+      console.error("[ProjectLibrary] Error deleting file:", error)
+      showLibraryNotice(`Failed to delete file: ${failureText(error, "Please try again.")}`, "error")
+    }
+  }
+
+  const openLibraryFile = useCallback(
+    async (file: ProjectFile) => {
+      setSelectedFileId(file.id)
+      setOpeningFileId(file.id)
+      try {
+        const state = fileImports.getState().imports.get(file.id)
+        const canOpen =
+          isDesktopApp() || (state ? state.status === "COMPLETED" : await isOntologyLoaded(projectId, file))
+        if (canOpen) onFileSelect(file.id, file.name)
+        else if (state?.status !== "IMPORTING") void fileImports.startFileImport(file)
+      } finally {
+        setOpeningFileId(null)
+      }
+    },
+    [projectId, fileImports, onFileSelect],
+  )
+
+  const createNewOntologyFile = () => {
+    if (!isDesktopApp() && window.vscode) window.vscode.postMessage({ type: "createNewFile", projectId })
+    else setIsNaming(true)
+  }
+
+  const fileActions: LibraryFileActions = useMemo(
+    () => ({
+      onOpen: openLibraryFile,
+      onShow: file => onFileSelect(file.id, file.name),
+      onImportAgain: fileImports.startFileImport,
+      onStartRename: file => setRenamingFileId(file.id),
+      onRename: renameProjectFile,
+      onCancelRename: () => setRenamingFileId(null),
+      onDelete: setFileToDelete,
+    }),
+    [openLibraryFile, onFileSelect, fileImports, renameProjectFile],
+  )
+
+  const query = useDeferredValue(search).toLowerCase()
+  const canUpload = role !== "VIEWER"
+  const shown = (files ?? [])
+    .filter(file => file.name.toLowerCase().includes(query))
+    .map((file): LibraryFileProps => {
+      const importState = imports.get(file.id)
+      return {
+        ...fileActions,
+        file,
+        importState,
+        look: fileLook(file.id, importState, { openingFileId, selectedFileId }),
+        isRenaming: renamingFileId === file.id,
+        canManage:
+          role === "OWNER" ||
+          role === "ADMIN" ||
+          (role === "EDITOR" && user?.userId !== undefined && file.uploadedByUserId === user.userId),
+      }
+    })
+
+  const { isOver, dropTarget } = useFileDrop(canUpload ? uploadFiles : undefined)
+  const isSlow = useDelayedSpinner(isLoading)
+  const View = view === "grid" ? LibraryGridView : LibraryListView
+
+  return (
+    <main className="relative flex h-full flex-col" {...dropTarget}>
+      <LibraryHeader
+        projectName={projectName}
+        usage={usage}
+        canUpload={canUpload}
+        isUploading={upload !== null}
+        onBack={onBack}
+        onNewFile={createNewOntologyFile}
+        onOpenEditor={onOpenEditor}
+        onFiles={uploadFiles}
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto px-5 py-3">
+        <div className="mx-auto flex min-h-full max-w-[1400px] flex-col gap-3">
+          <SearchAndView
+            placeholder="Search files..."
+            search={search}
+            onSearch={setSearch}
+            view={view}
+            onView={setView}
+          >
+            <LibraryStatusLine upload={upload} queue={queue} />
+          </SearchAndView>
+          {problems.map(({ fileName, reason, file }) => (
+            <Notice
+              key={fileName}
+              tone="error"
+              title={`${fileName} was not added`}
+              actions={
+                <>
+                  {file && (
+                    <Button size="small" onClick={() => void uploadFiles([file])}>
+                      Try again
+                    </Button>
+                  )}
+                  <Button size="small" look="quiet" onClick={() => dismissProblem(fileName)}>
+                    Dismiss
+                  </Button>
+                </>
+              }
+            >
+              {reason}
+            </Notice>
+          ))}
+          {isLoading && (isSlow || !files) ? (
+            <LoadingFiles view={view} />
+          ) : !files ? (
+            <EmptyState
+              icon={<TriangleAlert size={32} />}
+              title="Failed to load files"
+              className="flex-1"
+              actions={
+                <Button look="primary" onClick={() => void loadProjectFiles()}>
+                  Retry
+                </Button>
+              }
+            >
+              {loadError}
+            </EmptyState>
+          ) : shown.length > 0 ? (
+            <View files={shown} />
+          ) : query ? (
+            <EmptyState icon={<FileSearch size={32} />} title="No files found" className="flex-1">
+              Try a different search query
+            </EmptyState>
+          ) : (
+            <NoFiles>
+              <UploadButton
+                look="primary"
+                size="large"
+                canUpload={canUpload}
+                isUploading={upload !== null}
+                onFiles={uploadFiles}
+              >
+                Upload Your First File
+              </UploadButton>
+            </NoFiles>
+          )}
+        </div>
+      </div>
+
+      {isOver && (
+        <div className="pointer-events-none absolute inset-2 z-20 flex items-center justify-center rounded-lg border-2 border-dashed border-accent bg-canvas/85 text-lg font-medium">
+          Drop files to add them to {projectName}
+        </div>
+      )}
+      <SimpleConfirmDialog
+        isOpen={fileToDelete !== null}
+        title="Delete File"
+        danger
+        message={
+          <>
+            Are you sure you want to delete <strong className="text-ink">{fileToDelete?.name}</strong>? This
+            action cannot be undone.
+          </>
+        }
+        cancelLabel="Cancel"
+        confirmLabel="Delete"
+        onConfirm={() => fileToDelete && void deleteProjectFile(fileToDelete)}
+        onClose={() => setFileToDelete(null)}
+      />
+      <PromptDialog
+        isOpen={isNaming}
+        title="New Ontology File"
+        message="Enter a filename for the new ontology."
+        defaultValue="my-ontology.owl"
+        confirmLabel="Create"
+        validate={name => refuseNewFileName(projectId, name)}
+        onCancel={() => setIsNaming(false)}
+        onConfirm={name => {
+          setIsNaming(false)
+          void uploadFiles([new File([newOntologyDocument(name)], name, { type: "application/rdf+xml" })])
+        }}
+      />
+      <ToastStack
+        toasts={notice ? [{ id: "notice", tone: notice.kind, message: notice.text }] : []}
+        onDismiss={closeNotice}
+      />
+    </main>
+  )
+}
+
+/** Whether the server holds the file's ontology. When it cannot say, opening the file tells. */
+async function isOntologyLoaded(projectId: string, { id, name }: ProjectFile): Promise<boolean> {
+  const path = `/api/ontology/${encodeURIComponent(importKey(projectId, id))}/graphdb/check`
+  const query = `fileName=${encodeURIComponent(name)}&fileId=${encodeURIComponent(id)}`
+  try {
+    const answer = unwrapData<{ readonly exists?: boolean; readonly graphSize?: number }>(
+      await apiClient.get(`${path}?${query}`),
+    )
+    return answer.exists === true && (answer.graphSize ?? 0) > 0
+  } catch {
+    return true
+  }
+}
+
+async function refuseNewFileName(projectId: string, name: string): Promise<string | undefined> {
+  if (!hasOntologyExtension(name)) {
+    return "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
+  }
+  // Without an answer the server decides when the file arrives; it never replaces a stored one.
+  return refuseFileName(projectId, name).catch(() => undefined)
+}
+
+function NoFiles({ children }: { readonly children: ReactNode }) {
+  return (
+    <EmptyState
+      icon={<FileUp size={36} />}
+      title="No files yet"
+      className="flex-1 rounded-lg border border-dashed border-line-strong"
+      actions={children}
+    >
+      <p>Upload your first ontology file to get started</p>
+      <p className="text-sm text-faint">Supported formats: .owl, .rdf, .ttl, .n3 (up to 1GB)</p>
+    </EmptyState>
+  )
+}
+
+function LoadingFiles({ view }: { readonly view: ViewMode }) {
+  const isGrid = view === "grid"
+  return (
+    <div
+      role="status"
+      className="flex flex-col gap-3 transition-opacity delay-150 duration-200 starting:opacity-0"
+    >
+      <p className="text-muted">Loading project files…</p>
+      <div
+        aria-hidden
+        className={classNames(
+          "grid grid-cols-1 gap-3",
+          isGrid && "min-[640px]:grid-cols-2 min-[940px]:grid-cols-3",
+        )}
+      >
+        {Array.from({ length: isGrid ? 6 : 4 }, (_, index) => (
+          <div
+            key={index}
+            className={classNames(
+              "animate-pulse rounded-lg border border-line bg-surface",
+              isGrid ? "h-28" : "h-11",
+            )}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}

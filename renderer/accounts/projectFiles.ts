@@ -1,0 +1,85 @@
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
+import { localDate } from "./localDate.ts"
+
+/** A file stored in a project. */
+export interface ProjectFile {
+  readonly id: string
+  readonly name: string
+  readonly size: number
+  readonly type?: string
+  readonly uploadedAt: string
+  readonly uploadedBy: string
+  readonly uploadedByUserId?: string
+}
+
+interface FileListAnswer {
+  readonly files?: unknown
+  readonly data?: unknown
+  readonly userProjectRole?: string
+}
+
+export interface FileList {
+  readonly files: readonly ProjectFile[]
+  /** Absent when the server does not tell it. */
+  readonly role: ProjectRole | null
+}
+
+export async function fetchProjectFiles(projectId: string): Promise<FileList> {
+  const answer = await apiClient.get<FileListAnswer>(`/api/projects/${projectId}/files`)
+  const files = answer.files ?? answer.data
+  return {
+    files: Array.isArray(files) ? files.map(toProjectFile) : [],
+    role: normalizeProjectRole(answer.userProjectRole),
+  }
+}
+
+/** Some servers spell the name differently. */
+function toProjectFile(file: ProjectFile & { readonly fileName?: string }): ProjectFile {
+  return { ...file, name: file.name ?? file.fileName ?? "" }
+}
+
+/** A stored file of that name, if there is one. */
+export async function findStoredFile(
+  projectId: string,
+  fileName: string,
+): Promise<{ readonly id: string | undefined; readonly name: string } | null> {
+  const answer = unwrapData<{
+    readonly exists?: boolean
+    readonly existingFile?: { fileId?: string; id?: string; fileName?: string; name?: string }
+  }>(await apiClient.get(`/api/projects/${projectId}/files/check?fileName=${encodeURIComponent(fileName)}`))
+  if (answer.exists !== true) return null
+  const file = answer.existingFile
+  return { id: file?.fileId ?? file?.id, name: file?.fileName ?? file?.name ?? fileName }
+}
+
+const extensions = [".owl", ".rdf", ".ttl", ".n3", ".nt", ".jsonld"]
+export const uploadExtensions: readonly string[] = [...extensions, ".zip"]
+
+/** What a new ontology file may end in. */
+export function hasOntologyExtension(fileName: string): boolean {
+  return extensions.includes(extensionOf(fileName))
+}
+
+/** From the last dot on, in lower case; a name without a dot is all extension. */
+export function extensionOf(fileName: string): string {
+  return fileName.slice(Math.max(0, fileName.lastIndexOf("."))).toLowerCase()
+}
+
+const KIBIBYTE = 1024
+const MEBIBYTE = KIBIBYTE * KIBIBYTE
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < KIBIBYTE) return `${bytes} B`
+  if (bytes < MEBIBYTE) return `${(bytes / KIBIBYTE).toFixed(1)} KB`
+  return `${(bytes / MEBIBYTE).toFixed(1)} MB`
+}
+
+const DAY = 86_400_000
+
+export function formatFileDate(time: string, now = Date.now()): string {
+  const days = Math.floor((now - Date.parse(time)) / DAY)
+  if (days <= 0) return "Today"
+  if (days === 1) return "Yesterday"
+  return days < 7 ? `${days} days ago` : localDate(time)
+}

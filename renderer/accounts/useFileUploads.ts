@@ -1,0 +1,126 @@
+import { useEffect, useRef, useState } from "react"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { estimateImportTime } from "./fileImports.ts"
+import { LARGE_FILE, refuseFile, refuseFileName, SLOW_FILE, uploadFailureText } from "./fileUploads.ts"
+import { formatFileSize } from "./projectFiles.ts"
+import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
+
+/** The file on its way to the server. */
+export interface RunningUpload {
+  readonly fileName: string
+  readonly percent: number
+  /** How long the import of a large file will take. */
+  readonly estimate?: string | undefined
+  /** Files that come after this one. */
+  readonly waiting: number
+}
+
+/** A file that is not in the project, and why. */
+export interface UploadProblem {
+  readonly fileName: string
+  readonly reason: string
+  /** Kept when another try may help. */
+  readonly file?: File | undefined
+}
+
+/** Stores files in the project, one after the other. */
+export function useFileUploads({
+  projectId,
+  showLibraryNotice,
+  onStored,
+}: {
+  readonly projectId: string
+  readonly showLibraryNotice: ShowLibraryNotice
+  /** Told of every file that has arrived, with its id when the server gave one. */
+  readonly onStored: (fileId: string | undefined) => void
+}) {
+  const [upload, setUpload] = useState<RunningUpload | null>(null)
+  const [problems, setProblems] = useState<readonly UploadProblem[]>([])
+  const line = useRef<File[]>([])
+  const isShown = useRef(true)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  const reportProblem = (problem: UploadProblem) => {
+    if (isShown.current) setProblems(shown => [...withoutFile(shown, problem.fileName), problem])
+    else notificationService.error(`${problem.fileName} was not uploaded`, problem.reason)
+  }
+
+  const uploadProjectFile = async (file: File) => {
+    const { name, size } = file
+    const isLarge = size > LARGE_FILE
+    const estimate = size > SLOW_FILE ? `${formatFileSize(size)} — ${estimateImportTime(size)}` : undefined
+    const showPercent = (percent: number) =>
+      setUpload({ fileName: name, percent, estimate, waiting: line.current.length - 1 })
+    if (isLarge) showLibraryNotice(`Processing large file: ${name}...`, "success")
+    showPercent(10)
+
+    const form = new FormData()
+    form.append("file", file, name)
+    form.append("fileName", name)
+    form.append("fileType", file.type || "application/rdf+xml")
+    try {
+      const answer = unwrapData<{ readonly fileId?: string; readonly id?: string }>(
+        await apiClient.post(`/api/projects/${projectId}/files`, form, {
+          onUploadProgress: ({ loaded, total }) => {
+            if (total) showPercent(10 + Math.round((loaded / total) * 90))
+          },
+        }),
+      )
+      showLibraryNotice(
+        isLarge
+          ? `Large file "${name}" uploaded successfully! Processing in background...`
+          : `File "${name}" uploaded successfully`,
+        "success",
+      )
+      onStored(answer.fileId ?? answer.id)
+    } catch (failure) {
+      reportProblem({ fileName: name, reason: uploadFailureText(failure), file })
+    }
+  }
+
+  const checkAndUploadFile = async (file: File) => {
+    const refusal = refuseFile(file)
+    if (refusal) return reportProblem({ fileName: file.name, reason: refusal })
+    try {
+      const taken = await refuseFileName(projectId, file.name)
+      if (taken) return reportProblem({ fileName: file.name, reason: taken, file })
+    } catch {
+      // The server refuses a taken name as well; it never replaces a stored file.
+      showLibraryNotice("Unable to check for duplicates. Proceeding with upload...", "error")
+    }
+    await uploadProjectFile(file)
+  }
+
+  /** Adds files to the line. */
+  const uploadFiles = async (files: Iterable<File>) => {
+    const isRunning = line.current.length > 0
+    line.current.push(...files)
+    if (isRunning) return
+    while (line.current[0]) {
+      const file = line.current[0]
+      setProblems(shown => withoutFile(shown, file.name))
+      setUpload({ fileName: file.name, percent: 0, waiting: line.current.length - 1 })
+      await checkAndUploadFile(file)
+      line.current.shift()
+    }
+    setUpload(null)
+  }
+
+  return {
+    upload,
+    problems,
+    uploadFiles,
+    reportProblem,
+    dismissProblem: (fileName: string) => setProblems(shown => withoutFile(shown, fileName)),
+  }
+}
+
+function withoutFile(problems: readonly UploadProblem[], fileName: string): readonly UploadProblem[] {
+  return problems.filter(problem => problem.fileName !== fileName)
+}

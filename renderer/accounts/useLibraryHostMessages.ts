@@ -1,0 +1,74 @@
+import { useEffect, useEffectEvent } from "react"
+import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { isTrustedMessage } from "../core/hostEnvironment.ts"
+import type { ProjectFile } from "./projectFiles.ts"
+
+const LOOKUPS = 3
+const LOOKUP_INTERVAL = 1000
+
+interface LibraryHostMessages {
+  readonly projectId: string
+  readonly loadProjectFiles: () => Promise<readonly ProjectFile[]>
+  readonly loadStorageUsage: () => Promise<void>
+  /** A host could not store a file in this project. */
+  readonly onFailure: (fileName: string, reason: string) => void
+}
+
+/** Notices files that the page's host stores by itself, such as one that was opened from outside. */
+export function useLibraryHostMessages(library: LibraryHostMessages) {
+  const { projectId } = library
+
+  const handleLibraryHostMessage = useEffectEvent(
+    async (message: HostToPageMessage, isShown: () => boolean) => {
+      if (message.type === "importFailed" && message.projectId === projectId) {
+        library.onFailure(message.filename ?? "The file", message.error)
+      }
+      const stored = storedFileIn(message, projectId)
+      if (!stored) return
+      for (let lookup = 1; isShown(); lookup += 1) {
+        const files = await library.loadProjectFiles()
+        if (isListed(files, stored)) break
+        if (lookup === LOOKUPS) {
+          console.warn("[ProjectLibrary] A stored file has not appeared in the list:", stored)
+          break
+        }
+        await new Promise(resolve => setTimeout(resolve, LOOKUP_INTERVAL))
+      }
+      if (isShown()) await library.loadStorageUsage()
+    },
+  )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: messages for the former project end with it
+  useEffect(() => {
+    let isShown = true
+    const onMessage = (event: MessageEvent) => {
+      if (isTrustedMessage(event) && event.data) void handleLibraryHostMessage(event.data, () => isShown)
+    }
+    window.addEventListener("message", onMessage)
+    return () => {
+      isShown = false
+      window.removeEventListener("message", onMessage)
+    }
+  }, [projectId])
+}
+
+interface StoredFileHint {
+  readonly uploadedFileId?: string
+  readonly uploadedFileName?: string
+}
+
+/** What a message tells of a new file in the project; nothing when it is about something else. */
+function storedFileIn(message: HostToPageMessage, projectId: string): StoredFileHint | undefined {
+  if (message.type === "fileReady") return message.projectId === projectId ? message : undefined
+  // A completed import may have brought a file, whatever the project that it names.
+  return message.type === "importStatusUpdate" && message.status.status === "COMPLETED" ? {} : undefined
+}
+
+function isListed(
+  files: readonly ProjectFile[],
+  { uploadedFileId, uploadedFileName }: StoredFileHint,
+): boolean {
+  if (!uploadedFileId && !uploadedFileName) return true
+  const name = uploadedFileName?.toLowerCase()
+  return files.some(file => file.id === uploadedFileId || file.name.toLowerCase() === name)
+}
