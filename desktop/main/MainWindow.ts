@@ -1,0 +1,154 @@
+import { BrowserWindow, dialog } from "electron"
+import { undoRedoKind } from "../services/UndoShortcut.ts"
+import { draftRequests, mayClose } from "./DraftCheck.ts"
+import { openOutside } from "./openOutside.ts"
+import { sendToPage } from "./sendToPage.ts"
+
+export interface MainWindowOptions {
+  /** Where the page is loaded from; it may go nowhere else. */
+  readonly pageAddress: string
+  readonly bridgeScript: string
+  /** The backend's address for the page. */
+  readonly editorUrl: string
+  readonly launchKey: string
+  readonly isDev: boolean
+  /** The backend has been stopped for the quit, so nothing can be asked of it any more. */
+  readonly isBackendStopped: () => boolean
+  readonly onPageReplaced: () => void
+  readonly onPageLoaded: () => void
+  readonly onFirstShown: () => void
+  /** The user keeps the window, and with it the application. */
+  readonly onCloseCancelled: () => void
+}
+
+const SHOW_AFTER_LOAD_MS = 500
+const SHOW_AT_LATEST_MS = 8000
+
+export function createMainWindow(options: MainWindowOptions): BrowserWindow {
+  const { pageAddress, isDev, editorUrl, launchKey } = options
+  const window = new BrowserWindow({
+    width: 1400,
+    height: 900,
+    minWidth: 960,
+    minHeight: 600,
+    title: "Kelvarin Studio",
+    show: false,
+    webPreferences: { preload: options.bridgeScript },
+  })
+  const page = window.webContents
+  // The page draws its own menu bar. macOS keeps its menu above the windows, which gives copy and paste their keys.
+  window.removeMenu()
+
+  page.on("before-input-event", (event, input) => {
+    const { type, key, control, shift, isAutoRepeat } = input
+    if (type === "keyDown" && (key === "F12" || (key.toUpperCase() === "I" && control && shift))) {
+      event.preventDefault()
+      page.toggleDevTools()
+      return
+    }
+    const kind = undoRedoKind(input)
+    if (!kind) return
+    event.preventDefault()
+    if (!isAutoRepeat) sendToPage(window, "menu:undo-redo", kind)
+  })
+
+  page.on("will-navigate", (event, address) => {
+    if (isOwnPage(address, pageAddress)) return
+    event.preventDefault()
+    openOutside(address)
+  })
+  page.setWindowOpenHandler(({ url }) => {
+    openOutside(url)
+    return { action: "deny" }
+  })
+
+  const showMain = () => {
+    if (window.isDestroyed() || window.isVisible()) return
+    options.onFirstShown()
+    window.show()
+  }
+  window.once("ready-to-show", showMain)
+  page.once("did-finish-load", () => setTimeout(showMain, SHOW_AFTER_LOAD_MS))
+  setTimeout(showMain, SHOW_AT_LATEST_MS)
+
+  page.on("did-navigate", options.onPageReplaced)
+  page.on("did-finish-load", () => {
+    if (!isOwnPage(page.getURL(), pageAddress)) return
+    page
+      .executeJavaScript(injection({ editorUrl, launchKey, isDev }))
+      .catch(error => console.error("The page did not take its settings:", error))
+    options.onPageLoaded()
+  })
+
+  askBeforeClosing(window, options)
+  window.loadURL(pageAddress).catch(error => console.error(`The page could not be loaded: ${error}`))
+  if (isDev) page.openDevTools()
+  return window
+}
+
+/** The page's own views have addresses of the same origin. */
+export function isOwnPage(address: string, pageAddress: string): boolean {
+  if (!URL.canParse(address)) return false
+  const [one, other] = [new URL(address), new URL(pageAddress)]
+  // A scheme of our own has no origin that could be compared.
+  return one.protocol === other.protocol && one.host === other.host
+}
+
+/** The bridge has published the address already, for the page's first requests; that value cannot be replaced. */
+function injection({
+  editorUrl,
+  launchKey,
+  isDev,
+}: Pick<MainWindowOptions, "editorUrl" | "launchKey" | "isDev">) {
+  const globals = {
+    __DESKTOP_API_URL__: editorUrl,
+    __DESKTOP_LAUNCH_KEY__: launchKey,
+    __DESKTOP_MODE__: true,
+    __IS_DEV__: isDev,
+    API_BASE_URL: editorUrl,
+  }
+  return Object.entries(globals)
+    .map(([name, value]) => `window.${name} = ${JSON.stringify(value)};`)
+    .join("\n")
+}
+
+function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): void {
+  let closeConfirmed = false
+  let checking = false
+  window.on("close", async event => {
+    if (closeConfirmed || options.isBackendStopped()) return
+    event.preventDefault()
+    if (checking) return
+    checking = true
+    closeConfirmed = await mayClose({
+      readProjectId: () =>
+        withinTime(window.webContents.executeJavaScript("window.__KELVARIN_PROJECT_ID__"), 3000),
+      ...draftRequests(options.editorUrl, options.launchKey),
+      ask: failure => askAboutDraft(window, failure),
+    })
+    checking = false
+    if (closeConfirmed) window.close()
+    else options.onCloseCancelled()
+  })
+}
+
+async function askAboutDraft(window: BrowserWindow, failure: string | undefined) {
+  const keeps =
+    "Exit Without Saving keeps your changes as a draft — they will be recovered next time you open this project."
+  const { response } = await dialog.showMessageBox(window, {
+    type: "question",
+    message: failure === undefined ? "You have unsaved changes" : "Your changes could not be saved",
+    detail: failure === undefined ? keeps : `${failure}\n\n${keeps}`,
+    buttons: ["Save & Exit", "Exit Without Saving", "Cancel"],
+    defaultId: 0,
+    cancelId: 2,
+  })
+  return (["save", "leave", "cancel"] as const)[response] ?? "cancel"
+}
+
+function withinTime<Value>(work: Promise<Value>, timeoutMs: number): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error("The page does not answer")), timeoutMs)
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}

@@ -1,0 +1,146 @@
+import { basename, join } from "node:path"
+import { app, type BrowserWindow, dialog, Notification, type OpenDialogOptions, shell } from "electron"
+import { ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
+import type { AutoUpdater } from "../services/AutoUpdater.ts"
+import type { SyncManager } from "../services/SyncManager.ts"
+import type { Supervisor } from "./Backend.ts"
+import type { OntologyFileRouter } from "./OntologyFileRouter.ts"
+import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
+import type { RequestHandlers } from "./registerRequestChannels.ts"
+import type { SealedSettings } from "./SealedSettings.ts"
+import type { SettingsStore } from "./SettingsStore.ts"
+import { saveTextFile } from "./saveTextFile.ts"
+
+export interface HandlerParts {
+  readonly store: SettingsStore
+  readonly sealed: SealedSettings
+  readonly files: OntologyFileRouter
+  readonly sync: SyncManager
+  readonly updater: AutoUpdater
+  /** None in a copy without a backend of its own. */
+  readonly supervisor: Supervisor | undefined
+  readonly readConfig: () => DesktopConfig
+  readonly mainWindow: () => BrowserWindow | undefined
+  readonly cancelStartup: () => Promise<void>
+  readonly installAppUpdate: () => Promise<UpdateInstallResult>
+}
+
+/** What the desktop process does for each request of its pages. */
+export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
+  const { store, sealed, files, sync, updater, supervisor, readConfig, mainWindow } = parts
+
+  const requireSupervisor = (): Supervisor => {
+    if (!supervisor) throw new Error("The services run outside of this application.")
+    return supervisor
+  }
+
+  async function choosePath(options: OpenDialogOptions): Promise<string | undefined> {
+    const owner = mainWindow()
+    const { canceled, filePaths } = await (owner
+      ? dialog.showOpenDialog(owner, options)
+      : dialog.showOpenDialog(options))
+    return canceled ? undefined : filePaths[0]
+  }
+
+  return {
+    async "file:open"() {
+      const path = await choosePath({
+        title: "Open Ontology File",
+        properties: ["openFile"],
+        filters: [
+          { name: "Ontology Files", extensions: [...ONTOLOGY_EXTENSIONS] },
+          { name: "All Files", extensions: ["*"] },
+        ],
+      })
+      if (!path) return null
+      return files.isActiveOntologyFile(path)
+        ? files.sendFocusExistingFile(path)
+        : readOntologyFilePayload(path)
+    },
+    async "file:saveAs"({ content, defaultName }) {
+      const options = {
+        title: "Save Ontology File",
+        defaultPath: defaultName || "ontology.owl",
+        filters: [
+          { name: "OWL/XML", extensions: ["owl"] },
+          { name: "Turtle", extensions: ["ttl"] },
+          { name: "RDF/XML", extensions: ["rdf"] },
+          { name: "N-Triples", extensions: ["nt"] },
+        ],
+      }
+      const owner = mainWindow()
+      const { canceled, filePath } = await (owner
+        ? dialog.showSaveDialog(owner, options)
+        : dialog.showSaveDialog(options))
+      if (canceled || !filePath) return null
+      await saveTextFile(filePath, content)
+      return filePath
+    },
+    "file:getActivePath": () => files.activePath,
+    "file:setActivePath": path => files.setActivePath(path),
+    "file:clearActivePath": () => files.setActivePath(""),
+
+    "auth:get": () => sealed.readToken(),
+    "auth:save": token => sealed.writeToken(token),
+    "auth:clear": () => sealed.clearToken(),
+    "assistantKey:get": () => ({ value: sealed.read("assistantKeySealed"), secure: sealed.secure }),
+    "assistantKey:set": key => {
+      sealed.write("assistantKeySealed", key)
+      return { secure: sealed.secure }
+    },
+    "zoteroKey:get": () => ({ value: sealed.read("zoteroKeySealed"), secure: sealed.secure }),
+    "zoteroKey:set": key => {
+      sealed.write("zoteroKeySealed", key)
+      return { secure: sealed.secure }
+    },
+    "profile:get": () => store.get("localProfile", null),
+    "profile:save": profile => store.set("localProfile", profile),
+
+    "config:get": readConfig,
+    "config:get-sync": readConfig,
+    "notification:show": ({ title, message }) => notify(title, message),
+    "services:status": () =>
+      supervisor?.status() ?? { postgres: false, fuseki: false, desktop: false, swrl: false },
+    "services:ensureFuseki": () => requireSupervisor().ensureFuseki(),
+    "services:ensureSwrl": () => requireSupervisor().ensureSwrl(),
+    "devtools:toggle": () => mainWindow()?.webContents.toggleDevTools(),
+    "logs:open": openLogs,
+    "splash:quit": parts.cancelStartup,
+
+    "update:getStatus": () => updater.getStatus(),
+    "update:check": () => updater.checkForUpdates(),
+    "update:download": () => updater.downloadUpdate(),
+    "update:install": parts.installAppUpdate,
+
+    "sync:status": () => ({ running: sync.isRunning() }),
+    "sync:deviceId": () => sync.getDeviceId(),
+    "sync:folders": () => sync.listFolders(),
+    "sync:shareFolder": ({ folderPath, label }) =>
+      sync.shareFolder(folderPath, label || basename(folderPath)),
+    "sync:addPeer": ({ deviceId, folderId, peerName }) => sync.addPeer(deviceId, folderId, peerName),
+    "sync:removePeer": ({ deviceId, folderId }) => sync.removePeer(deviceId, folderId),
+    "sync:generateLink": ({ folderIds }) => sync.generateShareLink(folderIds),
+    "sync:parseLink": ({ link }) => sync.parseShareLink(link),
+    "sync:completion": ({ folderId, deviceId }) => sync.folderCompletion(folderId, deviceId),
+    "sync:setPaused": ({ folderId, paused }) => sync.setFolderPaused(folderId, paused),
+    async "sync:shareWorkspace"({ label }) {
+      const folderPath = await choosePath({
+        title: "Select workspace folder to share",
+        properties: ["openDirectory"],
+      })
+      if (!folderPath) return null
+      const folderId = await sync.shareFolder(folderPath, label || basename(folderPath))
+      return { folderPath, folderId, link: await sync.generateShareLink([folderId]) }
+    },
+  }
+}
+
+/** A notification of the system, where it has any. */
+export function notify(title: string, body: string): void {
+  if (Notification.isSupported()) new Notification({ title, body }).show()
+}
+
+export async function openLogs(): Promise<void> {
+  await shell.openPath(join(app.getPath("userData"), "logs"))
+}

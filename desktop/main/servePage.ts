@@ -1,0 +1,49 @@
+import { readFile } from "node:fs/promises"
+import { extname, join, normalize, sep } from "node:path"
+import { protocol } from "electron"
+
+/** The built page has an origin of its own, which the backend can tell from any other page. */
+export const PAGE_ADDRESS = "app://kelvarin/"
+
+const mediaTypes: Readonly<Record<string, string>> = {
+  ".css": "text/css",
+  ".html": "text/html",
+  ".ico": "image/x-icon",
+  ".js": "text/javascript",
+  ".json": "application/json",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".wasm": "application/wasm",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+}
+
+/** Has to run before the application is ready. */
+export function registerPageScheme(): void {
+  protocol.registerSchemesAsPrivileged([
+    { scheme: "app", privileges: { standard: true, secure: true, supportFetchAPI: true, codeCache: true } },
+  ])
+}
+
+/** Answers the page's own addresses from the folder of its build, and nothing outside of it. */
+export function servePage(folder: string): void {
+  protocol.handle("app", async ({ url }) => {
+    const file = fileFor(url, folder)
+    if (!file) return new Response("Not found", { status: 404 })
+    try {
+      const type = mediaTypes[extname(file)] ?? "application/octet-stream"
+      return new Response(new Uint8Array(await readFile(file)), { headers: { "Content-Type": type } })
+    } catch {
+      return new Response(`${url} is not part of the page's build.`, { status: 404 })
+    }
+  })
+}
+
+/** Addresses of the page's views name no file; all of them lead to its one document. */
+export function fileFor(address: string, folder: string): string | undefined {
+  const { host, pathname } = new URL(address)
+  if (host !== "kelvarin") return undefined
+  const path = normalize(decodeURIComponent(pathname))
+  const file = join(folder, extname(path) ? path : "index.html")
+  return file.startsWith(folder + sep) ? file : undefined
+}

@@ -1,0 +1,102 @@
+import { spawnSync } from "node:child_process"
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { createServer } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { createProcessGuard } from "./ProcessGuard.ts"
+import { SyncManager } from "./SyncManager.ts"
+
+const userData = mkdtempSync(join(tmpdir(), "sync-"))
+const home = join(userData, "sync", "config")
+const guard = createProcessGuard({ registryFile: join(userData, "children.json"), marker: userData })
+const options = { userData, backendFolder: join(userData, "none"), keyFile: join(userData, "key"), guard }
+const peerId = "MFZWI3D-BONSGYC-YLTMRWG-C43ENR5-QXGZDMM-FZWI3DP-BONSGYY-LTMRWAD"
+let sync: SyncManager
+
+beforeAll(async () => {
+  // The daemon of a test speaks to nobody but this machine.
+  mkdirSync(home, { recursive: true })
+  spawnSync("syncthing", ["generate", `--home=${home}`, "--no-default-folder"])
+  const file = join(home, "config.xml")
+  const quiet = readFileSync(file, "utf8")
+    .replace("<listenAddress>default", "<listenAddress>tcp://127.0.0.1:0")
+    .replace(/(Announce|relays|nat|crashReporting)Enabled>true/g, "$1Enabled>false")
+  writeFileSync(file, quiet)
+  sync = new SyncManager({ ...options, port: await freePort() })
+  expect(await sync.start()).toBe(true)
+}, 40_000)
+
+afterAll(async () => {
+  await sync.stop()
+  rmSync(userData, { recursive: true })
+})
+
+test("a folder is shared once, a peer added once", async () => {
+  const path = join(userData, "wines")
+  const ids = await Promise.all([sync.shareFolder(path, "Wines"), sync.shareFolder(path, "Again")])
+  const id = ids[0] ?? ""
+  expect(ids).toEqual([id, id])
+  await Promise.all([sync.addPeer(peerId, id, "Desk"), sync.addPeer(peerId, id)])
+  const { devices, folders } = await configuration()
+  expect(devices.filter(({ deviceID }) => deviceID === peerId)).toMatchObject([{ name: "Desk" }])
+  expect(folders[0]?.devices.filter(({ deviceID }) => deviceID === peerId)).toHaveLength(1)
+
+  await sync.setFolderPaused(id, true)
+  expect(await sync.listFolders()).toEqual([{ id, label: "Wines", path, paused: true }])
+  await sync.removePeer(peerId, id)
+  expect((await configuration()).folders[0]?.devices.some(({ deviceID }) => deviceID === peerId)).toBe(false)
+})
+
+test("a refused change is an error, and the next one still works", async () => {
+  await expect(sync.addPeer("no device id", "x")).rejects.toThrow(/device id/i)
+  await sync.removePeer(peerId, "unknown")
+  expect(await sync.folderCompletion("unknown", peerId)).toBe(0)
+})
+
+test("the key is in no command line and in a file of its owner", () => {
+  const key = readFileSync(options.keyFile, "utf8")
+  expect(spawnSync("ps", ["-eo", "args"], { encoding: "utf8" }).stdout).not.toContain(key)
+  expect(statSync(options.keyFile).mode & 0o777).toBe(0o600)
+})
+
+test("a share link carries this computer and its folders, also without its scheme", async () => {
+  const link = await sync.generateShareLink(["a"])
+  const payload = { deviceId: await sync.getDeviceId(), folderIds: ["a"], v: 1 }
+  expect(sync.parseShareLink(link)).toEqual(payload)
+  expect(sync.parseShareLink(link.replace("kelvarin-sync://", ""))).toEqual(payload)
+  expect(() => sync.parseShareLink("kelvarin-sync://?")).toThrow("Invalid share link")
+})
+
+test("killed at once, no process stays behind and the reads give nothing", async () => {
+  sync.killNow()
+  await expect.poll(() => sync.isRunning()).toBe(false)
+  const { stdout } = spawnSync("ps", ["-eo", "args"], { encoding: "utf8" })
+  expect(stdout).not.toContain(home)
+  expect(await sync.getDeviceId()).toBeNull()
+  expect(await sync.listFolders()).toEqual([])
+  expect(await sync.folderCompletion("a", "b")).toBeNull()
+  await expect(sync.generateShareLink([])).rejects.toThrow("Sync engine not running")
+  await sync.stop()
+})
+
+interface Configuration {
+  readonly devices: readonly { readonly deviceID: string; readonly name: string }[]
+  readonly folders: readonly { readonly devices: readonly { readonly deviceID: string }[] }[]
+}
+
+async function configuration(): Promise<Configuration> {
+  const answer = await fetch(`http://127.0.0.1:${sync.SYNC_PORT}/rest/config`, {
+    headers: { "X-API-Key": readFileSync(options.keyFile, "utf8") },
+  })
+  return (await answer.json()) as Configuration
+}
+
+function freePort(): Promise<number> {
+  return new Promise(resolve => {
+    const server = createServer().listen(0, "127.0.0.1", () => {
+      const address = server.address()
+      server.close(() => resolve(typeof address === "object" && address ? address.port : 0))
+    })
+  })
+}
