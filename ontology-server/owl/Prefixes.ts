@@ -1,6 +1,6 @@
 import type { Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
-import { namespaces } from "./vocabulary.ts"
+import { citationNamespaces, namespaces } from "./vocabulary.ts"
 
 /** Letters that every format allows in the part after the colon. */
 const localName =
@@ -9,6 +9,7 @@ const localName =
 /** The prefixes of a text: finds the IRI of a short name, and the short name of an IRI. */
 export class Prefixes {
   readonly #namespaces = new Map<string, string>(Object.entries(namespaces))
+  readonly #usedByText = new Map<string, string>()
   #index?: NamespaceIndex
 
   static of(ontology: Ontology): Prefixes {
@@ -22,36 +23,58 @@ export class Prefixes {
     this.#index = undefined
   }
 
+  /** States the declarations in an ontology, but for those that are understood without. */
+  addTo(ontology: Ontology): void {
+    for (const [prefix, namespace] of this.#namespaces)
+      if (!Prefixes.#isStandard(prefix, namespace)) ontology.add({ type: "Prefix", prefix, namespace })
+  }
+
   /** Whether a declaration says only what is understood without it. */
-  static isStandard(prefix: string, namespace: string): boolean {
+  static #isStandard(prefix: string, namespace: string): boolean {
     return Object.entries(namespaces).some(([name, iri]) => name === prefix && iri === namespace)
   }
 
-  /** Prefixes with their namespaces: the ontology's own, then the standard ones. */
+  /** Prefixes with their namespaces for the head of a text: the ontology's own, the standard ones, what else it used. */
   entries(): [prefix: string, namespace: string][] {
-    const all = [...this.#namespaces]
-    const isStandard = ([prefix, namespace]: [string, string]) => Prefixes.isStandard(prefix, namespace)
+    const all = [...this.#namespaces, ...this.#usedByText]
+    const isStandard = ([prefix, namespace]: [string, string]) => Prefixes.#isStandard(prefix, namespace)
     return [...all.filter(entry => !isStandard(entry)), ...all.filter(isStandard)]
+  }
+
+  namespaceOf(prefix: string): string | undefined {
+    return this.#namespaces.get(prefix) ?? citationPrefixes.get(prefix)
   }
 
   /** Undefined when the prefix is not declared. */
   expand(name: string): Iri | undefined {
     const colon = name.indexOf(":")
-    const namespace = this.#namespaces.get(name.slice(0, colon))
-    return namespace === undefined || colon < 0 ? undefined : namespace + name.slice(colon + 1)
+    const namespace = colon < 0 ? undefined : this.namespaceOf(name.slice(0, colon))
+    return namespace === undefined ? undefined : namespace + name.slice(colon + 1)
   }
 
   /** Undefined when no prefix fits or the rest of the IRI is no name. */
   shorten(iri: Iri): string | undefined {
-    this.#index ??= indexOf(this.entries())
+    this.#index ??= indexOf([...this.#namespaces])
     for (const [namespace, prefix] of this.#index.unusual)
       if (iri.startsWith(namespace) && localName.test(iri.slice(namespace.length)))
         return `${prefix}:${iri.slice(namespace.length)}`
     const end = endOfNamespace(iri)
-    const prefix = this.#index.usual.get(iri.slice(0, end))
+    const namespace = iri.slice(0, end)
+    const prefix = this.#index.usual.get(namespace) ?? this.#citationPrefix(namespace)
     return prefix !== undefined && localName.test(iri.slice(end)) ? `${prefix}:${iri.slice(end)}` : undefined
   }
+
+  #citationPrefix(namespace: string): string | undefined {
+    for (const [prefix, known] of citationPrefixes)
+      if (known === namespace && !this.#namespaces.has(prefix)) {
+        this.#usedByText.set(prefix, namespace)
+        return prefix
+      }
+    return undefined
+  }
 }
+
+const citationPrefixes: ReadonlyMap<string, string> = new Map(Object.entries(citationNamespaces))
 
 interface NamespaceIndex {
   readonly usual: ReadonlyMap<string, string>

@@ -1,5 +1,12 @@
 import { kindOf, nodeKinds } from "./AxiomTable.ts"
-import { type AxiomType, axiomFields, type EntityKind, type Iri, type OwlAxiom } from "./axioms.ts"
+import {
+  type AxiomType,
+  axiomFields,
+  type EntityKind,
+  type Iri,
+  type OwlAxiom,
+  type TripleStatement,
+} from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfs } from "./vocabulary.ts"
 
@@ -8,7 +15,8 @@ export interface EntityBlock {
   /** Empty for an axiom that is about no single name. Those come last, one to a block. */
   readonly name: Iri
   readonly kind?: EntityKind
-  readonly axioms: readonly OwlAxiom[]
+  /** Made on each call. */
+  axioms(): (OwlAxiom | TripleStatement)[]
 }
 
 const kindOrder: readonly EntityKind[] = [
@@ -21,11 +29,9 @@ const kindOrder: readonly EntityKind[] = [
 ]
 
 /** The order of axioms in a block, and which field names what they are about (in a list: its first name). */
-const subjectFields: Record<OwlAxiom["type"], string | undefined> = {
+const subjectFields: Record<(OwlAxiom | TripleStatement)["type"], string | undefined> = {
   Declaration: "entity",
-  AnnotationAssertion: "subject",
   ClassAssertion: "individual",
-  DatatypeDefinition: "datatype",
   FunctionalObjectProperty: "property",
   InverseFunctionalObjectProperty: "property",
   TransitiveObjectProperty: "property",
@@ -34,6 +40,8 @@ const subjectFields: Record<OwlAxiom["type"], string | undefined> = {
   ReflexiveObjectProperty: "property",
   IrreflexiveObjectProperty: "property",
   FunctionalDataProperty: "property",
+  AnnotationAssertion: "subject",
+  DatatypeDefinition: "datatype",
   EquivalentClasses: "classes",
   EquivalentObjectProperties: "properties",
   EquivalentDataProperties: "properties",
@@ -61,6 +69,7 @@ const subjectFields: Record<OwlAxiom["type"], string | undefined> = {
   NegativeObjectPropertyAssertion: "subject",
   NegativeDataPropertyAssertion: "subject",
   Rule: undefined,
+  Triple: "subject",
 }
 
 interface Place {
@@ -83,8 +92,8 @@ for (const [type, subject] of Object.entries(subjectFields)) {
   })
 }
 
-/** The OWL axioms of an ontology: entities by kind and IRI, so that a text changes only where the ontology did. */
-export function* entityBlocks(ontology: Ontology): Generator<EntityBlock> {
+/** All but the header of an ontology: entities by kind and IRI, so that a text changes only where the ontology did. */
+export function entityBlocks(ontology: Ontology): EntityBlock[] {
   const { table } = ontology
   const { nodes } = table
   const placeOf = (node: number) => places.get(nodes.kind(table.bare(node)))!
@@ -134,7 +143,7 @@ export function* entityBlocks(ontology: Ontology): Generator<EntityBlock> {
     (propertyRanks.get(propertyOf(one)) ?? 0) - (propertyRanks.get(propertyOf(other)) ?? 0) ||
     table.bare(one) - table.bare(other) ||
     one - other
-  const read = (node: number) => table.read(node) as OwlAxiom
+  const read = (node: number) => table.read(node) as OwlAxiom | TripleStatement
 
   const sorted = [...blocks].map(([subject, axioms]) => {
     const name = table.textAt(subject)
@@ -148,11 +157,15 @@ export function* entityBlocks(ontology: Ontology): Generator<EntityBlock> {
     return { name, kind, order, axioms }
   })
   sorted.sort((one, other) => one.order - other.order || compare(one.name, other.name))
-  for (const { name, kind, axioms } of sorted)
-    yield { name, ...(kind && { kind }), axioms: axioms.sort(inBlock).map(read) }
-
-  // Without a name to go by, these keep the order in which they came.
-  for (const node of general.sort(inBlock)) yield { name: "", axioms: [read(node)] }
+  return [
+    ...sorted.map(({ name, kind, axioms }) => ({
+      name,
+      ...(kind && { kind }),
+      axioms: () => axioms.sort(inBlock).map(read),
+    })),
+    // Without a name to go by, these keep the order in which they came.
+    ...general.sort(inBlock).map(axiom => ({ name: "", axioms: () => [read(axiom)] })),
+  ]
 }
 
 export function compare(one: string, other: string): number {

@@ -32,8 +32,8 @@ export function readFunctional(text: string): Ontology {
     const namespace = tokens.take("iri", "an IRI")
     tokens.expect(")")
     prefixes.set(prefix, namespace)
-    if (!Prefixes.isStandard(prefix, namespace)) ontology.add({ type: "Prefix", prefix, namespace })
   }
+  prefixes.addTo(ontology)
   if (!tokens.isWord("Ontology")) throw tokens.unexpected("“Ontology(”")
   tokens.advance()
   tokens.expect("(")

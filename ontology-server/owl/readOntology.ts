@@ -3,7 +3,6 @@ import type { OntologyFormat } from "./formats.ts"
 import { Graph } from "./Graph.ts"
 import { headComment } from "./headComment.ts"
 import { Ontology } from "./Ontology.ts"
-import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { readGraph } from "./readGraph.ts"
 import { readTurtle } from "./readTurtle.ts"
@@ -38,8 +37,7 @@ export function parseOntology(text: string, format = recognizeFormat(text)): Rea
       const { prefixes, isNTriples } = readTurtle(text, graph)
       const comment = headComment(text)
       if (comment) ontology.add({ type: "HeadComment", text: comment })
-      for (const [prefix, namespace] of prefixes)
-        if (!Prefixes.isStandard(prefix, namespace)) ontology.add({ type: "Prefix", prefix, namespace })
+      prefixes.addTo(ontology)
       readGraph(graph, ontology)
       return { ontology, format: isNTriples ? "ntriples" : "turtle" }
     }

@@ -1,4 +1,5 @@
 import type { Graph, Term } from "./Graph.ts"
+import { Prefixes } from "./Prefixes.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import { deepest } from "./TokenReader.ts"
@@ -7,7 +8,7 @@ import { owl, xsd } from "./vocabulary.ts"
 const implies = "http://www.w3.org/2000/10/swap/log#implies"
 
 export interface TurtleText {
-  readonly prefixes: ReadonlyMap<string, string>
+  readonly prefixes: Prefixes
   /** Every statement is written out in full, as N-Triples demand. */
   readonly isNTriples: boolean
 }
@@ -29,7 +30,7 @@ const illegalInIri = /[\s<>"{}|^`\\]/
  */
 export function readTurtle(text: string, graph: Graph): TurtleText {
   const { table } = graph
-  const prefixes = new Map<string, string>()
+  const prefixes = new Prefixes()
   /** Names as they are written, with prefix or in brackets. */
   const known = new Map<string, Term>()
   let position = text.charCodeAt(0) === 0xfeff ? 1 : 0
@@ -246,7 +247,7 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
       position = start
       throw unexpected("a name")
     }
-    const namespace = prefixes.get(token.slice(0, colon))
+    const namespace = prefixes.namespaceOf(token.slice(0, colon))
     if (namespace === undefined) throw fault(`The prefix of ${quoted(token)} is not declared`, start)
     const local = token.slice(colon + 1)
     const iri = namespace + (local.includes("\\") ? local.replace(/\\(.)/g, "$1") : local)

@@ -12,6 +12,14 @@ export const namespaces = {
   xsd: "http://www.w3.org/2001/XMLSchema#",
 } as const
 
+/** Vocabularies of citations: their prefixes are understood without a declaration, and declared where a text uses them. */
+export const citationNamespaces = {
+  dc: "http://purl.org/dc/elements/1.1/",
+  bibo: "http://purl.org/ontology/bibo/",
+  foaf: "http://xmlns.com/foaf/0.1/",
+  prov: "http://www.w3.org/ns/prov#",
+} as const
+
 export const owl = names(namespaces.owl)
 export const rdf = names(namespaces.rdf)
 export const rdfs = names(namespaces.rdfs)

@@ -15,24 +15,26 @@ import { owl, rdfs } from "./vocabulary.ts"
 
 const allFields: Readonly<Record<string, readonly Field[]>> = { ...expressionFields, ...axiomFields }
 
-export function* writeFunctional(ontology: Ontology): Generator<string> {
+export function writeFunctional(ontology: Ontology): string {
   const prefixes = Prefixes.of(ontology)
   const text = functionalWriter(prefixes)
-  for (const comment of ontology.axioms("HeadComment")) yield `${commentLines(comment.text)}\n`
-  for (const [prefix, namespace] of prefixes.entries()) yield `Prefix(${prefix}:=<${namespace}>)\n`
-  yield "\n"
   const [iri] = ontology.axioms("OntologyIri")
   const [version] = ontology.axioms("VersionIri")
-  yield iri ? `Ontology(<${iri.iri}>${version ? `\n<${version.iri}>` : ""}\n` : "Ontology(\n"
-  for (const { iri } of ontology.axioms("Import")) yield `Import(<${iri}>)\n`
-  for (const annotation of ontology.axioms("OntologyAnnotation")) yield `${text.annotation(annotation)}\n`
+  const body = [iri ? `Ontology(<${iri.iri}>${version ? `\n<${version.iri}>` : ""}\n` : "Ontology(\n"]
+  for (const { iri } of ontology.axioms("Import")) body.push(`Import(<${iri}>)\n`)
+  for (const annotation of ontology.axioms("OntologyAnnotation"))
+    body.push(`${text.annotation(annotation)}\n`)
   let inGeneral = false
   for (const { name, axioms } of entityBlocks(ontology)) {
-    if (!inGeneral) yield "\n"
+    const lines = axioms().flatMap(axiom => (axiom.type === "Triple" ? [] : [`${text.axiom(axiom)}\n`]))
+    if (lines.length === 0) continue
+    if (!inGeneral) body.push("\n")
     inGeneral = name === ""
-    for (const axiom of axioms) yield `${text.axiom(axiom)}\n`
+    body.push(...lines)
   }
-  yield ")\n"
+  const comments = [...ontology.axioms("HeadComment")].map(comment => `${commentLines(comment.text)}\n`)
+  const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix(${prefix}:=<${namespace}>)\n`)
+  return [...comments, ...declarations, "\n", ...body, ")\n"].join("")
 }
 
 /** Writes single axioms and expressions in functional syntax. */

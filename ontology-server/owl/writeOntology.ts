@@ -1,6 +1,8 @@
 import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { writeFunctional } from "./writeFunctional.ts"
+import { writeNTriples } from "./writeNTriples.ts"
+import { writeTurtle } from "./writeTurtle.ts"
 
 /** The text of an ontology as UTF-8; large ones are written in a worker thread. Equal ontologies give equal texts. */
 export async function writeOntology(ontology: Ontology, format: OntologyFormat): Promise<Uint8Array> {
@@ -10,7 +12,11 @@ export async function writeOntology(ontology: Ontology, format: OntologyFormat):
 export function ontologyText(ontology: Ontology, format: OntologyFormat): string {
   switch (format) {
     case "functional":
-      return [...writeFunctional(ontology)].join("")
+      return writeFunctional(ontology)
+    case "turtle":
+      return writeTurtle(ontology)
+    case "ntriples":
+      return writeNTriples(ontology)
     default:
       throw new Error(`Writing ${format} is being written.`)
   }

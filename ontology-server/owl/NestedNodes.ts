@@ -1,0 +1,130 @@
+import type { Axiom, Iri } from "./axioms.ts"
+import { blankName, contentKey, deepestCompared, isMadeName } from "./blankName.ts"
+import type { EntityBlock } from "./entityBlocks.ts"
+import type { Ontology } from "./Ontology.ts"
+import { type RdfProperty, type RdfValue, rdfOfAxiom } from "./rdfOfAxiom.ts"
+import { rdf } from "./vocabulary.ts"
+
+/**
+ * Blank nodes that a text can show inside the one statement that refers to them, without a name:
+ * reading the text again must find the same name (see `blankName`).
+ */
+export class NestedNodes {
+  readonly #ontology: Ontology
+  readonly #blocks = new Map<Iri, EntityBlock>()
+  readonly #decisions = new Map<Iri, readonly RdfProperty[] | undefined>()
+
+  constructor(ontology: Ontology, blocks: readonly EntityBlock[]) {
+    this.#ontology = ontology
+    for (const block of blocks) if (isMadeName(block.name)) this.#blocks.set(block.name, block)
+  }
+
+  has(name: Iri): boolean {
+    return this.#propertiesOf(name) !== undefined
+  }
+
+  /** The value with nodes in place of the names that need not be written. */
+  expand(value: RdfValue): RdfValue {
+    if (typeof value !== "string") return value
+    const properties = this.#propertiesOf(value)
+    if (!properties) return value
+    const members: RdfValue[] = []
+    let cell: readonly RdfProperty[] | undefined = properties
+    let rest: RdfValue = value
+    while (cell?.length === 2 && cell[0]?.[0] === rdf("first") && cell[1]?.[0] === rdf("rest")) {
+      members.push(this.expand(cell[0][1]))
+      rest = cell[1][1]
+      cell = typeof rest === "string" ? this.#propertiesOf(rest) : undefined
+    }
+    if (rest === rdf("nil")) return members
+    return { properties: properties.map(([predicate, each]) => [predicate, this.expand(each)]) }
+  }
+
+  /** The statements of a node that may stay without a name. */
+  #propertiesOf(name: Iri): readonly RdfProperty[] | undefined {
+    const block = this.#blocks.get(name)
+    if (!block) return undefined
+    if (!this.#decisions.has(name)) {
+      // Until this is decided, a circle that leads back here finds a node with a name.
+      this.#decisions.set(name, undefined)
+      this.#decisions.set(name, this.#decide(name, block))
+    }
+    return this.#decisions.get(name)
+  }
+
+  #decide(name: Iri, block: EntityBlock): readonly RdfProperty[] | undefined {
+    const axioms = block.axioms()
+    const references = this.#ontology.naming(name).filter(axiom => subjectOf(axiom) !== name)
+    const [reference] = references
+    if (references.length !== 1 || !reference || axioms.some(isAnnotated) || isAnnotated(reference))
+      return undefined
+    const place = placeOf(reference, name)
+    const properties: RdfProperty[] = []
+    for (const axiom of axioms) {
+      const triples = rdfOfAxiom(axiom)
+      if (!Array.isArray(triples)) return undefined
+      for (const { subject, predicate, value } of triples) {
+        if (subject !== name || value === name) return undefined
+        properties.push([predicate, value])
+      }
+    }
+    if (
+      place === undefined ||
+      `_:${blankName(this.#statements(properties, 0), place)}` !== name.replace(/-\d+$/, "")
+    )
+      return undefined
+    return properties
+  }
+
+  #statements(properties: readonly RdfProperty[], depth: number): string[] {
+    return properties.map(([predicate, value]) => `${predicate} ${this.#keyOf(value, depth + 1)}`)
+  }
+
+  #keyOf(value: RdfValue, depth: number): string {
+    if (typeof value === "string") {
+      const properties = this.#propertiesOf(value)
+      return properties ? this.#keyOfNode(properties, depth) : value
+    }
+    if (isList(value)) {
+      const [first, ...others] = value
+      if (first === undefined) return rdf("nil")
+      return this.#keyOfNode(
+        [
+          [rdf("first"), first],
+          [rdf("rest"), others],
+        ],
+        depth,
+      )
+    }
+    if ("properties" in value) return this.#keyOfNode(value.properties, depth)
+    const tag = value.language ? `@${value.language}` : value.datatype ? `^^${value.datatype}` : ""
+    return `"${value.value}"${tag}`
+  }
+
+  #keyOfNode(properties: readonly RdfProperty[], depth: number): string {
+    return depth > deepestCompared ? "" : contentKey(this.#statements(properties, depth))
+  }
+}
+
+export function isList(value: RdfValue): value is readonly RdfValue[] {
+  return Array.isArray(value)
+}
+
+function isAnnotated(axiom: Axiom): boolean {
+  return "annotations" in axiom && axiom.annotations !== undefined
+}
+
+function subjectOf(axiom: Axiom): Iri | undefined {
+  if ("subject" in axiom) return axiom.subject
+  return axiom.type === "ClassAssertion" ? axiom.individual : undefined
+}
+
+/** Subject and predicate of the one statement that has this name as its value. */
+function placeOf(axiom: Axiom, name: Iri): string | undefined {
+  if (axiom.type === "Triple" && axiom.object === name) return `${axiom.subject} ${axiom.predicate}`
+  if (axiom.type === "AnnotationAssertion" && axiom.value === name)
+    return `${axiom.subject} ${axiom.property}`
+  if (axiom.type === "ObjectPropertyAssertion" && axiom.target === name && typeof axiom.property === "string")
+    return `${axiom.subject} ${axiom.property}`
+  return undefined
+}

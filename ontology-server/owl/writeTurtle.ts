@@ -1,0 +1,66 @@
+import type { Iri, Literal } from "./axioms.ts"
+import { commentLines } from "./headComment.ts"
+import { isList } from "./NestedNodes.ts"
+import type { Ontology } from "./Ontology.ts"
+import { Prefixes } from "./Prefixes.ts"
+import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
+import { rdfResources } from "./rdfResources.ts"
+import { rdf } from "./vocabulary.ts"
+
+export function writeTurtle(ontology: Ontology): string {
+  const prefixes = Prefixes.of(ontology)
+  const chunks: string[] = []
+  for (const { name, properties } of rdfResources(ontology, { nested: true }))
+    chunks.push(`\n${name === "" ? "[]" : nameOf(name)} ${propertiesOf(properties, "    ")} .\n`)
+  const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
+  const declarations = prefixes
+    .entries()
+    .map(([prefix, namespace]) => `@prefix ${prefix}: <${namespace}> .\n`)
+  return [...comments, ...declarations, ...chunks].join("")
+
+  function nameOf(iri: Iri): string {
+    return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)
+  }
+
+  function propertiesOf(properties: readonly RdfProperty[], indent: string): string {
+    return properties
+      .map(
+        ([predicate, value]) =>
+          `${predicate === rdf("type") ? "a" : nameOf(predicate)} ${textOf(value, indent)}`,
+      )
+      .join(` ;\n${indent}`)
+  }
+
+  function textOf(value: RdfValue, indent: string): string {
+    if (typeof value === "string") return nameOf(value)
+    const inner = `${indent}    `
+    if (isList(value)) {
+      if (value.every(member => typeof member === "string" || "value" in member))
+        return `(${value.map(member => ` ${textOf(member, indent)}`).join("")} )`
+      return `(${value.map(member => `\n${inner}${textOf(member, inner)}`).join("")}\n${indent})`
+    }
+    if ("properties" in value) return `[\n${inner}${propertiesOf(value.properties, inner)}\n${indent}]`
+    return literalText(value, nameOf)
+  }
+}
+
+const escapes: Readonly<Record<string, string>> = {
+  '"': '\\"',
+  "\\": "\\\\",
+  "\n": "\\n",
+  "\r": "\\r",
+  "\t": "\\t",
+  "\b": "\\b",
+  "\f": "\\f",
+}
+
+/** A literal on one line, as Turtle and N-Triples have it. */
+export function literalText({ value, language, datatype }: Literal, nameOf: (iri: Iri) => string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these have to be escaped
+  const text = `"${/["\\\u0000-\u001f]/.test(value) ? value.replace(/["\\\u0000-\u001f]/g, escaped) : value}"`
+  return language ? `${text}@${language}` : datatype ? `${text}^^${nameOf(datatype)}` : text
+}
+
+function escaped(sign: string): string {
+  return escapes[sign] ?? `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`
+}
