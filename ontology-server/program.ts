@@ -2,9 +2,9 @@ import { writeFileSync } from "node:fs"
 import { cp, mkdir, writeFile } from "node:fs/promises"
 import { createServer } from "node:http"
 import { basename, join } from "node:path"
-import { Worker } from "node:worker_threads"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
 import type { ServerOptions } from "./main.ts"
+import { startThread } from "./startThread.ts"
 
 /**
  * Stands where the desktop process expects a Java runtime: reads the command line written for one and becomes
@@ -43,7 +43,7 @@ function startOntologyServer({ value, has, heapMegabytes }: CommandLine): void {
       allowedOrigins: KELVARIN_ALLOWED_ORIGINS.split(",").map(origin => origin.trim()),
     }),
   }
-  const server = new Worker(new URL("./serverThread.ts", import.meta.url), {
+  const server = startThread(new URL("./serverThread.ts", import.meta.url), {
     workerData: options,
     ...(heapMegabytes && { resourceLimits: { maxOldGenerationSizeMb: heapMegabytes } }),
   })

@@ -137,7 +137,12 @@ export class EntityIndex {
     return name === undefined ? undefined : this.#labels[this.ontology.table.nameNumber(name)]
   }
 
-  /** The label, else the local name, in lower case. */
+  /** The label, else the local name. */
+  labelOf(name: number): string {
+    return this.#labels[this.ontology.table.nameNumber(name)] ?? localName(this.iriOf(name))
+  }
+
+  /** The same in lower case. */
   keyOf(name: number): string {
     return this.#keys[this.ontology.table.nameNumber(name)] ?? this.#keyOf(name)
   }
@@ -255,8 +260,7 @@ export class EntityIndex {
   }
 
   #keyOf(name: number): string {
-    const { table } = this.ontology
-    return (this.#labels[table.nameNumber(name)] ?? localName(table.textAt(name))).toLowerCase()
+    return this.labelOf(name).toLowerCase()
   }
 
   #compare(one: number, other: number): number {

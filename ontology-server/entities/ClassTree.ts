@@ -1,0 +1,88 @@
+import type { Iri } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
+import { findRoots } from "../store/findRoots.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+
+/** "active" is the ontology alone, "closure" the ontology with its loaded imports. */
+export type Scope = "active" | "closure"
+
+/** The asserted class hierarchy. Lists are ordered by label. */
+export class ClassTree {
+  readonly #indexes: readonly EntityIndex[]
+  readonly #open: OpenOntology
+
+  constructor(open: OpenOntology, scope: Scope = "active") {
+    this.#open = open
+    const imports = scope === "closure" ? open.imports : []
+    this.#indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
+  }
+
+  get topLevel(): Iri[] {
+    const [own, ...imported] = this.#indexes
+    if (imported.length === 0) return own!.topLevel.map(name => own!.iriOf(name))
+    // Whoever begins the whole tree also begins that of each ontology that has it.
+    const candidates = new Set(this.#indexes.flatMap(index => index.topLevel.map(name => index.iriOf(name))))
+    const roots = findRoots(candidates, iri => this.superclasses(iri))
+    return this.#inOrder([...roots].filter(([, isRoot]) => isRoot).map(([iri]) => iri))
+  }
+
+  isTopLevel(iri: Iri): boolean {
+    if (this.#indexes.length > 1) return findRoots([iri], each => this.superclasses(each)).get(iri) === true
+    const name = this.#open.entities.find(iri)
+    return name !== undefined && this.#open.entities.isTopLevel(name)
+  }
+
+  /** For owl:Thing the top level. */
+  children(parent: Iri): Iri[] {
+    if (parent === owl("Thing")) return this.topLevel
+    const [own, ...imported] = this.#indexes
+    const children = [own!, ...imported].map(index => neighbours(index, parent, "subclasses"))
+    return imported.length === 0 ? children[0]! : this.#inOrder(children.flat())
+  }
+
+  hasChildren(iri: Iri): boolean {
+    return this.#indexes.some(index => {
+      const name = index.find(iri)
+      return name !== undefined && index.hasSubclasses(name)
+    })
+  }
+
+  superclasses(iri: Iri): Iri[] {
+    return [...new Set(this.#indexes.flatMap(index => neighbours(index, iri, "superclasses")))]
+  }
+
+  /** All classes beneath this one, level by level, at most `limit` of them. */
+  descendants(parent: Iri, limit = Number.POSITIVE_INFINITY): Iri[] {
+    const found = new Set(this.children(parent))
+    for (const iri of found) {
+      if (found.size > limit) break
+      for (const index of this.#indexes)
+        for (const child of neighbours(index, iri, "subclasses")) found.add(child)
+    }
+    found.delete(parent)
+    return [...found].slice(0, limit)
+  }
+
+  /** All classes above this one, the nearest first. */
+  ancestors(iri: Iri): Iri[] {
+    const found = new Set([iri])
+    for (const each of found) for (const parent of this.superclasses(each)) found.add(parent)
+    found.delete(iri)
+    return [...found]
+  }
+
+  #inOrder(iris: readonly Iri[]): Iri[] {
+    const key = (iri: Iri) => this.#open.names.label(iri).toLowerCase()
+    const keyed = [...new Set(iris)].map(iri => ({ iri, key: key(iri) }))
+    const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+    return keyed
+      .sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
+      .map(({ iri }) => iri)
+  }
+}
+
+function neighbours(index: EntityIndex, iri: Iri, direction: "subclasses" | "superclasses"): Iri[] {
+  const name = index.find(iri)
+  return name === undefined ? [] : index[direction](name).map(other => index.iriOf(other))
+}

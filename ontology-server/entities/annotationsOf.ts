@@ -1,0 +1,45 @@
+import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
+import { xsd } from "../owl/vocabulary.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { findStated } from "./findStated.ts"
+
+export interface AnnotationRecord {
+  readonly property: Iri
+  readonly value: string
+  readonly language?: string
+  readonly datatype?: Iri
+}
+
+export interface AnnotationRecords {
+  /** A text, or a list of several, by property. */
+  readonly annotations: Readonly<Record<Iri, string | string[]>>
+  readonly annotationLiterals: readonly AnnotationRecord[]
+}
+
+/** What is said about an entity, here and in imports, as its editor shows it. */
+export function annotationsOf(open: OpenOntology, iri: Iri): AnnotationRecords {
+  return recordsOf(findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom))
+}
+
+export function recordsOf(stated: readonly Annotation[]): AnnotationRecords {
+  const texts = new Map<Iri, string[]>()
+  for (const { property, value } of stated)
+    texts.set(property, [...(texts.get(property) ?? []), annotationText(value)])
+  return {
+    annotations: Object.fromEntries(
+      [...texts].map(([property, values]) => [property, values.length === 1 ? values[0]! : values]),
+    ),
+    annotationLiterals: stated.map(annotationRecord),
+  }
+}
+
+export function annotationText(value: AnnotationValue): string {
+  return typeof value === "string" ? value : value.value
+}
+
+/** An IRI as value has the datatype that stands for IRIs. */
+export function annotationRecord({ property, value }: Annotation): AnnotationRecord {
+  if (typeof value === "string") return { property, value, datatype: xsd("anyURI") }
+  const { language, datatype } = value
+  return { property, value: value.value, ...(language && { language }), ...(datatype && { datatype }) }
+}

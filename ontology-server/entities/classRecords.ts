@@ -1,0 +1,175 @@
+import type { ClassExpression, Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { type AnnotationRecords, annotationsOf } from "./annotationsOf.ts"
+import { axiomId } from "./axiomId.ts"
+import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
+import { findStated } from "./findStated.ts"
+import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
+
+/** One row of the class editor. */
+export interface AxiomEntry {
+  readonly id: string
+  readonly type: "SubClassOf" | "EquivalentTo" | "DisjointWith" | "DisjointUnion" | "HasKey"
+  readonly definition: string
+  readonly isRestriction?: true
+  readonly propertyIri?: Iri
+  readonly restrictionType?: string
+  readonly fillerIri?: Iri
+  readonly cardinality?: number
+  readonly isComplex?: true
+  readonly expressionType?: string
+  readonly isAllDisjointClasses?: true
+  readonly members?: readonly Iri[]
+  readonly properties?: readonly Iri[]
+  readonly ontologyIri?: Iri
+  readonly ancestorIri?: Iri
+  readonly manchester?: string
+  readonly fromDefinition?: boolean
+  readonly navigable?: boolean
+}
+
+export interface ClassDetails extends AnnotationRecords {
+  readonly id: Iri
+  readonly iri: Iri
+  readonly label: string
+  readonly subClassOfAxioms: readonly AxiomEntry[]
+  readonly equivalentClassesAxioms: readonly AxiomEntry[]
+  readonly disjointClassesAxioms: readonly AxiomEntry[]
+  readonly disjointUnionAxioms: readonly AxiomEntry[]
+  readonly hasKeyAxioms: readonly AxiomEntry[]
+  readonly generalClassAxioms: readonly AxiomEntry[]
+  readonly anonymousAncestorAxioms: readonly AxiomEntry[]
+  readonly isUnsatisfiable: boolean
+}
+
+/** Undefined for an entity that exists neither here nor in an import. */
+export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undefined {
+  if (open.names.kindsOf(iri).length === 0) return undefined
+  const entries = (rows: readonly ClassRow[]) => rows.map(row => entryOf(open, row))
+  return {
+    id: iri,
+    iri,
+    label: open.names.label(iri),
+    ...annotationsOf(open, iri),
+    subClassOfAxioms: entries(superclassRows(open, iri)),
+    equivalentClassesAxioms: entries(equivalentRows(open, iri)),
+    disjointClassesAxioms: entries(disjointRows(open, iri)),
+    disjointUnionAxioms: disjointUnions(open, iri),
+    hasKeyAxioms: keys(open, iri),
+    generalClassAxioms: generalAxioms(open, iri),
+    anonymousAncestorAxioms: inheritedConditions(open, iri),
+    isUnsatisfiable: false,
+  }
+}
+
+export function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: ClassRow): AxiomEntry {
+  const isShared = axiom.type === "DisjointClasses" && axiom.classes.length > 2
+  return {
+    id,
+    type,
+    definition: typeof other === "string" ? open.names.label(other) : open.names.expression(other),
+    ...shapeOf(other),
+    ...(isShared && { isAllDisjointClasses: true }),
+    ...(ontologyIri !== undefined && { ontologyIri }),
+  }
+}
+
+/** The parts of a restriction that the editor offers in fields of their own. */
+export function shapeOf(
+  expression: ClassExpression,
+): Pick<
+  AxiomEntry,
+  | "isRestriction"
+  | "propertyIri"
+  | "restrictionType"
+  | "fillerIri"
+  | "cardinality"
+  | "isComplex"
+  | "expressionType"
+> {
+  if (typeof expression === "string") return {}
+  const restrictionType = restrictionTypes[expression.type]
+  if (restrictionType && "property" in expression && typeof expression.property === "string") {
+    const filler =
+      "filler" in expression ? expression.filler : "value" in expression ? expression.value : undefined
+    if (typeof filler === "string" && !filler.startsWith("_:"))
+      return {
+        isRestriction: true,
+        propertyIri: expression.property,
+        restrictionType,
+        fillerIri: filler,
+        ...("cardinality" in expression && { cardinality: expression.cardinality }),
+      }
+  }
+  return { isComplex: true, expressionType: expression.type }
+}
+
+const restrictionTypes: Partial<Record<Exclude<ClassExpression, string>["type"], string>> = {
+  ObjectSomeValuesFrom: "some",
+  DataSomeValuesFrom: "some",
+  ObjectAllValuesFrom: "only",
+  DataAllValuesFrom: "only",
+  ObjectHasValue: "value",
+  DataHasValue: "value",
+  ObjectMinCardinality: "min",
+  DataMinCardinality: "min",
+  ObjectMaxCardinality: "max",
+  DataMaxCardinality: "max",
+  ObjectExactCardinality: "exactly",
+  DataExactCardinality: "exactly",
+}
+
+function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  return findStated(open, "DisjointUnion", "class", iri).map(({ axiom, ontologyIri }) => ({
+    id: axiomId(axiom),
+    type: "DisjointUnion",
+    definition: axiom.classes.map(member => open.names.expression(member)).join(", "),
+    members: axiom.classes.filter(member => typeof member === "string"),
+    ...(ontologyIri !== undefined && { ontologyIri }),
+  }))
+}
+
+function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  return findStated(open, "HasKey", "class", iri).map(({ axiom, ontologyIri }) => {
+    const properties = [...axiom.objectProperties, ...axiom.dataProperties]
+    return {
+      id: axiomId(axiom),
+      type: "HasKey",
+      definition: properties.map(property => open.names.expression(property)).join(", "),
+      properties: properties.map(property => (typeof property === "string" ? property : property.property)),
+      ...(ontologyIri !== undefined && { ontologyIri }),
+    }
+  })
+}
+
+/** Axioms between expressions that name the class on either side. */
+function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  const write = (expression: ClassExpression) => open.names.expression(expression)
+  const entries = (ontology: Ontology, ontologyIri?: Iri): AxiomEntry[] =>
+    generalAxiomsNaming(ontology, iri).map(axiom => ({
+      id: axiomId(axiom),
+      type: "SubClassOf",
+      definition: generalAxiomText(axiom, write),
+      ...(ontologyIri !== undefined && { ontologyIri }),
+    }))
+  return [...entries(open.ontology), ...open.imports.flatMap(({ iri, ontology }) => entries(ontology, iri))]
+}
+
+function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  return ancestorRows(open, iri).map(({ id, ancestor, condition, isFromDefinition, ontologyIri }) => {
+    const isNamed = typeof condition === "string"
+    const text = open.names.expression(condition)
+    return {
+      id,
+      type: "SubClassOf",
+      definition: isNamed ? open.names.label(condition) : text,
+      ...shapeOf(condition),
+      ...(!isNamed && { manchester: text }),
+      ancestorIri: ancestor,
+      fromDefinition: isFromDefinition,
+      navigable: isNamed,
+      ...(ontologyIri !== undefined && { ontologyIri }),
+    }
+  })
+}

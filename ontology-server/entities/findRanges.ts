@@ -1,0 +1,43 @@
+/** Places in a text, counted in UTF-16 units: from the first number up to the second, without it. */
+export type Range = readonly [start: number, end: number]
+
+export interface Pattern {
+  readonly source: string
+  readonly flags: string
+}
+
+export interface QueryOptions {
+  readonly caseSensitive: boolean
+  readonly wholeWords: boolean
+  /** Runs of white space, and none, are equal. */
+  readonly ignoreWhitespace: boolean
+  /** The query is a regular expression. */
+  readonly regex: boolean
+}
+
+/** The regular expression that finds what the user has typed. */
+export function patternFor(query: string, options: QueryOptions): Pattern {
+  const letters = options.ignoreWhitespace && !options.regex ? [...query.replace(/\s+/g, "")] : [query]
+  const text = options.regex ? query : letters.map(escaped).join("\\s*")
+  const source = options.wholeWords ? `(?<![\\p{L}\\p{N}_])(?:${text})(?![\\p{L}\\p{N}_])` : text
+  return { source, flags: options.caseSensitive ? "gu" : "giu" }
+}
+
+/** The places of a pattern in each text; those of length 0 are none. */
+export function findRanges({ source, flags }: Pattern, texts: readonly string[]): (readonly Range[])[] {
+  const pattern = new RegExp(source, flags)
+  return texts.map(text => {
+    pattern.lastIndex = 0
+    if (!pattern.test(text)) return nowhere
+    pattern.lastIndex = 0
+    return [...text.matchAll(pattern)]
+      .map(({ index, 0: found }): Range => [index, index + found.length])
+      .filter(([start, end]) => end > start)
+  })
+}
+
+const nowhere: readonly Range[] = []
+
+function escaped(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&")
+}

@@ -1,0 +1,78 @@
+import type { Iri } from "../owl/axioms.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { annotationsOf } from "./annotationsOf.ts"
+import { axiomId } from "./axiomId.ts"
+import { findStated } from "./findStated.ts"
+import { targetText } from "./propertyItem.ts"
+
+const objectAssertions = ["ObjectPropertyAssertion", "NegativeObjectPropertyAssertion"] as const
+const dataAssertions = ["DataPropertyAssertion", "NegativeDataPropertyAssertion"] as const
+
+/** An individual as lists show it. */
+export function individualItem(open: OpenOntology, iri: Iri) {
+  return {
+    id: iri,
+    iri,
+    label: open.names.label(iri),
+    types: typesOf(open, iri),
+    annotations: annotationsOf(open, iri).annotations,
+  }
+}
+
+/** An individual as its editor shows it; undefined for what is none. */
+export function individualDetails(open: OpenOntology, iri: Iri) {
+  if (!open.names.kindsOf(iri).includes("NamedIndividual")) return undefined
+  return {
+    ...individualItem(open, iri),
+    ...annotationsOf(open, iri),
+    propertyAssertions: assertionsOf(open, iri),
+    sameIndividualAs: othersIn(open, "SameIndividual", iri),
+    differentIndividualFrom: othersIn(open, "DifferentIndividuals", iri),
+    fuzzyMemberships: [],
+  }
+}
+
+function typesOf(open: OpenOntology, iri: Iri): string[] {
+  return [
+    ...new Set(
+      findStated(open, "ClassAssertion", "individual", iri).map(({ axiom }) => targetText(open, axiom.class)),
+    ),
+  ]
+}
+
+function assertionsOf(open: OpenOntology, iri: Iri) {
+  const toIndividuals = objectAssertions
+    .flatMap(type => findStated(open, type, "subject", iri))
+    .map(({ axiom }) => ({
+      id: axiomId(axiom),
+      propertyIri: targetText(open, axiom.property),
+      propertyLabel:
+        typeof axiom.property === "string"
+          ? open.names.label(axiom.property)
+          : open.names.expression(axiom.property),
+      isObjectProperty: true,
+      targetIri: axiom.target,
+      targetLabel: open.names.label(axiom.target),
+      isNegative: axiom.type === "NegativeObjectPropertyAssertion",
+      isInferred: false,
+    }))
+  const toValues = dataAssertions
+    .flatMap(type => findStated(open, type, "subject", iri))
+    .map(({ axiom }) => ({
+      id: axiomId(axiom),
+      propertyIri: axiom.property,
+      propertyLabel: open.names.label(axiom.property),
+      isObjectProperty: false,
+      targetLiteral: axiom.value.value,
+      ...(axiom.value.language && { language: axiom.value.language }),
+      ...(axiom.value.datatype && { datatype: axiom.value.datatype }),
+      isNegative: axiom.type === "NegativeDataPropertyAssertion",
+      isInferred: false,
+    }))
+  return [...toIndividuals, ...toValues]
+}
+
+function othersIn(open: OpenOntology, type: "SameIndividual" | "DifferentIndividuals", iri: Iri): Iri[] {
+  const members = findStated(open, type, "individuals", iri).flatMap(({ axiom }) => axiom.individuals)
+  return [...new Set(members)].filter(member => member !== iri)
+}

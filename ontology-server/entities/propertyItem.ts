@@ -1,0 +1,90 @@
+import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { type AnnotationRecords, annotationsOf } from "./annotationsOf.ts"
+import { findStated } from "./findStated.ts"
+import {
+  type PropertyKind,
+  type PropertyRelationName,
+  propertyKindOf,
+  propertyRelations,
+  type RelationTarget,
+} from "./propertyRelations.ts"
+
+export interface PropertyItem extends AnnotationRecords {
+  readonly id: Iri
+  readonly label: string
+  readonly type: "ObjectProperty" | "DatatypeProperty" | "AnnotationProperty"
+  readonly characteristics: readonly string[]
+  readonly domains: readonly string[]
+  readonly ranges: readonly string[]
+  readonly superProperties: readonly string[]
+  readonly inverseProperties: readonly string[]
+  readonly equivalentProperties: readonly string[]
+  readonly disjointProperties: readonly string[]
+  readonly propertyChains: readonly string[]
+}
+
+export const characteristics = [
+  "Functional",
+  "InverseFunctional",
+  "Transitive",
+  "Symmetric",
+  "Asymmetric",
+  "Reflexive",
+  "Irreflexive",
+] as const
+
+/** Undefined for what is no property. */
+export function propertyItem(
+  open: OpenOntology,
+  iri: Iri,
+  kind: PropertyKind | undefined = propertyKindOf(open.names.kindsOf(iri)),
+): PropertyItem | undefined {
+  if (!kind) return undefined
+  const targets = (relation: PropertyRelationName) => [
+    ...new Set(
+      (propertyRelations[relation][kind]?.stated(open, iri) ?? []).map(({ target }) =>
+        targetText(open, target),
+      ),
+    ),
+  ]
+  return {
+    id: iri,
+    label: open.names.label(iri),
+    type: kind === "DataProperty" ? "DatatypeProperty" : kind,
+    ...annotationsOf(open, iri),
+    characteristics: characteristicsOf(open, iri, kind),
+    domains: targets("domain"),
+    ranges: targets("range"),
+    superProperties: targets("subProperty"),
+    inverseProperties: targets("inverse"),
+    equivalentProperties: targets("equivalent"),
+    disjointProperties: targets("disjoint"),
+    propertyChains:
+      kind === "ObjectProperty"
+        ? findStated(open, "SubPropertyChainOf", "superProperty", iri).map(({ axiom }) => chainText(axiom))
+        : [],
+  }
+}
+
+/** How a row of the property editor is called: an IRI, "inverse({IRI})" or the expression. */
+export function targetText(open: OpenOntology, target: RelationTarget): string {
+  if (typeof target === "string") return target
+  return target.type === "ObjectInverseOf" ? `inverse(${target.property})` : open.names.expression(target)
+}
+
+export function chainText({ chain }: AxiomOf<"SubPropertyChainOf">): string {
+  const link = (property: ObjectPropertyExpression) =>
+    typeof property === "string" ? property : `inverse(${property.property})`
+  return chain.map(link).join(" o ")
+}
+
+function characteristicsOf(open: OpenOntology, iri: Iri, kind: PropertyKind): string[] {
+  if (kind === "AnnotationProperty") return []
+  if (kind === "DataProperty")
+    return findStated(open, "FunctionalDataProperty", "property", iri).length > 0 ? ["Functional"] : []
+  return characteristics.filter(name => {
+    const type: ObjectPropertyCharacteristic = `${name}ObjectProperty`
+    return findStated(open, type, "property", iri).length > 0
+  })
+}

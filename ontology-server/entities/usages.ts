@@ -1,0 +1,211 @@
+import type { Axiom, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { annotationText } from "./annotationsOf.ts"
+import { axiomText } from "./axiomText.ts"
+import { chainText, targetText } from "./propertyItem.ts"
+import type { RelationTarget } from "./propertyRelations.ts"
+
+/** One place where an entity is used, as the editors' lists show it. */
+export interface UsageEntry {
+  readonly type: string
+  readonly subject: string
+  readonly subjectLabel: string
+  readonly target?: string
+  readonly targetLabel?: string
+  readonly value?: string
+  readonly context?: string
+}
+
+/** What one axiom has to do with the entity. Subject and target are entities or expressions. */
+interface Use {
+  readonly type: string
+  readonly subject: RelationTarget
+  readonly target?: RelationTarget
+  readonly value?: string
+}
+
+type UsesOf = (axiom: Axiom, iri: Iri) => readonly Use[]
+
+export function classUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+  return usages(open, iri, usesOfClass)
+}
+
+export function propertyUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+  return usages(open, iri, usesOfProperty)
+}
+
+export function individualUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+  return usages(open, iri, usesOfIndividual)
+}
+
+export function datatypeUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+  return usages(open, iri, usesOfDatatype)
+}
+
+export function annotationPropertyUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+  return usages(open, iri, axiom =>
+    axiom.type === "AnnotationAssertion" && axiom.property === iri
+      ? [{ type: "annotation", subject: axiom.subject, value: annotationText(axiom.value) }]
+      : [],
+  )
+}
+
+function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
+  const own = open.ontology.naming(iri)
+  const imported = open.imports.flatMap(({ ontology }) =>
+    ontology.naming(iri).filter(axiom => !open.ontology.has(axiom)),
+  )
+  const labelOf = (target: RelationTarget) =>
+    typeof target === "string" ? open.names.label(target) : open.names.expression(target)
+  return [...own, ...imported].flatMap(axiom =>
+    usesOf(axiom, iri).map(({ type, subject, target, value }) => ({
+      type,
+      subject: targetText(open, subject),
+      subjectLabel: labelOf(subject),
+      ...(target !== undefined && { target: targetText(open, target), targetLabel: labelOf(target) }),
+      ...(value !== undefined && { value }),
+      context: axiomText(open, axiom),
+    })),
+  )
+}
+
+function usesOfClass(axiom: Axiom, iri: Iri): readonly Use[] {
+  switch (axiom.type) {
+    case "ClassAssertion":
+      return [
+        { type: axiom.class === iri ? "instance" : placeIn(axiom.class, iri), subject: axiom.individual },
+      ]
+    case "SubClassOf":
+      if (axiom.superClass === iri) return [{ type: "subclass", subject: axiom.subClass }]
+      if (axiom.subClass !== iri) return [{ type: placeIn(axiom, iri), subject: axiom.subClass }]
+      return typeof axiom.superClass === "string" ? [{ type: "superclass", subject: axiom.superClass }] : []
+    case "EquivalentClasses":
+    case "DisjointClasses": {
+      const type = axiom.type === "EquivalentClasses" ? "equivalent" : "disjoint"
+      const named = axiom.classes.filter(member => typeof member === "string" && member !== iri)
+      if (axiom.classes.includes(iri)) return named.map(subject => ({ type, subject }))
+      return [{ type: placeIn(axiom.classes, iri), subject: named[0] ?? axiom.classes[0]! }]
+    }
+    case "DisjointUnion":
+      return axiom.class === iri ? [] : [{ type: "union", subject: axiom.class }]
+    case "ObjectPropertyDomain":
+    case "DataPropertyDomain":
+    case "AnnotationPropertyDomain":
+      return [{ type: "domain", subject: axiom.property }]
+    case "ObjectPropertyRange":
+    case "AnnotationPropertyRange":
+      return [{ type: "range", subject: axiom.property }]
+    case "AnnotationAssertion":
+      return axiom.subject === iri
+        ? [{ type: "annotation_on_class", subject: axiom.property, value: annotationText(axiom.value) }]
+        : [{ type: "annotation", subject: axiom.subject }]
+    default:
+      return []
+  }
+}
+
+function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
+  switch (axiom.type) {
+    case "ObjectPropertyAssertion":
+    case "NegativeObjectPropertyAssertion":
+      return [{ type: "assertion_object", subject: axiom.subject, target: axiom.target }]
+    case "DataPropertyAssertion":
+    case "NegativeDataPropertyAssertion":
+      return axiom.property === iri
+        ? [{ type: "assertion_data", subject: axiom.subject, value: axiom.value.value }]
+        : []
+    case "ObjectPropertyDomain":
+    case "DataPropertyDomain":
+      return isNamed(axiom.property, iri) ? [{ type: "domain", subject: iri, target: axiom.domain }] : []
+    case "ObjectPropertyRange":
+    case "DataPropertyRange":
+      return isNamed(axiom.property, iri) ? [{ type: "range", subject: iri, target: axiom.range }] : []
+    case "SubObjectPropertyOf":
+    case "SubDataPropertyOf": {
+      const type = isNamed(axiom.subProperty, iri) ? "superProperty" : "subProperty"
+      return [{ type, subject: axiom.subProperty, target: axiom.superProperty }]
+    }
+    case "SubPropertyChainOf":
+      return [{ type: "propertyChain", subject: axiom.superProperty, value: chainText(axiom) }]
+    case "InverseObjectProperties":
+    case "EquivalentObjectProperties":
+    case "EquivalentDataProperties":
+    case "DisjointObjectProperties":
+    case "DisjointDataProperties": {
+      const type = axiom.type.replace(/(Object|Data)Properties$/, "").toLowerCase()
+      const members: readonly RelationTarget[] = axiom.properties
+      return members.filter(member => member !== iri).map(target => ({ type, subject: iri, target }))
+    }
+    default:
+      return []
+  }
+}
+
+function usesOfIndividual(axiom: Axiom, iri: Iri): readonly Use[] {
+  switch (axiom.type) {
+    case "ClassAssertion":
+      return [{ type: "assertion", subject: axiom.class }]
+    case "ObjectPropertyAssertion":
+    case "NegativeObjectPropertyAssertion":
+      return [{ type: "assertion", subject: axiom.subject === iri ? axiom.target : axiom.subject }]
+    case "DataPropertyAssertion":
+    case "NegativeDataPropertyAssertion":
+      return [{ type: "assertion", subject: axiom.property, value: axiom.value.value }]
+    case "SameIndividual":
+    case "DifferentIndividuals": {
+      const type = axiom.type === "SameIndividual" ? "same" : "different"
+      return axiom.individuals.filter(member => member !== iri).map(subject => ({ type, subject }))
+    }
+    case "AnnotationAssertion":
+      return axiom.subject === iri
+        ? [{ type: "annotation", subject: axiom.property, value: annotationText(axiom.value) }]
+        : [{ type: "annotation", subject: axiom.subject }]
+    default:
+      return []
+  }
+}
+
+function usesOfDatatype(axiom: Axiom, iri: Iri): readonly Use[] {
+  switch (axiom.type) {
+    case "DataPropertyRange":
+      return [{ type: axiom.range === iri ? "range" : "restriction", subject: axiom.property }]
+    case "DatatypeDefinition":
+      return axiom.datatype === iri ? [] : [{ type: "restriction", subject: axiom.datatype }]
+    case "SubClassOf":
+      return [{ type: "restriction", subject: axiom.subClass }]
+    case "EquivalentClasses":
+      return [{ type: "restriction", subject: axiom.classes[0]! }]
+    default:
+      return []
+  }
+}
+
+function isNamed(property: ObjectPropertyExpression, iri: Iri): boolean {
+  return property === iri || (typeof property !== "string" && property.property === iri)
+}
+
+type Place = "restriction" | "intersection" | "union"
+
+/** What is directly around the entity in an expression that holds it somewhere. */
+function placeIn(part: unknown, iri: Iri): Place {
+  return findPlace(part, iri, "restriction") ?? "restriction"
+}
+
+function findPlace(part: unknown, iri: Iri, around: Place): Place | undefined {
+  if (part === iri) return around
+  if (typeof part !== "object" || part === null) return undefined
+  const type = "type" in part ? part.type : undefined
+  const inside =
+    type === "ObjectIntersectionOf"
+      ? "intersection"
+      : type === "ObjectUnionOf"
+        ? "union"
+        : Array.isArray(part)
+          ? around
+          : "restriction"
+  for (const inner of Object.values(part)) {
+    const place = findPlace(inner, iri, inside)
+    if (place) return place
+  }
+  return undefined
+}
