@@ -1,5 +1,6 @@
 import type { Access } from "./store/Access.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
+import type { OntologyImports } from "./store/OntologyImports.ts"
 import type { OpenOntologies } from "./store/OpenOntologies.ts"
 import type { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { Memberships } from "./store/Project.ts"
@@ -15,6 +16,8 @@ export interface Services {
   /** The records of what was asked to be read, and who waits for it. */
   readonly imports: ImportQueue
   readonly ontologies: OpenOntologies
+  /** What ontologies import from each other and from elsewhere. */
+  readonly ontologyImports: OntologyImports
   readonly notes: PersonalNotes
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release

@@ -9,6 +9,7 @@ import { Access, desktopMemberships, noMemberships } from "./store/Access.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
+import { OntologyImports } from "./store/OntologyImports.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { Memberships } from "./store/Project.ts"
@@ -54,9 +55,14 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const interrupted = await imports.restore(projects.files())
     const ontologies = new OpenOntologies({
       find: id => projects.find(id),
-      whenItsTurn: (file, read) => imports.run(file, read, figuresOf),
+      async whenItsTurn(file, read) {
+        const open = await imports.run(file, read, figuresOf)
+        void ontologyImports.of(open)
+        return open
+      },
       touched: id => projects.touch(id),
     })
+    const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
     const notes = new PersonalNotes(dataFolder)
     const services: Services = {
       desktopMode,
@@ -66,6 +72,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       access,
       imports,
       ontologies,
+      ontologyImports,
       notes,
       async release(id) {
         imports.forget(id)

@@ -73,7 +73,10 @@ function startEmptyService(healthPath: string, port = "0"): void {
     response.end(response.statusCode === 200 ? '{"status":"UP"}' : "{}")
   })
   server.on("error", error => fail(error.message))
-  server.listen(Number(port), "127.0.0.1", () => console.log(`Started ${archive} on port ${port}`))
+  server.listen(Number(port), "127.0.0.1", () => {
+    const address = server.address()
+    console.log(`Started ${archive} on port ${typeof address === "object" ? address?.port : address}`)
+  })
   process.once("SIGTERM", () => process.exit(0)).once("SIGINT", () => process.exit(0))
 }
 

@@ -1,12 +1,16 @@
 import { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
+import { classRoutes } from "./classes.ts"
 import { desktopRoutes } from "./desktop.ts"
+import { entityRoutes } from "./entities.ts"
 import { fileRoutes } from "./files.ts"
+import { headerRoutes } from "./header.ts"
 import { healthRoutes } from "./health.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
+import { searchRoutes } from "./search.ts"
 import { shareRoutes } from "./shares.ts"
 import { uploadRoutes } from "./uploads.ts"
 
@@ -18,6 +22,10 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   fileRoutes,
   ontologyRoutes,
   openingRoutes,
+  headerRoutes,
+  classRoutes,
+  entityRoutes,
+  searchRoutes,
   personalRoutes,
   shareRoutes,
   uploadRoutes,

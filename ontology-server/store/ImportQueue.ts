@@ -22,6 +22,7 @@ export interface OntologyFigures extends EntityCounts {
   readonly topLevelClasses: number
   readonly ontologyIri?: string
   readonly versionIri?: string
+  readonly imports: readonly string[]
 }
 
 export type ImportStage = "parsing" | "hierarchy-warming" | "computing-metadata"
@@ -56,6 +57,7 @@ export class ImportQueue {
   readonly #records = new Map<string, ImportRecord>()
   readonly #running = new Set<string>()
   #waiting: Waiting[] = []
+  #lastStore: Promise<void> = Promise.resolve()
   #finished = 0
   #notes = 0
   #time = 0
@@ -80,7 +82,7 @@ export class ImportQueue {
     const state = this.#records.get(file.ontologyId)?.state
     if (state && state !== "failed") return
     this.#records.set(file.ontologyId, { state: "waiting" })
-    await store(file, { state: "unfinished" })
+    await this.#store(file, { state: "unfinished" })
   }
 
   /** Reads a file in when its turn comes, and keeps the record. What failed is only tried again when announced. */
@@ -109,7 +111,7 @@ export class ImportQueue {
     } catch (error) {
       const failed = { state: "failed", reason: reasonOf(error) } as const
       this.#records.set(ontologyId, failed)
-      await store(file, failed).catch(() => {}) // What counts is known already.
+      await this.#store(file, failed).catch(() => {}) // What counts is known already.
       throw new HttpError(500, failed.reason)
     } finally {
       this.#running.delete(ontologyId)
@@ -120,7 +122,7 @@ export class ImportQueue {
   /** The ontology is held, and this is what it looks like now. */
   async note(file: StoredFile, figures: OntologyFigures): Promise<void> {
     const done = { state: "done", figures } as const
-    await store(file, done)
+    await this.#store(file, done)
     this.#records.set(file.ontologyId, done)
     this.#notes++
   }
@@ -128,6 +130,15 @@ export class ImportQueue {
   /** How often something new was learned about an ontology. */
   get notes(): number {
     return this.#notes
+  }
+
+  /** One after the other, so that the newest record stays. */
+  #store(file: StoredFile, stored: StoredImport): Promise<void> {
+    const storing = this.#lastStore.then(() =>
+      replaceFile(join(file.folder, "import.json"), JSON.stringify(stored)),
+    )
+    this.#lastStore = storing.catch(() => {})
+    return storing
   }
 
   #turn(ontologyId: string): Promise<void> {
@@ -172,10 +183,6 @@ function reasonOf(error: unknown): string {
   if (error instanceof HttpError || error instanceof SyntaxFault) return error.message
   console.error("An ontology could not be read:", error)
   return "The file could not be read."
-}
-
-async function store(file: StoredFile, stored: StoredImport): Promise<void> {
-  await replaceFile(join(file.folder, "import.json"), JSON.stringify(stored))
 }
 
 async function readStored(file: StoredFile): Promise<StoredImport | undefined> {

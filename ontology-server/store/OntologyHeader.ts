@@ -1,6 +1,13 @@
 import type { GeneralAxiom } from "../entities/generalAxiomsNaming.ts"
 import { nodeKinds } from "../owl/AxiomTable.ts"
-import type { Axiom, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import {
+  type Axiom,
+  type AxiomOf,
+  type AxiomType,
+  axiomFields,
+  type EntityKind,
+  type Iri,
+} from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { countAllTriples, countTriples } from "./countTriples.ts"
 import type { EntityIndex } from "./EntityIndex.ts"
@@ -17,6 +24,17 @@ const headerTypes: readonly HeaderType[] = [
   "OntologyAnnotation",
 ]
 const generalTypes = ["SubClassOf", "EquivalentClasses", "DisjointClasses"] as const
+
+const nonLogicalTypes: readonly AxiomType[] = [
+  "Declaration",
+  "AnnotationAssertion",
+  "SubAnnotationPropertyOf",
+  "AnnotationPropertyDomain",
+  "AnnotationPropertyRange",
+]
+const otherTypes: ReadonlySet<string> = new Set([...headerTypes, "HeadComment", "Triple"])
+/** What OWL calls axioms. */
+const owlTypes = Object.keys(axiomFields).filter((type): type is AxiomType => !otherTypes.has(type))
 
 const headers = new WeakMap<OpenOntology, OntologyHeader>()
 
@@ -87,6 +105,13 @@ export class OntologyHeader {
       gciCount: this.#general.size,
       hiddenGciCount: this.#hidden.size,
     }
+  }
+
+  get axiomCounts(): { readonly axiomCount: number; readonly logicalAxiomCount: number } {
+    const total = (types: readonly AxiomType[]) =>
+      types.reduce((sum, type) => sum + this.#ontology.count(type), 0)
+    const axiomCount = total(owlTypes)
+    return { axiomCount, logicalAxiomCount: axiomCount - total(nonLogicalTypes) }
   }
 
   get tripleCount(): number {

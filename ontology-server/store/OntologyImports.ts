@@ -10,6 +10,7 @@ import { readOntology } from "../owl/readOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import type { Access } from "./Access.ts"
 import { countAllTriples } from "./countTriples.ts"
+import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
 import { lastSegment, sameName } from "./names.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
@@ -69,7 +70,13 @@ export class OntologyImports {
     if (known?.state === this.#state) return known.nodes
     if (!known)
       open.onChange(({ added, removed }) => {
-        if ([...added, ...removed].some(({ type }) => type === "Import")) void this.#resolve(open)
+        const types = new Set([...added, ...removed].map(({ type }) => type))
+        if (types.has("Import")) void this.#resolve(open)
+        // Others find it by what it says about itself, also while it is not open.
+        if (types.has("Import") || types.has("OntologyIri") || types.has("VersionIri"))
+          this.#surroundings.imports
+            .note(open.file, figuresOf(open))
+            .catch(error => console.error("The figures of an ontology could not be stored:", error))
       })
     return this.#resolve(open)
   }

@@ -12,6 +12,7 @@ export function figuresOf(open: OpenOntology): OntologyFigures {
     tripleCount: header.tripleCount,
     topLevelClasses: open.entities.topLevelCount,
     ...(ontologyIri && { ontologyIri: ontologyIri.iri }),
+    imports: header.statements("Import").map(({ iri }) => iri),
     ...(versionIri && { versionIri: versionIri.iri }),
   }
 }

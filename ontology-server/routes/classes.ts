@@ -1,0 +1,120 @@
+import { annotationsOf, preferredText } from "../entities/annotationsOf.ts"
+import { ClassTree, type Scope } from "../entities/ClassTree.ts"
+import { classDetails, definitionsOf } from "../entities/classRecords.ts"
+import { individualItem } from "../entities/individualItem.ts"
+import { Instances } from "../entities/instances.ts"
+import { classUsages } from "../entities/usages.ts"
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { Iri } from "../owl/axioms.ts"
+import type { Services } from "../Services.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { orWarming, whenOpen } from "./whenOpen.ts"
+
+/** More than anybody deletes in one go. */
+const mostDescendants = 100_000
+
+/** The class tree and what is shown of a class. */
+export function classRoutes(router: Router, services: Services): void {
+  const list = (id: string, read: (open: OpenOntology) => unknown) =>
+    orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
+
+  router.get("/api/ontology/classes/top-level/{pid}", ({ params, query }) =>
+    orWarming(
+      whenOpen(services, params.pid).then(open => {
+        const tree = new ClassTree(open, scopeIn(query))
+        const all = tree.topLevel
+        const offset = query.number("offset", 0)
+        const shown = all.slice(offset, offset + query.number("limit", all.length))
+        return {
+          classes: shown.map(iri => classNode(open, tree, iri)),
+          truncated: offset + shown.length < all.length,
+          topLevelTotal: all.length,
+          hierarchyReady: true,
+          ...OntologyHeader.of(open).counts,
+        }
+      }),
+    ),
+  )
+
+  router.get("/api/ontology/classes/children/{pid}", ({ params, query }) =>
+    list(params.pid, open => {
+      const tree = new ClassTree(open, scopeIn(query))
+      return tree.children(query.text("parentIri")).map(iri => classNode(open, tree, iri))
+    }),
+  )
+
+  router.get("/api/ontology/classes/descendants/{pid}", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    const iris = new ClassTree(open).descendants(query.text("parentIri"), mostDescendants + 1)
+    return { iris: iris.slice(0, mostDescendants), truncated: iris.length > mostDescendants }
+  })
+
+  router.get("/api/ontology/classes/all/{pid}", ({ params, query }) =>
+    list(params.pid, ({ entities }) =>
+      entities
+        .entities("Class")
+        .slice(0, query.number("limit", 5000))
+        .map(name => ({ id: entities.iriOf(name), label: entities.labelOf(name) })),
+    ),
+  )
+
+  router.get("/api/ontology/classes/annotations/{pid}", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    const id = query.text("classIri")
+    return { id, label: open.names.label(id), ...annotationsOf(open, id) }
+  })
+
+  router.get("/api/ontology/classes/details/{pid}", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    return classDetails(open, query.text("classIri")) ?? refuseUnknown()
+  })
+
+  router.get("/api/ontology/classes/instances/{pid}", ({ params, query }) =>
+    list(params.pid, open =>
+      new Instances(open).of(query.text("classIri")).map(({ iri, isInferred }) => {
+        const { id, label, types } = individualItem(open, iri)
+        return { id, iri, label, types, isInferred }
+      }),
+    ),
+  )
+
+  router.get("/api/ontology/classes/instance-counts/{pid}", ({ params }) =>
+    list(params.pid, open => Object.fromEntries(new Instances(open).counts())),
+  )
+
+  router.get("/api/ontology/classes/usage/{pid}", async ({ params, query }) => ({
+    data: classUsages(await whenOpen(services, params.pid), query.text("classIri")),
+  }))
+
+  router.post(
+    "/api/ontology/annotations/batch/{pid}",
+    async ({ params, body }) => {
+      const open = await whenOpen(services, params.pid)
+      const property = open.names.expand(body.text("propertyIri")) ?? ""
+      const values = body.texts("iris").map(iri => [iri, preferredText(open, iri, property)])
+      return { data: Object.fromEntries(values.filter(([, value]) => value !== undefined)) }
+    },
+    { reads: true },
+  )
+}
+
+export function refuseUnknown(): never {
+  throw new HttpError(404, "This entity does not exist any more.")
+}
+
+export function scopeIn(query: Fields): Scope {
+  return query.text("scope", "active") === "closure" ? "closure" : "active"
+}
+
+function classNode(open: OpenOntology, tree: ClassTree, iri: Iri) {
+  const definitions = definitionsOf(open, iri)
+  return {
+    id: iri,
+    label: open.names.label(iri),
+    hasChildren: tree.hasChildren(iri),
+    ...(definitions.length > 0 && { equivalentClassesAxioms: definitions }),
+  }
+}

@@ -1,0 +1,114 @@
+import { annotationsOf } from "../entities/annotationsOf.ts"
+import { individualDetails, individualItem } from "../entities/individualItem.ts"
+import { Instances } from "../entities/instances.ts"
+import { propertyItem } from "../entities/propertyItem.ts"
+import type { PropertyKind } from "../entities/propertyRelations.ts"
+import {
+  annotationPropertyUsages,
+  datatypeUsages,
+  individualUsages,
+  propertyUsages,
+  type UsageEntry,
+} from "../entities/usages.ts"
+import type { Router } from "../http/Router.ts"
+import type { EntityKind, Iri } from "../owl/axioms.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { refuseUnknown } from "./classes.ts"
+import { orWarming, whenOpen } from "./whenOpen.ts"
+
+const mostIndividuals = 10_000
+
+/** Properties, individuals and datatypes: their lists, their records and where they are used. */
+export function entityRoutes(router: Router, services: Services): void {
+  const list = (id: string, read: (open: OpenOntology) => unknown) =>
+    orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
+  const property = async (id: string, iri: Iri, kind?: PropertyKind) =>
+    propertyItem(await whenOpen(services, id), iri, kind) ?? refuseUnknown()
+  const individual = async (id: string, iri: Iri) =>
+    individualDetails(await whenOpen(services, id), iri) ?? refuseUnknown()
+
+  router.get("/api/ontology/properties/{pid}", ({ params }) =>
+    list(params.pid, open => [
+      ...propertiesOf(open, "ObjectProperty"),
+      ...propertiesOf(open, "DataProperty"),
+    ]),
+  )
+  router.get("/api/ontology/annotation-properties/{pid}", ({ params }) =>
+    list(params.pid, open => propertiesOf(open, "AnnotationProperty")),
+  )
+  router.get("/api/ontology/object-properties/{pid}", ({ params }) =>
+    list(params.pid, open => namesOf(open, "ObjectProperty")),
+  )
+  router.get("/api/ontology/data-properties/{pid}", ({ params }) =>
+    list(params.pid, open => namesOf(open, "DataProperty")),
+  )
+  router.get("/api/ontology/properties/detail/{pid}", ({ params, query }) =>
+    property(params.pid, query.text("iri")),
+  )
+  router.get("/api/ontology/{pid}/object-properties/{iri}", ({ params }) =>
+    property(params.pid, params.iri, "ObjectProperty"),
+  )
+  router.get("/api/ontology/{pid}/data-properties/{iri}", ({ params }) =>
+    property(params.pid, params.iri, "DataProperty"),
+  )
+  router.get("/api/ontology/{pid}/annotation-properties/{iri}", ({ params }) =>
+    property(params.pid, params.iri, "AnnotationProperty"),
+  )
+
+  router.get("/api/ontology/individuals/{pid}", ({ params, query }) =>
+    query.has("iri")
+      ? individual(params.pid, query.text("iri"))
+      : list(params.pid, open => {
+          const iris = query.has("classIri")
+            ? new Instances(open).of(query.text("classIri")).map(({ iri }) => iri)
+            : irisOf(open, "NamedIndividual")
+          return iris.slice(0, query.number("limit", mostIndividuals)).map(iri => individualItem(open, iri))
+        }),
+  )
+  router.get("/api/ontology/individual-details/{pid}", ({ params, query }) =>
+    individual(params.pid, query.text("individualIri")),
+  )
+  router.get("/api/ontology/{pid}/individuals/{iri}", ({ params }) => individual(params.pid, params.iri))
+
+  router.get("/api/ontology/datatypes/{pid}", ({ params }) =>
+    list(params.pid, open => {
+      const iris = irisOf(open, "Datatype")
+      const ownFirst = [...iris.filter(iri => !isStandardIri(iri)), ...iris.filter(isStandardIri)]
+      return ownFirst.map(id => ({
+        id,
+        label: open.names.label(id),
+        annotations: annotationsOf(open, id).annotations,
+      }))
+    }),
+  )
+
+  const usages = async (id: string, iri: Iri, usagesOf: (open: OpenOntology, iri: Iri) => UsageEntry[]) => ({
+    data: usagesOf(await whenOpen(services, id), iri),
+  })
+  router.get("/api/ontology/properties/usage/{pid}", ({ params, query }) =>
+    usages(params.pid, query.text("propertyIri"), propertyUsages),
+  )
+  router.get("/api/ontology/individuals/usage/{pid}", ({ params, query }) =>
+    usages(params.pid, query.text("individualIri"), individualUsages),
+  )
+  router.get("/api/ontology/datatypes/usage/{pid}", ({ params, query }) =>
+    usages(params.pid, query.text("datatypeIri"), datatypeUsages),
+  )
+  router.get("/api/ontology/annotation-properties/{pid}/usage", ({ params, query }) =>
+    usages(params.pid, query.text("propertyIri"), annotationPropertyUsages),
+  )
+}
+
+function irisOf({ entities }: OpenOntology, kind: EntityKind): Iri[] {
+  return entities.entities(kind).map(name => entities.iriOf(name))
+}
+
+function propertiesOf(open: OpenOntology, kind: PropertyKind) {
+  return irisOf(open, kind).map(iri => propertyItem(open, iri, kind))
+}
+
+function namesOf(open: OpenOntology, kind: PropertyKind) {
+  return irisOf(open, kind).map(id => ({ id, label: open.names.label(id) }))
+}

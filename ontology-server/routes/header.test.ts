@@ -1,0 +1,158 @@
+import { createServer } from "node:http"
+import { expect, onTestFinished, test } from "vitest"
+import { testServer } from "../testServer.ts"
+
+const pizza = `Prefix(:=<http://x.org/pizza#>)
+Prefix(ex:=<http://x.org/>)
+Ontology(<http://x.org/pizza>
+Annotation(rdfs:label "Pizza"@en)
+Annotation(rdfs:label "Pizza")
+Annotation(rdfs:comment "Round")
+Declaration(Class(:Pizza)) Declaration(Class(:Topping)) Declaration(ObjectProperty(:has))
+SubClassOf(ObjectSomeValuesFrom(:has :Topping) :Pizza)
+EquivalentClasses(ObjectSomeValuesFrom(:has :Pizza) ObjectMinCardinality(1 :has :Pizza))
+SubClassOf(:Pizza :Food))`
+
+async function openPizza(files: Record<string, string> = {}) {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Food", { "pizza.ofn": pizza, ...files })
+  const [pid = "", ...others] = fileIds.map(fileId => `${id}--${fileId}`)
+  const at = (path: string) => `/api/ontology/metadata/${pid}${path}`
+  const list = async (path: string) => (await server.ask("GET", at(path))).body.data
+  return { ...server, pid, others, at, list }
+}
+
+test("tells the header with all lists and counters, and follows edits", async () => {
+  const { ask, at, pid } = await openPizza()
+  const metadata = async () => (await ask("GET", at(""))).body
+  const first = await metadata()
+  expect(first).toMatchObject({
+    ontologyIRI: "http://x.org/pizza",
+    filename: "pizza.ofn",
+    imports: [],
+    importResolution: { loaded: [], declaredOnly: [], failed: {} },
+    sourceVersion: 1,
+    classCount: 3,
+    objectPropertyCount: 1,
+    gciCount: 2,
+    axiomCount: 6,
+    logicalAxiomCount: 3,
+    declarationAxiomCount: 3,
+    subClassOfAxiomCount: 2,
+    prefixCount: 6,
+    annotations: [{ value: "Pizza", language: "en", datatype: "en" }, { value: "Pizza" }, { value: "Round" }],
+  })
+  expect(first.axioms[0]).toEqual({
+    id: expect.stringMatching(/^_:ax-[0-9a-f]{16}$/),
+    value: "has some Topping SubClassOf Pizza",
+    subClass: "has some Topping",
+    superClass: "Pizza",
+    type: "SubClassOf",
+  })
+  const added = await ask("POST", at("/annotations"), {
+    propertyIri: "rdfs:seeAlso",
+    value: "http://x.org",
+    datatype: "xsd:anyURI",
+  })
+  expect(added.body).toEqual({ success: true, changeSetId: expect.any(String) })
+  const second = await metadata()
+  expect(second).toMatchObject({ sourceVersion: 2, tripleCount: first.tripleCount + 1 })
+  expect(second.updatedAt > first.updatedAt).toBe(true)
+  expect(second.annotations.at(-1)).toMatchObject({ datatype: "http://www.w3.org/2001/XMLSchema#anyURI" })
+  expect((await ask("GET", `/api/desktop/draft-status/${pid}`)).body).toEqual({ hasDraft: true })
+})
+
+test("changes and deletes exactly the annotation that was meant", async () => {
+  const { ask, at, list } = await openPizza()
+  const label = "http://www.w3.org/2000/01/rdf-schema#label"
+  const change = { propertyIri: label, oldValue: "Pizza", newValue: "Pizzas", datatype: "xsd:string" }
+  expect((await ask("PUT", at("/annotations"), change)).status).toBe(200)
+  await ask("DELETE", at(`/annotations?propertyIri=${encodeURIComponent(label)}&value=Pizza&datatype=en`))
+  expect(await list("/annotations")).toMatchObject([{ value: "Round" }, { value: "Pizzas" }])
+  expect((await ask("PUT", at("/annotations"), change)).status).toBe(409)
+  expect((await ask("POST", at("/annotations"), { propertyIri: "no property", value: "x" })).status).toBe(400)
+})
+
+test("a prefix is added, renamed and refused when it stands for something else", async () => {
+  const { ask, at, list } = await openPizza()
+  const save = async (prefix: string, iri: string, oldPrefix?: string) =>
+    (await ask("POST", at("/prefixes"), { prefix, iri, oldPrefix })).status
+  expect(await save("food:", "http://x.org/food#")).toBe(200)
+  expect(await save("f", "http://x.org/food#", "food")).toBe(200)
+  expect(await save("ex", "http://other.org/")).toBe(409)
+  expect(await save("owl", "http://other.org/")).toBe(409)
+  for (const prefix of ["a b", "a:b", "1a", "a/b"]) expect(await save(prefix, "http://x.org/")).toBe(400)
+  expect(await save("g", "no iri")).toBe(400)
+  await ask("DELETE", at("/prefixes?prefix="))
+  const prefixes = (await list("/prefixes")).map(({ prefix }: { prefix: string }) => prefix)
+  expect(prefixes).toEqual(["ex", "f", "owl", "rdf", "rdfs", "xsd"])
+})
+
+test("general class axioms are found by what they say, whatever their place", async () => {
+  const { ask, at, list } = await openPizza()
+  const [first, second] = await list("/gci")
+  const sides = { subClass: "has only Pizza", superClass: "Topping" }
+  expect((await ask("PUT", at("/gci/7"), { oldValue: first.id, ...sides })).status).toBe(200)
+  expect((await ask("PUT", at("/gci/0"), { oldValue: first.id, ...sides })).status).toBe(409)
+  const wrong = await ask("POST", at("/gci"), { subClass: "has some Cheese", superClass: "Pizza" })
+  expect(wrong).toMatchObject({ status: 400, body: { error: expect.stringContaining("Cheese") } })
+  await ask("DELETE", at(`/gci?value=${encodeURIComponent(second.value)}`))
+  expect(await list("/gci")).toMatchObject([{ value: "has only Pizza SubClassOf Topping" }])
+})
+
+test("imports are found among the ontologies held here, by IRI or file name, in circles too", async () => {
+  const food =
+    "Ontology(<http://x.org/food> Import(<http://x.org/pizza>) Declaration(Class(<http://x.org/Food>)))"
+  const { ask, at, others, list } = await openPizza({ "food.ofn": food })
+  const add = async (importIri: string) => (await ask("POST", at("/imports"), { importIri })).body.resolution
+  expect(await add("unknown.owl")).toMatchObject({ status: "declaredOnly", reason: expect.any(String) })
+  expect(await add("food.ofn")).toEqual({ status: "loaded", tripleCount: 3 })
+  expect(await add("http://x.org/food")).toEqual({ status: "loaded", tripleCount: 3 })
+  const { closure } = (await ask("GET", at("/imports/closure"))).body
+  expect(closure["http://x.org/food"]).toEqual([{ iri: "http://x.org/pizza", children: [] }])
+  expect((await ask("GET", at(""))).body.importResolution).toEqual({
+    loaded: ["food.ofn", "http://x.org/food"],
+    declaredOnly: ["unknown.owl"],
+    failed: {},
+  })
+  const renamed = await ask("PUT", at("/iri"), { ontologyIri: "http://x.org/pizza/2", versionIri: "" })
+  expect(renamed.body).toMatchObject({
+    updatedImports: [{ name: "food.ofn", projectId: others[0] }],
+    skippedImports: [],
+  })
+  const inFood = await ask("GET", `/api/ontology/metadata/${others[0]}/imports`)
+  expect(inFood.body.data).toEqual(["http://x.org/pizza/2"])
+  await ask("DELETE", at("/imports?importIri=food.ofn"))
+  expect(await list("/imports")).toEqual(["unknown.owl", "http://x.org/food"])
+  expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
+})
+
+test("an import is fetched from the web once, and failures are told", async () => {
+  let requests = 0
+  const web = createServer(({ url }, response) => {
+    requests++
+    if (url === "/moved") response.writeHead(302, { Location: "/wine" }).end()
+    else if (url === "/wine")
+      response.end("Ontology(<http://w.org/wine> Declaration(Class(<http://w.org/Wine>)))")
+    else if (url === "/broken") response.end("Ontology(<http://w.org/wine")
+    else if (url === "/large") response.writeHead(200, { "Content-Length": 60_000_000 }).flushHeaders()
+    else response.writeHead(404).end()
+  })
+  await new Promise<void>(resolve => web.listen(0, "127.0.0.1", resolve))
+  onTestFinished(() => void web.close().closeAllConnections())
+  const bound = web.address()
+  const address = `http://127.0.0.1:${typeof bound === "object" && bound?.port}`
+  const { ask, at, close, dataFolder } = await openPizza()
+  const add = async (path: string) =>
+    (await ask("POST", at("/imports"), { importIri: address + path })).body.resolution.status
+  expect(await add("/moved")).toBe("loaded")
+  expect(await add("/broken")).toBe("failed")
+  expect(await add("/large")).toBe("tooLarge")
+  expect(await add("/none")).toBe("failed")
+  const asked = requests
+  await close()
+  const restarted = await testServer({ dataFolder })
+  const { importResolution } = (await restarted.ask("GET", at(""))).body
+  expect(importResolution.loaded).toEqual([`${address}/moved`])
+  expect(requests).toBe(asked)
+})

@@ -1,0 +1,58 @@
+import type { User } from "../http/User.ts"
+import type { Iri } from "../owl/axioms.ts"
+import type { Services } from "../Services.ts"
+
+interface MovedImport {
+  readonly name: string
+  readonly projectId: string
+}
+
+interface SkippedImport extends MovedImport {
+  readonly owner: string
+  readonly reason: string
+}
+
+/** An ontology has a new IRI: the others that import it follow, where the asker may edit them. */
+export async function moveImports(
+  { projects, access, imports, ontologies }: Services,
+  movedId: string,
+  oldIri: Iri,
+  newIri: Iri,
+  user: User,
+): Promise<{ updatedImports: MovedImport[]; skippedImports: SkippedImport[] }> {
+  const updatedImports: MovedImport[] = []
+  const skippedImports: SkippedImport[] = []
+  for (const { ontologyId, name } of [...projects.files()]) {
+    const record = imports.get(ontologyId)
+    const project = projects.projectOf(ontologyId)
+    if (ontologyId === movedId || record?.state !== "done" || !project) continue
+    // Nobody learns here of projects that are closed to them.
+    if (!record.figures.imports.includes(oldIri) || !access.may(project, user, "read")) continue
+    const moved = { name, projectId: ontologyId }
+    const { ownerId, members } = project.record
+    const skip = (reason: string) => {
+      const owner = members.find(({ userId }) => userId === ownerId)?.username ?? user.name
+      skippedImports.push({ ...moved, owner, reason })
+    }
+    if (!access.may(project, user, "edit")) {
+      skip("You have no edit rights there.")
+      continue
+    }
+    try {
+      const open = await ontologies.open(ontologyId)
+      const changeSetId = await open.commit(
+        { added: [{ type: "Import", iri: newIri }], removed: [{ type: "Import", iri: oldIri }] },
+        {
+          user,
+          label: "Follow the new IRI of an import",
+          operations: [{ operationType: "addOntologyImport", operationData: { value: newIri } }],
+        },
+      )
+      if (changeSetId !== undefined) updatedImports.push(moved)
+    } catch (error) {
+      console.error("An import could not follow its ontology:", error)
+      skip("The update failed.")
+    }
+  }
+  return { updatedImports, skippedImports }
+}

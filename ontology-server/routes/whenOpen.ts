@@ -1,0 +1,31 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { HttpError } from "../http/HttpError.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+
+/** The page itself gives up after 30 s. */
+const patience = 20_000
+
+/** The open ontology of a request. One that is still being read is waited for, but not for ever. */
+export async function whenOpen({ ontologies }: Services, id: string): Promise<OpenOntology> {
+  const open = ontologies.get(id)
+  if (open) return open
+  const ended = new AbortController()
+  const opened = await Promise.race([
+    ontologies.open(id),
+    wait(patience, undefined, { signal: ended.signal }).catch(() => undefined),
+  ]).finally(() => ended.abort())
+  if (opened) return opened
+  throw new HttpError(503, "The ontology is still being read. Please wait a moment.", {
+    warming: true,
+    hierarchyReady: false,
+  })
+}
+
+/** For lists and search, which say that they are not ready yet instead of failing. */
+export async function orWarming(answer: Promise<object>): Promise<object> {
+  return answer.catch(error => {
+    if (error instanceof HttpError && error.extra.warming === true) return error.extra
+    throw error
+  })
+}
