@@ -114,6 +114,11 @@ function Question({
   )
 }
 
+/** Keeps the dialog's first focus from the button that undoes what others did. */
+function takeFocus(button: HTMLButtonElement | null): void {
+  button?.focus()
+}
+
 /** A step that was refused, or whose result nobody knows. */
 function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
   const { reason, message, item, pending, othersOnTop } = status
@@ -127,15 +132,10 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
       footer={
         <>
           <Button onClick={onClose}>Close</Button>
-          <Button look="danger" onClick={menu.stopPending}>
+          <Button className="text-error!" onClick={menu.stopPending}>
             Stop pending
           </Button>
-          {othersOnTop && !isUnknown && (
-            <Button look="danger" onClick={menu.confirmOthers}>
-              Undo their changes too
-            </Button>
-          )}
-          <Button look="primary" onClick={menu.resume}>
+          <Button ref={takeFocus} look="primary" onClick={menu.resume}>
             {isUnknown ? "Check again and continue" : "Revalidate and continue"}
           </Button>
         </>
@@ -161,6 +161,9 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
               </li>
             ))}
           </ul>
+          <Button size="small" look="danger" className="mt-2 mb-1" onClick={menu.confirmOthers}>
+            Undo their changes too
+          </Button>
         </Notice>
       )}
     </ModalFrame>

@@ -63,7 +63,7 @@ export function UndoProgressPanel({
           View full history
         </Button>
         {pending > 0 && phase !== "finished" && (
-          <Button size="small" look="danger" onClick={menu.stopPending}>
+          <Button size="small" className="text-error!" onClick={menu.stopPending}>
             Stop pending
           </Button>
         )}
