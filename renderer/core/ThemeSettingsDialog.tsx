@@ -112,6 +112,8 @@ function ModeChoice({
         type="radio"
         name="theme-mode"
         className="sr-only"
+        // biome-ignore lint/a11y/noAutofocus: a group of choices is entered at the chosen one
+        autoFocus={isChosen}
         checked={isChosen}
         onChange={() => onChoose(mode)}
       />

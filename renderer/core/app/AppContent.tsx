@@ -1,23 +1,16 @@
-import { LogIn } from "lucide-react"
-import { lazy, useEffect, useMemo, useState } from "react"
+import { useEffect, useMemo, useState } from "react"
 import { useStore } from "zustand"
 import { useSession } from "../AuthContext.tsx"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import { readStoredDeploymentType } from "../sessionCleanup.ts"
+import { AppScreen } from "./AppScreen.tsx"
 import { createAppActions } from "./appActions.ts"
 import { handleRouteChange } from "./applyRoute.ts"
 import { createAppState } from "./appState.ts"
-import { FullPage } from "./FullPage.tsx"
-import { MaintenancePage } from "./MaintenancePage.tsx"
 import { type AppFacts, chooseScreen, computeRoute } from "./placeInApp.ts"
 import { createProjectAndFileChoice } from "./projectAndFileChoice.ts"
-import { StartupScreen } from "./StartupScreen.tsx"
 import { useAppEffects, useSessionChanges } from "./useAppEffects.ts"
 import { useRouter } from "./useRouter.ts"
-
-const DeploymentChooser = lazy(async () => ({
-  default: (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
-}))
 
 /** The application's root view: decides which one screen the user sees, and how they get from one to the next. */
 export function AppContent() {
@@ -46,20 +39,5 @@ export function AppContent() {
   useAppEffects(store, session, choice, actions)
   useEffect(() => console.log("[App] Screen:", screen), [screen])
 
-  switch (screen) {
-    case "MaintenancePage":
-      return <MaintenancePage message={auth.maintenanceMessage} />
-    case "StartupScreen":
-      return <StartupScreen />
-    case "DeploymentChooser":
-      return <DeploymentChooser onSelect={actions.handleDeploymentSelected} />
-    default:
-      return (
-        <FullPage icon={<LogIn size={28} />} title="You are not signed in">
-          <p className="text-muted">
-            Signing in from a browser is not possible yet. Please use the desktop application.
-          </p>
-        </FullPage>
-      )
-  }
+  return <AppScreen screen={screen} app={app} auth={auth} choice={choice} actions={actions} />
 }

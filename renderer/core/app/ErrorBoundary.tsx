@@ -33,7 +33,9 @@ export class ErrorBoundary extends Component<{ readonly children: ReactNode }, F
         <Details title="Error Details:">
           {(error instanceof Error && error.message) || "Unknown error"}
         </Details>
-        {errorInfo && <Details title="Stack Trace:">{errorInfo.componentStack?.trim()}</Details>}
+        {errorInfo && (
+          <Details title="Stack Trace:">{errorInfo.componentStack?.trim().replace(/^\s+/gm, "")}</Details>
+        )}
         <div className="flex gap-2">
           <Button look="primary" onClick={() => window.location.reload()}>
             Reload Page

@@ -1,4 +1,3 @@
-import { Suspense } from "react"
 import { createRoot } from "react-dom/client"
 import { CollaborationProvider } from "../../editing/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
@@ -21,9 +20,7 @@ export function startPage(root: Element): void {
         <AuthProvider>
           <EntityPreferencesProvider>
             <CollaborationProvider>
-              <Suspense fallback={null}>
-                <AppContent />
-              </Suspense>
+              <AppContent />
             </CollaborationProvider>
           </EntityPreferencesProvider>
         </AuthProvider>

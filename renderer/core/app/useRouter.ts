@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react"
+import { useEffect, useLayoutEffect, useState } from "react"
 import { feedbackRouteFromLocation, isDownloadRoute } from "../../help/feedbackRoutes.ts"
 import { sessionStore } from "../browserStorage.ts"
 import { type AppRoute, isAppRoute, parseRouteFromUrl, routesDiffer, routeToUrl } from "./AppRoute.ts"
@@ -31,7 +31,8 @@ export function useRouter(
   const [router] = useState(() => new Router(currentRoute, onRouteChange))
   router.currentRoute = currentRoute
   router.onRouteChange = onRouteChange
-  useEffect(() => {
+  // Before anything is painted, so that a reload does not show another place first.
+  useLayoutEffect(() => {
     if (isReady) router.follow()
   })
   useEffect(() => {

@@ -1,0 +1,71 @@
+import { LogIn } from "lucide-react"
+import { lazy, type ReactNode, Suspense } from "react"
+import type { AuthContextValue } from "../session.ts"
+import type { AppActions } from "./appActions.ts"
+import type { AppState } from "./appState.ts"
+import { FullPage } from "./FullPage.tsx"
+import { MaintenancePage } from "./MaintenancePage.tsx"
+import type { ScreenName } from "./placeInApp.ts"
+import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
+import { StartupScreen } from "./StartupScreen.tsx"
+
+// Each screen is loaded when it is first shown.
+const DeploymentChooser = lazy(async () => ({
+  default: (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
+}))
+const ProjectDashboard = lazy(async () => ({
+  default: (await import("../../accounts/ProjectDashboard.tsx")).ProjectDashboard,
+}))
+const ProjectLibrary = lazy(async () => ({
+  default: (await import("../../accounts/ProjectLibrary.tsx")).ProjectLibrary,
+}))
+
+interface AppScreenProps {
+  readonly screen: ScreenName
+  readonly app: AppState
+  readonly auth: AuthContextValue
+  readonly choice: ProjectAndFileChoice
+  readonly actions: AppActions
+}
+
+/** Draws the chosen screen and ties it to the application. */
+export function AppScreen(props: AppScreenProps) {
+  return <Suspense fallback={null}>{renderScreen(props)}</Suspense>
+}
+
+function renderScreen({ screen, app, auth, choice, actions }: AppScreenProps): ReactNode {
+  switch (screen) {
+    case "MaintenancePage":
+      return <MaintenancePage message={auth.maintenanceMessage} />
+    case "StartupScreen":
+      return <StartupScreen />
+    case "DeploymentChooser":
+      return <DeploymentChooser onSelect={actions.handleDeploymentSelected} />
+    case "ProjectDashboard":
+      return (
+        <ProjectDashboard
+          pendingFile={app.pendingFile}
+          onSelectProject={choice.handleProjectSelected}
+          onOpenLocalFile={choice.openLocalFileFromDashboard}
+        />
+      )
+    case "ProjectLibrary":
+      return (
+        <ProjectLibrary
+          projectId={app.selectedProjectId ?? ""}
+          projectName={app.selectedProjectName}
+          onBack={actions.goToProjectDashboard}
+          onFileSelect={choice.handleFileSelected}
+          onOpenEditor={actions.openEditorWithoutFile}
+        />
+      )
+    default:
+      return (
+        <FullPage icon={<LogIn size={28} />} title="You are not signed in">
+          <p className="text-muted">
+            Signing in from a browser is not possible yet. Please use the desktop application.
+          </p>
+        </FullPage>
+      )
+  }
+}
