@@ -19,6 +19,11 @@ const children: ChildProcess[] = []
 let stopping = false
 process.once("SIGINT", () => void stop(0))
 process.once("SIGTERM", () => void stop(0))
+// Whatever fails here must not leave the server or the window behind.
+process.once("uncaughtException", error => {
+  console.error(error)
+  void stop(1)
+})
 
 const server = startProgram("ontology-server/program.ts", [
   `--server.port=${serverPort}`,
