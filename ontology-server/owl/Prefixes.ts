@@ -59,9 +59,14 @@ export class Prefixes {
       if (iri.startsWith(namespace) && localName.test(iri.slice(namespace.length)))
         return `${prefix}:${iri.slice(namespace.length)}`
     const end = endOfNamespace(iri)
-    const namespace = iri.slice(0, end)
-    const prefix = this.#index.usual.get(namespace) ?? this.#citationPrefix(namespace)
+    const prefix = this.prefixOf(iri.slice(0, end))
     return prefix !== undefined && localName.test(iri.slice(end)) ? `${prefix}:${iri.slice(end)}` : undefined
+  }
+
+  /** The prefix that stands for just this namespace. */
+  prefixOf(namespace: string): string | undefined {
+    this.#index ??= indexOf([...this.#namespaces])
+    return this.#index.usual.get(namespace) ?? this.#citationPrefix(namespace)
   }
 
   #citationPrefix(namespace: string): string | undefined {

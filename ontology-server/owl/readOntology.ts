@@ -3,8 +3,10 @@ import type { OntologyFormat } from "./formats.ts"
 import { Graph } from "./Graph.ts"
 import { headComment } from "./headComment.ts"
 import { Ontology } from "./Ontology.ts"
+import type { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { readGraph } from "./readGraph.ts"
+import { readRdfXml } from "./readRdfXml.ts"
 import { readTurtle } from "./readTurtle.ts"
 import { recognizeFormat } from "./recognizeFormat.ts"
 
@@ -32,16 +34,38 @@ export function parseOntology(text: string, format = recognizeFormat(text)): Rea
       return { ontology: readFunctional(text), format }
     case "turtle":
     case "ntriples": {
-      const ontology = new Ontology(undefined, text.length / 30)
-      const graph = new Graph(ontology.table, text.length / 30)
-      const { prefixes, isNTriples } = readTurtle(text, graph)
-      const comment = headComment(text)
-      if (comment) ontology.add({ type: "HeadComment", text: comment })
-      prefixes.addTo(ontology)
-      readGraph(graph, ontology)
+      let isNTriples = false
+      const ontology = readRdf(text.length / 30, graph => {
+        const read = readTurtle(text, graph)
+        isNTriples = read.isNTriples
+        const comment = headComment(text).replace(prefixComment, (_, prefix: string, namespace: string) => {
+          read.prefixes.set(prefix, namespace)
+          return ""
+        })
+        return { prefixes: read.prefixes, comment: comment.trimEnd() }
+      })
       return { ontology, format: isNTriples ? "ntriples" : "turtle" }
     }
+    case "rdfxml":
+      return { ontology: readRdf(text.length / 50, graph => readRdfXml(text, graph)), format }
     default:
       throw new Error(`Reading ${format} is being written.`)
   }
+}
+
+/** How our N-Triples keep the prefixes of an ontology. */
+const prefixComment = /^@prefix ([^\s:]*): <([^\s<>]*)> \.(?:\n|$)/gm
+
+/** `expected` is a guess at how many axioms and parts will come. */
+function readRdf(
+  expected: number,
+  read: (graph: Graph) => { readonly prefixes: Prefixes; readonly comment: string },
+): Ontology {
+  const ontology = new Ontology(undefined, expected)
+  const graph = new Graph(ontology.table, expected)
+  const { prefixes, comment } = read(graph)
+  if (comment) ontology.add({ type: "HeadComment", text: comment })
+  prefixes.addTo(ontology)
+  readGraph(graph, ontology)
+  return ontology
 }

@@ -7,6 +7,9 @@ import { literalText } from "./writeTurtle.ts"
 
 export function writeNTriples(ontology: Ontology): string {
   const lines = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
+  // The format has no prefixes, but their owner wants them back.
+  for (const { prefix, namespace } of ontology.axioms("Prefix"))
+    lines.push(`# @prefix ${prefix}: <${namespace}> .\n`)
   for (const resource of rdfResources(ontology, { nested: false }))
     for (const { subject, predicate, value } of flatTriples(resource))
       lines.push(

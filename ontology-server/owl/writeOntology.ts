@@ -2,6 +2,7 @@ import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { writeFunctional } from "./writeFunctional.ts"
 import { writeNTriples } from "./writeNTriples.ts"
+import { writeRdfXml } from "./writeRdfXml.ts"
 import { writeTurtle } from "./writeTurtle.ts"
 
 /** The text of an ontology as UTF-8; large ones are written in a worker thread. Equal ontologies give equal texts. */
@@ -17,6 +18,8 @@ export function ontologyText(ontology: Ontology, format: OntologyFormat): string
       return writeTurtle(ontology)
     case "ntriples":
       return writeNTriples(ontology)
+    case "rdfxml":
+      return writeRdfXml(ontology)
     default:
       throw new Error(`Writing ${format} is being written.`)
   }

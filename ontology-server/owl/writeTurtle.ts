@@ -5,7 +5,7 @@ import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { rdfResources } from "./rdfResources.ts"
-import { rdf } from "./vocabulary.ts"
+import { rdf, xsd } from "./vocabulary.ts"
 
 export function writeTurtle(ontology: Ontology): string {
   const prefixes = Prefixes.of(ontology)
@@ -35,13 +35,27 @@ export function writeTurtle(ontology: Ontology): string {
     if (typeof value === "string") return nameOf(value)
     const inner = `${indent}    `
     if (isList(value)) {
-      if (value.every(member => typeof member === "string" || "value" in member))
-        return `(${value.map(member => ` ${textOf(member, indent)}`).join("")} )`
+      if (value.every(isPlain)) return `(${value.map(member => ` ${textOf(member, indent)}`).join("")} )`
       return `(${value.map(member => `\n${inner}${textOf(member, inner)}`).join("")}\n${indent})`
     }
+    if ("properties" in value && value.properties.length === 1 && isPlain(value.properties[0]![1]))
+      return `[ ${propertiesOf(value.properties, inner)} ]`
     if ("properties" in value) return `[\n${inner}${propertiesOf(value.properties, inner)}\n${indent}]`
-    return literalText(value, nameOf)
+    return shortText(value) ?? literalText(value, nameOf)
   }
+}
+
+function isPlain(value: RdfValue): boolean {
+  return typeof value === "string" || "value" in value
+}
+
+/** Numbers and truth values need no quotes. */
+function shortText({ value, datatype }: Literal): string | undefined {
+  const isShort =
+    (datatype === xsd("integer") && /^[+-]?\d+$/.test(value)) ||
+    (datatype === xsd("decimal") && /^[+-]?\d*\.\d+$/.test(value)) ||
+    (datatype === xsd("boolean") && /^(?:true|false)$/.test(value))
+  return isShort ? value : undefined
 }
 
 const escapes: Readonly<Record<string, string>> = {
