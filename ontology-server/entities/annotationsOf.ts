@@ -43,3 +43,16 @@ export function annotationRecord({ property, value }: Annotation): AnnotationRec
   const { language, datatype } = value
   return { property, value: value.value, ...(language && { language }), ...(datatype && { datatype }) }
 }
+
+/** One text of several: without a language, else the English one, else the first. */
+export function preferredText(open: OpenOntology, iri: Iri, property: Iri): string | undefined {
+  const literals = findStated(open, "AnnotationAssertion", "subject", iri)
+    .map(({ axiom }) => axiom)
+    .filter(axiom => axiom.property === property)
+    .map(({ value }) => (typeof value === "string" ? { value } : value))
+  const chosen =
+    literals.find(({ language }) => !language) ??
+    literals.find(({ language }) => language?.toLowerCase() === "en") ??
+    literals[0]
+  return chosen?.value
+}

@@ -63,7 +63,14 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
   }
 }
 
-export function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: ClassRow): AxiomEntry {
+/** The equivalent expressions of a class. */
+export function definitionsOf(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  return equivalentRows(open, iri)
+    .filter(({ other }) => typeof other !== "string")
+    .map(row => entryOf(open, row))
+}
+
+function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: ClassRow): AxiomEntry {
   const isShared = axiom.type === "DisjointClasses" && axiom.classes.length > 2
   return {
     id,

@@ -54,6 +54,23 @@ export class ChangeHistory {
     return this.#existing(this.#undoable.slice(this.#undoable.lastIndexOf(set.id) + 1))
   }
 
+  /** Change sets that were made later than this one and are in force, at least in part. */
+  madeAfter({ set }: HistoryEntry): HistoryEntry[] {
+    const entries = [...this.#entries.values()]
+    const later = entries.slice(entries.findIndex(entry => entry.set.id === set.id) + 1)
+    return later.filter(({ set, undone }) => undone.size < set.parts.length)
+  }
+
+  /** Change sets that were made earlier and are undone, at least in part. */
+  undoneBefore({ set }: HistoryEntry): HistoryEntry[] {
+    const entries = [...this.#entries.values()]
+    const earlier = entries.slice(
+      0,
+      entries.findIndex(entry => entry.set.id === set.id),
+    )
+    return earlier.filter(({ undone }) => undone.size > 0)
+  }
+
   /** What a request with this id was answered. */
   answer(opId: string): StepAnswer | undefined {
     return this.#answers.get(opId)

@@ -55,11 +55,36 @@ export class EntityIndex {
     for (const kind of entityKinds) this.#sorted.set(kind, [])
     for (const name of table.names()) {
       this.#learn(name)
-      for (const [kind, names] of this.#sorted) if (this.#isListed(name, kind)) names.push(name)
+      for (const [kind, names] of this.#sorted) {
+        if (!this.#isListed(name, kind)) continue
+        this.#keys[table.nameNumber(name)] = this.#keyOf(name)
+        names.push(name)
+      }
     }
     for (const names of this.#sorted.values()) names.sort((one, other) => this.#compare(one, other))
     this.#topLevel = new Set()
-    this.#placeClasses(this.entities("Class"))
+    this.#placeClasses(this.#findUnrooted())
+  }
+
+  /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
+  #findUnrooted(): number[] {
+    const rooted = new Set<number>()
+    const unrooted: number[] = []
+    for (const start of this.entities("Class")) {
+      const path: number[] = []
+      for (let name: number | undefined = start; name !== undefined && !rooted.has(name); ) {
+        if (path.includes(name)) {
+          unrooted.push(start)
+          break
+        }
+        path.push(name)
+        const [parent]: number[] = this.#neighbours(name, 0)
+        if (parent === undefined) this.#topLevel.add(name)
+        name = parent
+      }
+      if (unrooted.at(-1) !== start) for (const name of path) rooted.add(name)
+    }
+    return unrooted
   }
 
   /** Follows changes that were just made to the ontology. */

@@ -318,6 +318,22 @@ export class OpenOntology {
     return true
   }
 
+  /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
+  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<AxiomChanges[]> {
+    const changes: AxiomChanges[] = []
+    const made = type === "undo" ? this.history.appliedAfter(entry) : this.history.madeAfter(entry)
+    for (const each of made) {
+      const content = await this.contentOf(each)
+      changes.push(...content.filter((_, number) => !each.undone.has(number)))
+    }
+    if (type === "redo")
+      for (const each of this.history.undoneBefore(entry)) {
+        const content = await this.contentOf(each)
+        changes.push(...content.filter((_, number) => each.undone.has(number)).map(opposite))
+      }
+    return changes
+  }
+
   /** Waits until everything is on disk and refuses further edits. */
   async close(): Promise<void> {
     this.#isClosed = true

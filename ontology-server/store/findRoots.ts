@@ -34,8 +34,11 @@ export function findRoots<Node>(
       if (below) lower(below.node, lowest.get(node)!)
       if (lowest.get(node) !== order.get(node)) continue
       const circle = open.splice(open.lastIndexOf(node))
-      const members = new Set(circle)
-      const isBeginning = circle.every(member => parentsOf(member).every(other => members.has(other)))
+      const members = new Set(circle.length > 1 ? circle : [])
+      const isBeginning =
+        circle.length === 1
+          ? parents.length === 0
+          : circle.every(member => parentsOf(member).every(other => members.has(other)))
       for (const member of circle) isRoot.set(member, isBeginning)
     }
   }

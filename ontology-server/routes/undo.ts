@@ -1,0 +1,180 @@
+import { axiomText } from "../entities/axiomText.ts"
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import type { User } from "../http/User.ts"
+import type { Services } from "../Services.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+type Direction = "undo" | "redo"
+
+const historyChanged = "Your history changed. Try again."
+
+/** Undo and redo: the next change set, or one named by its id. */
+export function undoRoutes(router: Router, services: Services): void {
+  /** Requests that are being worked on, by ontology and the id they gave themselves. */
+  const running = new Set<string>()
+
+  router.get("/api/ontology/{pid}/undo/queue", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    const entries = open.history.nextUndos(query.number("count", 1))
+    return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
+  })
+
+  router.get("/api/ontology/{pid}/undo/next", async ({ params }) => ({
+    ...stateOf(await whenOpen(services, params.pid)),
+    serverTime: now(),
+  }))
+
+  router.post("/api/ontology/{pid}/undo", context => takeNextStep("undo", context))
+  router.post("/api/ontology/{pid}/redo", context => takeNextStep("redo", context))
+
+  async function takeNextStep(
+    direction: Direction,
+    { params, query, user, response }: RequestContext<"/{pid}">,
+  ): Promise<object | undefined> {
+    const open = await whenOpen(services, params.pid)
+    const opId = query.text("opId", "")
+    const key = `${params.pid} ${opId}`
+    if (opId !== "" && running.has(key)) {
+      response.writeHead(202, { "Content-Type": "application/json" }).end('{"inProgress":true}')
+      return undefined
+    }
+    running.add(key)
+    try {
+      const known = open.history.answer(opId)
+      if (known && "refusal" in known)
+        throw new HttpError(known.refusal.status, known.refusal.text, known.refusal.extra)
+      const auditId = known?.auditId ?? (await step(open, direction, query, user, opId))
+      return { success: true, auditId, state: stateOf(open) }
+    } finally {
+      running.delete(key)
+    }
+  }
+
+  async function step(
+    open: OpenOntology,
+    direction: Direction,
+    query: Fields,
+    user: User,
+    opId: string,
+  ): Promise<string> {
+    try {
+      for (;;) {
+        const entry = nextEntry(open, direction)
+        checkNext(direction, entry, query, user, services.desktopMode)
+        const content = await open.contentOf(entry)
+        // Somebody else may have made a change while this one was being read.
+        if (nextEntry(open, direction) !== entry) continue
+        const { auditId, skipped } = await open.step(direction, entry, content, { user, opId })
+        if (auditId !== undefined) return auditId
+        throw new HttpError(409, skipped[0]?.reason ?? `There is nothing to ${direction}.`)
+      }
+    } catch (error) {
+      if (!(error instanceof HttpError) || error.status !== 409) throw error
+      const extra = { success: false, ...error.extra, state: stateOf(open) }
+      if (opId !== "") await open.refuse(opId, { status: 409, text: error.message, extra })
+      throw new HttpError(409, error.message, extra)
+    }
+  }
+
+  router.post("/api/ontology/{pid}/change-sets/{changeSetId}/undo", context => stepAnywhere("undo", context))
+  router.post("/api/ontology/{pid}/change-sets/{changeSetId}/redo", context => stepAnywhere("redo", context))
+
+  async function stepAnywhere(
+    direction: Direction,
+    { params, query, user }: RequestContext<"/{pid}/{changeSetId}">,
+  ): Promise<object> {
+    const open = await whenOpen(services, params.pid)
+    const dryRun = query.flag("dryRun", false)
+    for (;;) {
+      const entry = open.history.get(params.changeSetId)
+      if (!entry) throw new HttpError(404, "This change is not in the history.")
+      const { sourceVersion } = open
+      const later = await open.changesSince(direction, entry)
+      const content = await open.contentOf(entry)
+      if (open.sourceVersion !== sourceVersion) continue
+      const { done, skipped, auditId } = await open.step(direction, entry, content, {
+        user,
+        later,
+        partly: true,
+        dryRun,
+      })
+      const answer = {
+        dryRun,
+        direction: direction === "undo" ? "UNDO" : "REDO",
+        applied: done.map(({ label }) => ({ label })),
+        skipped: skipped.map(({ reason }) => ({ reason })),
+        alreadyReverted: direction === "undo" && entry.undone.size === entry.set.parts.length,
+        ...(auditId !== undefined && { auditId }),
+      }
+      if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
+      throw new HttpError(409, skipped[0]!.reason, { success: false, ...answer })
+    }
+  }
+}
+
+function nextEntry({ history }: OpenOntology, direction: Direction): HistoryEntry | undefined {
+  return (direction === "undo" ? history.nextUndos(1) : history.nextRedos(1))[0]
+}
+
+function checkNext(
+  direction: Direction,
+  entry: HistoryEntry | undefined,
+  query: Fields,
+  user: User,
+  isDesktop: boolean,
+): asserts entry is HistoryEntry {
+  const expected =
+    direction === "undo" ? query.text("expectedChangeId", "") : query.text("expectedAuditId", "")
+  if (!entry) throw new HttpError(409, expected ? historyChanged : `There is nothing to ${direction}.`)
+  const { set, auditId } = entry
+  if (expected !== "" && expected !== set.id && expected !== auditId) throw new HttpError(409, historyChanged)
+  if (isDesktop || set.user.id === user.id || query.flag("confirmTarget", false)) return
+  const { id, label, parts } = set
+  const username = set.user.name
+  throw new HttpError(409, `The next change was made by ${username}.`, {
+    foreignTarget: { username, label, changes: parts.length },
+    othersOnTop: [{ changeId: id, changeSetId: id, label, username }],
+  })
+}
+
+function now(): string {
+  return new Date().toISOString()
+}
+
+async function stepOf(open: OpenOntology, entry: HistoryEntry) {
+  const { set, auditId, undone } = entry
+  const removed = (await open.contentOf(entry)).flatMap(changes => changes.removed)
+  const restoring = removed[0] && axiomText(open, removed[0])
+  return {
+    changeId: set.id,
+    changeSetId: set.id,
+    auditId,
+    label: set.label,
+    changeCount: set.parts.length - undone.size,
+    timestamp: set.time,
+    source: set.source,
+    affected: set.entityLabel ?? (set.entityIri === undefined ? "" : open.names.label(set.entityIri)),
+    ...(set.entityIri !== undefined && { entityIRI: set.entityIri }),
+    ...(restoring !== undefined && {
+      restoring: removed.length > 1 ? `${restoring} and ${removed.length - 1} more` : restoring,
+    }),
+  }
+}
+
+/** What the next undo and the next redo would be. */
+function stateOf(open: OpenOntology) {
+  const part = (entry: HistoryEntry | undefined) => ({
+    available: entry !== undefined,
+    label: entry?.set.label ?? "",
+    changeId: entry?.set.id ?? "",
+    changeSetId: entry?.set.id ?? "",
+    auditId: entry?.auditId ?? "",
+    entityIRI: entry?.set.entityIri ?? "",
+    dependents: [],
+  })
+  return { undo: part(nextEntry(open, "undo")), redo: part(nextEntry(open, "redo")) }
+}
