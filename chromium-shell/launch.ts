@@ -1,5 +1,5 @@
 import "./hook.ts"
-import { buildBridge } from "../desktop/scripts/buildBridge.ts"
+import { buildWindows } from "../desktop/scripts/buildWindows.ts"
 
 /**
  * Runs the desktop application in Chromium's windows, where Electron's program is not installed:
@@ -14,5 +14,5 @@ if (process.connected) {
   const { serveTestControl } = await import("./TestControl.ts")
   serveTestControl()
 }
-await buildBridge()
+await buildWindows()
 await import("../desktop/main/DesktopMain.ts")

@@ -1,20 +1,17 @@
-import { fileURLToPath } from "node:url"
-import { app, BrowserWindow, ipcMain } from "electron"
+import { app } from "electron"
+import { loadUpdateClient } from "../services/AutoUpdater.ts"
+import { backend } from "../services/backend.ts"
+import { DesktopProcess } from "./DesktopProcess.ts"
+import { registerPageScheme } from "./servePage.ts"
 
-const isDev = process.env.DESKTOP_IS_DEV === "1" || (!app.isPackaged && process.env.DESKTOP_IS_DEV !== "0")
-const apiBaseUrl = process.env.DESKTOP_DEV_API_URL ?? "http://localhost:8083"
-const config = { apiBaseUrl, fusekiUrl: "", isDesktop: true, isDev, appVersion: app.getVersion() }
+if (process.platform === "linux") {
+  if (process.env.WAYLAND_DISPLAY) process.env.XDG_SESSION_TYPE = "wayland"
+  app.commandLine.appendSwitch("ozone-platform-hint", "auto")
+}
+registerPageScheme()
 
-ipcMain.handle("config:get", () => config)
-ipcMain.on("config:get-sync", event => {
-  event.returnValue = config
-})
-
-await app.whenReady()
-const window = new BrowserWindow({
-  width: 1400,
-  height: 900,
-  title: "Kelvarin Studio",
-  webPreferences: { preload: fileURLToPath(new URL("../dist/RendererBridge.cjs", import.meta.url)) },
-})
-await window.loadURL(process.env.DESKTOP_DEV_UI_URL ?? "http://localhost:5173")
+// The instance that runs already gets this one's command line.
+if (app.requestSingleInstanceLock()) {
+  const updateClient = app.isPackaged && process.platform === "win32" ? await loadUpdateClient() : undefined
+  new DesktopProcess({ backend, updateClient })
+} else app.quit()

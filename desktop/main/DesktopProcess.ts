@@ -1,0 +1,350 @@
+import { join } from "node:path"
+import {
+  app,
+  BrowserWindow,
+  dialog,
+  type Event,
+  type MessageBoxOptions,
+  safeStorage,
+  session,
+  shell,
+} from "electron"
+import type { DesktopConfig, ServiceEvent, UpdateInstallResult } from "../../protocol/records.ts"
+import { AutoUpdater, type UpdateClient } from "../services/AutoUpdater.ts"
+import { spawnDetached } from "../services/CachedInstaller.ts"
+import { SharedGuard } from "../services/SharedGuard.ts"
+import { SyncManager } from "../services/SyncManager.ts"
+import type { Backend } from "./Backend.ts"
+import { installCrashNet, writeCrashLog } from "./CrashNet.ts"
+import { createRequestHandlers, notify } from "./createRequestHandlers.ts"
+import {
+  DEV_API_URL,
+  IS_DEV,
+  javaDownloadAddress,
+  MANUAL_DOWNLOAD_URL,
+  pageAddress,
+  pageFolder,
+  resourcesFolder,
+  syncPort,
+  UPDATE_URL,
+  userData,
+  windowsFolder,
+} from "./desktopSettings.ts"
+import { LocalBackend, settle } from "./LocalBackend.ts"
+import { createMainWindow, isOwnPage } from "./MainWindow.ts"
+import { extractOntologyPathFromArgv, OntologyFileRouter } from "./OntologyFileRouter.ts"
+import { registerRequestChannels } from "./registerRequestChannels.ts"
+import { SealedSettings } from "./SealedSettings.ts"
+import { openSettingsStore } from "./SettingsStore.ts"
+import { SplashWindow } from "./SplashWindow.ts"
+import { sendToPage } from "./sendToPage.ts"
+import { servePage } from "./servePage.ts"
+import { setupTray } from "./setupTray.ts"
+
+export interface DesktopParts {
+  /** None in a copy that only runs in development mode. */
+  readonly backend: Backend | undefined
+  readonly updateClient: UpdateClient | undefined
+}
+
+/** The desktop application from the moment it is the only instance until its exit. */
+export class DesktopProcess {
+  readonly #backend: Backend | undefined
+  readonly #local: LocalBackend | undefined
+  readonly #store = openSettingsStore(userData)
+  readonly #sync: SyncManager
+  readonly #updater: AutoUpdater
+  readonly #files: OntologyFileRouter
+  readonly #splash = new SplashWindow()
+  #mainWindow: BrowserWindow | undefined
+  #startupCancelled = false
+  /** A quit is held back once, to stop in order what runs beside the windows. */
+  #shutDown: "none" | "stopping" | "done" = "none"
+  #updateRequested = false
+  #isInstallingUpdate = false
+  #serviceNoticeOpen = false
+
+  constructor({ backend, updateClient }: DesktopParts) {
+    installCrashNet(() => this.#killChildrenNow())
+    this.#backend = backend
+    this.#local = IS_DEV || !backend ? undefined : new LocalBackend(backend)
+    this.#sync = new SyncManager({
+      userData,
+      backendFolder: join(resourcesFolder, "backend"),
+      keyFile: join(app.isPackaged ? userData : app.getAppPath(), ".sync-api-key"),
+      guard: SharedGuard,
+      port: syncPort,
+    })
+    this.#updater = new AutoUpdater({
+      currentVersion: app.getVersion(),
+      UPDATE_URL,
+      MANUAL_DOWNLOAD_URL,
+      isPackaged: app.isPackaged,
+      platform: process.platform,
+      isStoreBuild: Boolean(process.windowsStore),
+      updaterCacheDir: join(process.env.LOCALAPPDATA || userData, "kelvarin-desktop-updater"),
+      resourcesFolder,
+      client: updateClient,
+      programs: { spawnDetached, openPath: path => shell.openPath(path) },
+      notify,
+      quit: () => app.quit(),
+    })
+    this.#files = new OntologyFileRouter({
+      isReady: () => this.#mainWindow !== undefined && !this.#mainWindow.webContents.isLoadingMainFrame(),
+      focusExistingWindow: () => this.#focusExistingWindow(),
+      send: (event, file) => sendToPage(this.#mainWindow, event, file),
+      showError: (title, message) => void this.#showBox({ type: "error", title, message }),
+    })
+
+    app.on("second-instance", (_event, argv, workingFolder) => {
+      this.#focusExistingWindow()
+      const path = extractOntologyPathFromArgv(argv, workingFolder)
+      if (path) this.#files.openOntologyFileFromPath(path)
+    })
+    app.on("open-file", (event, path) => {
+      event.preventDefault()
+      this.#files.openOntologyFileFromPath(path)
+    })
+    app.on("before-quit", event => this.#handleBeforeQuit(event))
+    app.on("window-all-closed", () => this.#handleLastWindowClosed())
+    this.#registerChannels()
+    void app.whenReady().then(() => this.#runStartup())
+  }
+
+  async #runStartup(): Promise<void> {
+    const splash = this.#splash
+    // Electron would hand any address to the system's programs without asking.
+    session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
+      answer(permission !== "openExternal"),
+    )
+    splash.createSplash(windowsFolder)
+    this.#backend?.supervisor.onLog((level, text) => splash.sendSplashLog(level, text))
+    this.#backend?.supervisor.onServiceEvent(event => this.#reportIncident(event))
+    // A daemon of an earlier run would keep the port.
+    for (const { name, pid } of SharedGuard.reapStale().reaped) {
+      splash.sendSplashLog(
+        "warn",
+        `Stopped leftover ${name} (pid ${pid}) from an earlier run that did not close cleanly`,
+      )
+    }
+    if (!process.mas && syncPort > 0) {
+      this.#sync.onLog((level, text) => splash.sendSplashLog(level, `[Sync] ${text}`))
+      void this.#sync.start()
+    }
+
+    if (IS_DEV) {
+      splash.sendSplashLog("info", `Dev mode — connecting to ${DEV_API_URL}…`)
+      splash.sendSplashLog("ok", "Skipping bundled service startup (using Docker)")
+      this.#openMainWindow()
+    } else if (!(await this.#startBackend())) return
+    setupTray({ open: () => this.#openOrFocus(), focus: () => this.#focusExistingWindow() })
+    app.on("activate", () => {
+      if (BrowserWindow.getAllWindows().length === 0) this.#openMainWindow()
+    })
+  }
+
+  /** False when the application is on its way out instead. */
+  async #startBackend(): Promise<boolean> {
+    const splash = this.#splash
+    splash.sendSplashLog("info", "Checking Java runtime…")
+    const java = this.#backend?.checkJava() ?? ""
+    if (java === false) {
+      await this.#reportMissingJava()
+      return false
+    }
+    if (java) splash.sendSplashLog("ok", `Java ${java} detected`)
+    try {
+      if (!this.#local) throw new Error("This copy of Kelvarin Studio comes without its backend.")
+      servePage(pageFolder)
+      await this.#local.start(this.#store, safeStorage, (level, text) => splash.sendSplashLog(level, text))
+    } catch (error) {
+      // The cancelling click quits as soon as everything has stopped.
+      if (!this.#startupCancelled) await this.#reportFailedStart(error)
+      return false
+    }
+    const window = this.#openMainWindow()
+    this.#updater.start(status => sendToPage(window, "update:status", status))
+    return true
+  }
+
+  async #reportMissingJava(): Promise<void> {
+    const { response } = await this.#showBox({
+      type: "error",
+      title: "Java not found",
+      message:
+        "Kelvarin Studio requires Java 17 or newer.\n\nPlease install the Java Development Kit (JDK 17+) and restart Kelvarin Studio.",
+      buttons: ["Open Download Page", "Quit"],
+      cancelId: 1,
+    })
+    if (response === 0) await shell.openExternal(javaDownloadAddress).catch(() => undefined)
+    this.#leave()
+  }
+
+  async #reportFailedStart(error: unknown): Promise<void> {
+    // The quit can tear the box down before it has been seen.
+    writeCrashLog("startupFailed", error)
+    const reason = error instanceof Error ? error.message : String(error)
+    await this.#showBox({
+      type: "error",
+      title: "Startup failed",
+      message: `Failed to start backend services:\n\n${reason}\n\nCheck the logs in:\n${userData}/logs`,
+      buttons: ["OK"],
+    })
+    this.#leave()
+  }
+
+  /** The splash goes at once, while what has started is still being stopped. */
+  #leave(): void {
+    app.quit()
+    this.#splash.close()
+  }
+
+  #openMainWindow(): BrowserWindow {
+    const window = createMainWindow({
+      pageAddress,
+      isDev: IS_DEV,
+      bridgeScript: join(windowsFolder, "RendererBridge.cjs"),
+      editorUrl: this.#editorUrl,
+      launchKey: this.#backend?.supervisor.DESKTOP_LAUNCH_KEY ?? "",
+      // The quit has stopped the backend by then, which keeps unsaved changes as a draft.
+      isBackendStopped: () => !IS_DEV && (this.#shutDown !== "none" || this.#isInstallingUpdate),
+      onPageReplaced: () => this.#files.pageReplaced(),
+      onPageLoaded: () => this.#files.pageLoaded(process.argv),
+      onFirstShown: () => this.#splash.close(),
+      onCloseCancelled: () => {
+        this.#shutDown = "none"
+      },
+    })
+    this.#mainWindow = window
+    window.once("closed", () => {
+      this.#updater.stop()
+      this.#mainWindow = undefined
+    })
+    return window
+  }
+
+  #focusExistingWindow(): void {
+    const window = this.#mainWindow
+    if (!window) return
+    if (window.isMinimized()) window.restore()
+    if (!window.isVisible()) window.show()
+    window.focus()
+  }
+
+  #openOrFocus(): void {
+    if (this.#mainWindow) this.#focusExistingWindow()
+    else this.#openMainWindow()
+  }
+
+  /** The page's backend address. */
+  get #editorUrl(): string {
+    return this.#local?.address ?? DEV_API_URL
+  }
+
+  #readConfig(): DesktopConfig {
+    return {
+      apiBaseUrl: this.#editorUrl,
+      fusekiUrl: `http://${IS_DEV ? "localhost" : "127.0.0.1"}:${this.#backend?.supervisor.FUSEKI_PORT ?? 13030}`,
+      isDesktop: true,
+      isDev: IS_DEV,
+      appVersion: app.getVersion(),
+    }
+  }
+
+  #registerChannels(): void {
+    const mainWindow = () => this.#mainWindow
+    const handlers = createRequestHandlers({
+      store: this.#store,
+      sealed: new SealedSettings(this.#store, safeStorage),
+      files: this.#files,
+      sync: this.#sync,
+      updater: this.#updater,
+      supervisor: this.#backend?.supervisor,
+      readConfig: () => this.#readConfig(),
+      mainWindow,
+      cancelStartup: () => this.#cancelStartup(),
+      installAppUpdate: () => this.#installAppUpdate(),
+    })
+    registerRequestChannels(handlers, {
+      mainWindow,
+      splashWindow: () => this.#splash.window,
+      isOwnPage: address => isOwnPage(address, pageAddress),
+    })
+  }
+
+  async #reportIncident({ kind, message }: ServiceEvent): Promise<void> {
+    if (kind === "restarted") return notify("Kelvarin Studio", message)
+    if (this.#serviceNoticeOpen) return
+    this.#serviceNoticeOpen = true
+    const title = kind === "low-disk" ? "Low disk space" : "A service stopped"
+    await this.#showBox({ type: "warning", title, message, buttons: ["OK"] }).catch(() => undefined)
+    this.#serviceNoticeOpen = false
+  }
+
+  /** A box over the window that the user looks at. */
+  #showBox(options: MessageBoxOptions): Promise<{ readonly response: number }> {
+    const owner = this.#mainWindow ?? this.#splash.window
+    return owner ? dialog.showMessageBox(owner, options) : dialog.showMessageBox(options)
+  }
+
+  async #cancelStartup(): Promise<void> {
+    this.#startupCancelled = true
+    await this.#local?.stop()
+    app.quit()
+  }
+
+  #handleBeforeQuit(event: Event): void {
+    // An update has stopped everything already; a second request means that the user won't wait.
+    if (this.#isInstallingUpdate || this.#shutDown !== "none") return
+    const local = this.#local?.isStarted ? this.#local : undefined
+    if (!local && !this.#sync.isRunning()) return
+    event.preventDefault()
+    this.#shutDown = "stopping"
+    void settle(
+      async () => local?.stop(),
+      () => this.#sync.stop(),
+    ).then(() => {
+      this.#shutDown = "done"
+      app.quit()
+    })
+  }
+
+  #handleLastWindowClosed(): void {
+    // The shut-down ends with a quit of its own.
+    if (this.#shutDown === "stopping") return
+    if (process.platform !== "darwin" || this.#shutDown === "done") app.quit()
+  }
+
+  async #installAppUpdate(): Promise<UpdateInstallResult> {
+    if (this.#updateRequested) return { ok: false, error: "Update already in progress" }
+    this.#updateRequested = true
+    try {
+      const install = await this.#updater.prepareInstall()
+      if (typeof install !== "function") return install
+      this.#isInstallingUpdate = true
+      const wasStarted = this.#local?.isStarted
+      await settle(
+        async () => this.#local?.stop(),
+        () => this.#sync.stop(),
+      )
+      const result = await this.#updater.installUpdate(install)
+      if (result.ok) return result
+      this.#isInstallingUpdate = false
+      if (wasStarted) await this.#local?.startAgain()
+      void this.#sync.start()
+      return result
+    } finally {
+      this.#updateRequested = this.#isInstallingUpdate
+    }
+  }
+
+  #killChildrenNow(): void {
+    for (const kill of [() => this.#backend?.supervisor.killAllSync(), () => this.#sync.killNow()]) {
+      try {
+        kill()
+      } catch {
+        // The other must go all the same.
+      }
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import type { ServiceLogLevel } from "../../protocol/records.ts"
+import type { Backend } from "./Backend.ts"
+import type { KeyStore } from "./SealedSettings.ts"
+import type { SettingsStore } from "./SettingsStore.ts"
+
+/** The backend's services and their routing proxy, started and stopped together. */
+export class LocalBackend {
+  /** Set from the first service on, so that a start that fails is stopped in order too. */
+  isStarted = false
+  readonly #backend: Backend
+
+  constructor(backend: Backend) {
+    this.#backend = backend
+  }
+
+  /** Where the page finds the backend; it stays the same as long as this process runs. */
+  get address(): string {
+    return `http://127.0.0.1:${this.#backend.proxy.PROXY_PORT}`
+  }
+
+  async start(
+    store: SettingsStore,
+    keyStore: KeyStore,
+    log: (level: ServiceLogLevel, text: string) => void,
+  ): Promise<void> {
+    const { supervisor, proxy, loadDesktopSecrets } = this.#backend
+    const secrets = loadDesktopSecrets(store, keyStore)
+    supervisor.setDesktopSecrets(secrets)
+    if (secrets.created && !secrets.sealed) {
+      log(
+        "warn",
+        "This system has no secure key storage, so the generated login secrets are kept in a file only you can read",
+      )
+    }
+    this.isStarted = true
+    await supervisor.startAll()
+    await proxy.start(supervisor.DESKTOP_PORT, supervisor.SWRL_PORT, supervisor.PROXY_PORT)
+    log("ok", `Routing proxy ready on port ${proxy.PROXY_PORT}`)
+  }
+
+  /** Ends when everything has, failed or not: the database must not be cut short while it writes. */
+  async stop(): Promise<void> {
+    const { supervisor, proxy } = this.#backend
+    await settle(
+      () => supervisor.stopAll(),
+      () => proxy.stop(),
+    )
+    this.isStarted = false
+  }
+
+  /** After a stop that turned out to be in vain. The page goes on using the address it has. */
+  async startAgain(): Promise<void> {
+    const { supervisor, proxy } = this.#backend
+    const port = proxy.PROXY_PORT
+    this.isStarted = true
+    await supervisor.startAll()
+    await proxy.start(supervisor.DESKTOP_PORT, supervisor.SWRL_PORT, port)
+  }
+}
+
+/** Runs everything side by side to its end and reports what failed. */
+export async function settle(...work: readonly (() => Promise<unknown>)[]): Promise<void> {
+  const results = await Promise.allSettled(work.map(async run => run()))
+  for (const result of results) {
+    if (result.status === "rejected") console.error("[Shutdown]", result.reason)
+  }
+}

@@ -1,0 +1,31 @@
+import { join } from "node:path"
+import { app } from "electron"
+import { SYNC_PORT } from "../services/SyncManager.ts"
+import { PAGE_ADDRESS } from "./servePage.ts"
+
+const {
+  DESKTOP_IS_DEV,
+  DESKTOP_DEV_UI_URL = "http://localhost:5173",
+  KELVARIN_SYNC_PORT = SYNC_PORT,
+  KELVARIN_DOWNLOADS_URL = "https://downloads.kelvarin.example/api/downloads",
+} = process.env
+
+/** In development mode the backend runs elsewhere and the page comes from a development server. */
+export const IS_DEV = DESKTOP_IS_DEV === "1" || (!app.isPackaged && DESKTOP_IS_DEV !== "0")
+export const DEV_API_URL = process.env.DESKTOP_DEV_API_URL ?? "http://localhost:8083"
+
+export const pageAddress = IS_DEV ? DESKTOP_DEV_UI_URL : PAGE_ADDRESS
+export const javaDownloadAddress =
+  process.env.KELVARIN_JAVA_DOWNLOAD_URL ?? "https://adoptium.net/temurin/releases/"
+
+export const UPDATE_URL = process.env.KELVARIN_UPDATE_URL || `${KELVARIN_DOWNLOADS_URL}/updates/win`
+export const MANUAL_DOWNLOAD_URL = `${KELVARIN_DOWNLOADS_URL}/windows-x64`
+
+/** 0 leaves folder sync out, for copies that run side by side. */
+export const syncPort = Number(KELVARIN_SYNC_PORT)
+
+export const userData = app.getPath("userData")
+export const resourcesFolder = app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources")
+/** What `desktop/scripts/buildWindows.ts` has put together. */
+export const windowsFolder = join(app.getAppPath(), "desktop", "dist")
+export const pageFolder = join(app.getAppPath(), "renderer", "dist")
