@@ -1,6 +1,7 @@
 import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { readField } from "../core/readField.ts"
 import { announceAppliedMutation, type EditRefusalReason, isPublicEditDisabled } from "./committedChanges.ts"
 import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./editMode.ts"
 
@@ -41,8 +42,8 @@ export function accessRefusal(error: unknown): Error | undefined {
       "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
     )
   }
-  if (!hasFlag(error, "viewOnly")) return undefined
-  if (hasFlag(error, "draftAllowed")) {
+  if (!readField(error.data, "viewOnly")) return undefined
+  if (readField(error.data, "draftAllowed")) {
     return refusal(
       "draftRequired",
       "You can view this project and edit via draft mode. Switch to Draft Mode to make your changes, then raise a pull request.",
@@ -55,7 +56,7 @@ export function accessRefusal(error: unknown): Error | undefined {
 }
 
 function copyRefusal(error: unknown): Error | undefined {
-  if (!(error instanceof ApiError) || error.status !== 409 || !hasFlag(error, "draftCopyNotReady")) {
+  if (!(error instanceof ApiError) || error.status !== 409 || !readField(error.data, "draftCopyNotReady")) {
     return undefined
   }
   return refusal(
@@ -66,8 +67,4 @@ function copyRefusal(error: unknown): Error | undefined {
 
 function refusal(reason: EditRefusalReason, message: string): Error {
   return Object.assign(new Error(message), { reason })
-}
-
-function hasFlag({ data }: ApiError, flag: string): boolean {
-  return typeof data === "object" && data !== null && Boolean(Reflect.get(data, flag))
 }

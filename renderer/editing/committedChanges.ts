@@ -1,5 +1,6 @@
 import { type CommittedChange, firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
+import { readField } from "../core/readField.ts"
 
 /**
  * How the page learns that an ontology was changed, whoever changed it. The API client announces through this
@@ -93,13 +94,7 @@ export type EditRefusalReason = "draftRequired" | "viewOnly" | "draftCopyNotRead
 
 /** Whether an answer says that the project takes edits through drafts only. */
 export function isPublicEditDisabled(status: number | undefined, body: unknown): boolean {
-  return (
-    status === 403 &&
-    typeof body === "object" &&
-    body !== null &&
-    "code" in body &&
-    body.code === "PUBLIC_EDIT_DISABLED"
-  )
+  return status === 403 && readField(body, "code") === "PUBLIC_EDIT_DISABLED"
 }
 
 /** What a refused edit's error tells besides its message. */

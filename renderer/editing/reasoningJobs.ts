@@ -1,4 +1,5 @@
 import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { readField } from "../core/readField.ts"
 import {
   isReasoningPushAvailable,
   onReasoningPushStateChange,
@@ -45,7 +46,7 @@ export class ReasoningJobFailedError extends Error {
 }
 
 export function isReasoningCancelled(error: unknown): boolean {
-  return error instanceof Error && "cancelled" in error && error.cancelled === true
+  return readField(error, "cancelled") === true
 }
 
 export function jobErrorText(job: ReasoningJob): string {
@@ -54,9 +55,8 @@ export function jobErrorText(job: ReasoningJob): string {
 
 /** What the server said about a failed request, else the error's own text. */
 export function apiErrorText(error: unknown, fallback: string): string {
-  const data = error instanceof ApiError && typeof error.data === "object" ? error.data : undefined
-  const body: { error?: unknown; message?: unknown } = data ?? {}
-  const texts = [body.error, body.message, error instanceof Error ? error.message : ""]
+  const body = readField(error, "data")
+  const texts = [readField(body, "error"), readField(body, "message"), readField(error, "message")]
   return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? fallback
 }
 
