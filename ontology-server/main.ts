@@ -39,6 +39,8 @@ export interface RunningServer {
 
 /** Longer than callers reuse a connection, so that none is closed under a request. */
 const idleConnection = 65_000
+/** How long requests may take to end when the server closes. */
+const lastAnswers = 3_000
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataFolder, port = 0, address = "127.0.0.1", desktopMode = true, tokenSecret = "" } = options
@@ -99,10 +101,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     return {
       port: typeof bound === "object" && bound ? bound.port : port,
       async close() {
-        await new Promise(resolve => {
-          server.close(resolve)
-          server.closeIdleConnections()
-        })
+        const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
+        await new Promise(resolve => server.close(resolve))
+        clearTimeout(cut)
         await ontologies.close()
         await projects.close()
         await notes.close()

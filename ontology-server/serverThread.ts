@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { parentPort, workerData } from "node:worker_threads"
 import { startServer } from "./main.ts"
 
@@ -5,7 +6,8 @@ import { startServer } from "./main.ts"
 try {
   const server = await startServer(workerData)
   parentPort?.once("message", async () => {
-    await server.close()
+    // Everything answered is on disk; an ontology that is still being read need not be waited for.
+    await Promise.race([server.close(), wait(7_000)])
     process.exit(0)
   })
   parentPort?.postMessage(server.port)

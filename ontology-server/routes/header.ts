@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { axiomId } from "../entities/axiomId.ts"
+import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { type GeneralAxiom, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
 import { isAbsoluteIri, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
@@ -339,24 +340,13 @@ function fieldsOf({ value }: AxiomOf<"OntologyAnnotation">) {
   return { value: annotationText(value), ...(language && { language }) }
 }
 
-/** Of several equal texts the one without a tag, else the first. */
 function findAnnotation(
   open: OpenOntology,
   property: Iri,
   text: string,
-  { language, datatype }: { readonly language?: string; readonly datatype?: Iri } = {},
+  tags?: { readonly language?: string; readonly datatype?: Iri },
 ): AxiomOf<"OntologyAnnotation"> | undefined {
-  const found = OntologyHeader.of(open)
-    .statements("OntologyAnnotation")
-    .filter(old => old.property === property && annotationText(old.value) === text)
-  const exact = found.find(old => {
-    const record = annotationRecord(old)
-    return (
-      record.language?.toLowerCase() === language?.toLowerCase() &&
-      (record.datatype ?? xsd("string")) === (datatype ?? xsd("string"))
-    )
-  })
-  return exact ?? (language || datatype ? undefined : found[0])
+  return chooseAnnotation(OntologyHeader.of(open).statements("OntologyAnnotation"), property, text, tags)
 }
 
 function sentValue(fields: Fields, name: string) {

@@ -81,7 +81,7 @@ export function openingRoutes(router: Router, services: Services): void {
         record.state
       ],
       progress: progressOf(record),
-      stage: record.state === "running" ? record.stage : figures ? "computing-metadata" : "parsing",
+      stage: figures ? "computing-metadata" : "parsing",
       statusMessage: messageFor(record),
       hierarchyReady: figures !== undefined,
       graphReady: figures !== undefined,
@@ -152,15 +152,10 @@ export const importWords = {
 
 const queueWords = { waiting: "QUEUED", running: "PROCESSING", done: "COMPLETED", failed: "FAILED" } as const
 
-const stageTexts = {
-  parsing: "Reading the ontology…",
-  "hierarchy-warming": "Arranging the classes…",
-  "computing-metadata": "Counting…",
-} as const
-
 function progressOf(record: ImportRecord): number {
-  if (record.state === "running") return record.progress
-  return record.state === "done" ? 100 : 0
+  if (record.state !== "running") return record.state === "done" ? 100 : 0
+  const { startTime, expectedTime } = record
+  return Math.min(95, Math.round((100 * (performance.now() - startTime)) / Math.max(1, expectedTime)))
 }
 
 function messageFor(record: ImportRecord): string {
@@ -168,7 +163,7 @@ function messageFor(record: ImportRecord): string {
     case "waiting":
       return "Waiting for other imports…"
     case "running":
-      return stageTexts[record.stage]
+      return "Reading the ontology…"
     case "done":
       return "Import completed"
     case "failed":

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { HttpError } from "../http/HttpError.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -25,8 +25,6 @@ export interface OntologyFigures extends EntityCounts {
   readonly imports: readonly string[]
 }
 
-export type ImportStage = "parsing" | "hierarchy-warming" | "computing-metadata"
-
 /** What is stored about the import of one ontology. "unfinished" begins again after a restart. */
 type StoredImport =
   | { readonly state: "unfinished" }
@@ -36,10 +34,8 @@ type StoredImport =
 export type ImportRecord =
   | Exclude<StoredImport, { state: "unfinished" }>
   | { readonly state: "waiting" }
-  | { readonly state: "running"; readonly stage: ImportStage; readonly progress: number }
-
-/** Tells how far an import is, in percent. */
-export type ReportProgress = (stage: ImportStage, progress: number) => void
+  /** Times in milliseconds; the end is a guess from the size of the file and how long others took. */
+  | { readonly state: "running"; readonly startTime: number; readonly expectedTime: number }
 
 interface Waiting {
   readonly ontologyId: string
@@ -61,6 +57,7 @@ export class ImportQueue {
   #finished = 0
   #notes = 0
   #time = 0
+  #timePerByte = 1e-4
 
   /** Takes up what is stored; gives the imports that a restart has interrupted. */
   async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
@@ -88,7 +85,7 @@ export class ImportQueue {
   /** Reads a file in when its turn comes, and keeps the record. What failed is only tried again when announced. */
   async run<Result>(
     file: StoredFile,
-    read: (report: ReportProgress) => Promise<Result>,
+    read: () => Promise<Result>,
     figuresOf: (result: Result) => OntologyFigures,
   ): Promise<Result> {
     const { ontologyId } = file
@@ -97,16 +94,17 @@ export class ImportQueue {
     await this.announce(file)
     await this.#turn(ontologyId)
     const startTime = performance.now()
-    const isFirst = this.#records.get(ontologyId)?.state !== "done"
-    const report: ReportProgress = (stage, progress) => {
-      if (isFirst) this.#records.set(ontologyId, { state: "running", stage, progress })
-    }
+    const { size } = await stat(file.path).catch(() => ({ size: 0 }))
+    if (this.#records.get(ontologyId)?.state !== "done")
+      this.#records.set(ontologyId, { state: "running", startTime, expectedTime: size * this.#timePerByte })
     try {
-      report("parsing", 0)
-      const result = await read(report)
+      const result = await read()
       await this.note(file, figuresOf(result))
+      const time = performance.now() - startTime
       this.#finished++
-      this.#time += performance.now() - startTime
+      this.#time += time
+      // Small files say little about large ones.
+      if (size > 1e6) this.#timePerByte = time / size
       return result
     } catch (error) {
       const failed = { state: "failed", reason: reasonOf(error) } as const

@@ -1,0 +1,94 @@
+import { mkdir } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { ImportQueue, type OntologyFigures } from "./ImportQueue.ts"
+import type { StoredFile } from "./StoredFile.ts"
+
+const figures: OntologyFigures = {
+  classCount: 1,
+  objectPropertyCount: 0,
+  dataPropertyCount: 0,
+  individualCount: 0,
+  annotationPropertyCount: 0,
+  gciCount: 0,
+  hiddenGciCount: 0,
+  tripleCount: 2,
+  topLevelClasses: 1,
+  imports: [],
+}
+
+async function filesIn(folder: string, ...ids: string[]): Promise<StoredFile[]> {
+  return Promise.all(
+    ids.map(async id => {
+      const own = join(folder, id)
+      await mkdir(own, { recursive: true })
+      return { ontologyId: id, projectId: id, fileId: id, folder: own, path: join(own, "content"), name: id }
+    }),
+  )
+}
+
+/** Reads nothing until it is told how the reading ends. */
+function startReading(queue: ImportQueue, file: StoredFile) {
+  const { promise, resolve, reject } = withResolvers<string>()
+  const ended = queue.run(
+    file,
+    () => promise,
+    () => figures,
+  )
+  ended.catch(() => {})
+  return { ended, succeed: () => resolve("read"), fail: reject }
+}
+
+function withResolvers<Value>() {
+  let resolve: (value: Value) => void = () => {}
+  let reject: (error: unknown) => void = () => {}
+  const promise = new Promise<Value>((onValue, onError) => {
+    resolve = onValue
+    reject = onError
+  })
+  promise.catch(() => {})
+  return { promise, resolve, reject }
+}
+
+test("two files are read at a time, the others in order", async () => {
+  const queue = new ImportQueue()
+  const files = await filesIn(await temporaryFolder(), "a", "b", "c", "d", "e")
+  const readings = files.map(file => startReading(queue, file))
+  await expect.poll(() => queue.waiting).toEqual(["c", "d", "e"])
+  expect(queue.running).toEqual(["a", "b"])
+  expect(queue.get("c")).toEqual({ state: "waiting" })
+  queue.forget("c")
+  await expect(readings[2]?.ended).rejects.toThrow("does not exist")
+  readings[1]?.succeed()
+  await readings[1]?.ended
+  expect(queue.running).toEqual(["a", "d"])
+  expect(queue.get("b")).toEqual({ state: "done", figures })
+})
+
+test("a failure stays until somebody asks again; what was interrupted begins again after a restart", async () => {
+  const folder = await temporaryFolder()
+  const files = await filesIn(folder, "broken", "good", "half", "new")
+  const [broken, good, half] = files
+  const queue = new ImportQueue()
+  startReading(queue, broken!).fail(new SyntaxFault("Expected a class", 3, 7))
+  await expect.poll(() => queue.get("broken")?.state).toBe("failed")
+  startReading(queue, good!).succeed()
+  await expect.poll(() => queue.get("good")?.state).toBe("done")
+  startReading(queue, half!)
+  await expect.poll(() => queue.get("half")?.state).toBe("running")
+
+  const restarted = new ImportQueue()
+  expect(await restarted.restore(files)).toEqual([half])
+  expect(restarted.get("good")).toEqual({ state: "done", figures })
+  expect(restarted.get("new")).toBeUndefined()
+  const reason = "Expected a class (line 3, column 7)"
+  expect(restarted.get("broken")).toEqual({ state: "failed", reason })
+  const again = startReading(restarted, broken!)
+  await expect(again.ended).rejects.toThrow(reason)
+  await restarted.announce(broken!)
+  const third = startReading(restarted, broken!)
+  third.succeed()
+  expect(await third.ended).toBe("read")
+})
