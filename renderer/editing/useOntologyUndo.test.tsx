@@ -2,6 +2,7 @@ import { act, cleanup, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { announceAppliedMutation } from "./committedChanges.ts"
 import { EditMenuUndoItems } from "./EditMenuUndoItems.tsx"
@@ -15,11 +16,11 @@ const state: UndoRedoState = {
 }
 
 const fetchState = vi.spyOn(undoQueueClient, "fetchState")
-const press = vi.spyOn(undoRunController, "press")
+let press = vi.spyOn(undoRunController, "press")
 
 beforeEach(() => {
   fetchState.mockReset().mockResolvedValue(state)
-  press.mockReset().mockResolvedValue({ accepted: true })
+  press = vi.spyOn(undoRunController, "press").mockReset().mockResolvedValue({ accepted: true })
   // jsdom has no text commands.
   document.execCommand = vi.fn(() => true)
 })
@@ -91,6 +92,37 @@ test("the desktop's key undoes typing until it has become a change of the ontolo
   act(() => pressMenuKey("undo"))
   expect(document.execCommand).toHaveBeenCalledOnce()
   expect(press).toHaveBeenCalledOnce()
+})
+
+test("a code editor's own keys reach the ontology, and it knows when they should", async () => {
+  const postMessage = vi.fn()
+  vi.stubGlobal("vscode", { postMessage })
+  vi.spyOn(document, "hasFocus").mockReturnValue(true)
+  const user = userEvent.setup()
+  const { unmount } = render(<EditorScreen />)
+  const lastContext = (ontology: boolean) =>
+    vi.waitFor(() => expect(postMessage).toHaveBeenLastCalledWith({ type: "focusContext", ontology }))
+  await lastContext(true)
+  await user.click(screen.getByLabelText("Label"))
+  await lastContext(false)
+  await user.click(document.body)
+  await lastContext(true)
+  act(() => postToPage({ type: "ontologyUndo" }))
+  expect(press).toHaveBeenCalledExactlyOnceWith("p", "undo", expect.anything())
+  unmount()
+  await lastContext(false)
+})
+
+test("publishing a draft ends a paused run, whose steps are gone", async () => {
+  vi.spyOn(undoQueueClient, "fetchQueue").mockResolvedValue({
+    steps: [{ changeId: "c", earlierSession: true }],
+  })
+  press.mockRestore()
+  render(<EditorScreen />)
+  await act(() => undoRunController.press("p", "undo"))
+  expect(undoRunController.getSnapshot().phase).toBe("paused")
+  act(() => announceAppliedMutation("p", [{ type: "draftPublish" }], undefined, false))
+  expect(undoRunController.getSnapshot().phase).toBe("idle")
 })
 
 test("the Edit menu acts on the field that the user just left", async () => {
