@@ -93,6 +93,16 @@ test("quick presses undo one step each, in order, also while the server applies 
   expect(controller.getSnapshot().phase).toBe("idle")
 })
 
+test("a press after somebody else's change is refused once the step in flight cannot explain it", async () => {
+  const { server, pressUndo } = start("b", "a")
+  server.answers.push("never")
+  await pressUndo()
+  server.history.unshift({ changeId: "x" })
+  const press = pressUndo()
+  await settle(1_000)
+  expect(await press).toEqual({ accepted: false, message: "Your history changed. Try again." })
+})
+
 test("a redo run takes each next step from the server's answer and drops presses that find none", async () => {
   const { server, controller, pressUndo, pressRedo } = start("b", "a")
   await Promise.all([pressUndo(), pressUndo()])

@@ -250,18 +250,19 @@ export class UndoRunController {
 
   /** The step after those that wait already, or why there is none. */
   async #findNextUndo(): Promise<UndoStep | string> {
-    let completedAtMismatch: number | undefined
+    let awaited: UndoRunItem | undefined
     for (;;) {
-      const known = this.#current ? [this.#current, ...this.#waiting] : [...this.#waiting]
+      const inFlight = this.#current
+      const known = inFlight ? [inFlight, ...this.#waiting] : [...this.#waiting]
       const queue = await this.#transport.fetchQueue(this.#projectId, known.length + 1).catch(() => undefined)
       if (!queue) return "Could not check what to undo"
       if (leadQueue(known, queue.steps)) {
         return queue.steps[known.length] ?? (queue.blocked ? blockedText(queue.blocked) : "Nothing to undo")
       }
-      // The step in flight may have left the queue before its answer came. Without such progress, somebody else
-      // changed the history.
-      if (completedAtMismatch === this.#snapshot.completed) return "Your history changed. Try again."
-      completedAtMismatch = this.#snapshot.completed
+      // The step in flight may have left the queue before its answer came. Any other difference, or one that
+      // stays, means that somebody else changed the history.
+      if (!inFlight || inFlight === awaited) return "Your history changed. Try again."
+      awaited = inFlight
       await within(longestWaitForSend, this.#sendInFlight)
     }
   }
