@@ -31,7 +31,9 @@ const ownTriples: Readonly<Record<string, readonly [own: number, perMember?: num
   SubPropertyChainOf: [1, 2],
   NegativeObjectPropertyAssertion: [4],
   NegativeDataPropertyAssertion: [4],
-  Rule: [3, 3],
+  Rule: [3, 2],
+  /** Rules share their variables, which have one triple each: too few to keep an account of. */
+  Variable: [0],
   ClassAtom: [3],
   DataRangeAtom: [3],
   ObjectPropertyAtom: [4],
@@ -60,10 +62,8 @@ const standalone = new Set(
 )
 
 export function countAllTriples(ontology: Ontology): number {
-  const { table } = ontology
   let count = 0
-  for (let node = 0; node < table.nodes.length; node++)
-    if (ontology.states(node)) count += countTriples(table, node)
+  for (const node of ontology.nodes()) count += countTriples(ontology.table, node)
   return count
 }
 
