@@ -59,6 +59,8 @@ export interface AuthContextValue {
   refreshPermissions(): Promise<void>
   logout(): void
   readonly sessionExpiredMessage: string | null
+  /** Ends the maintenance screen when the server works again. */
+  resumeAfterMaintenance(): Promise<void>
 }
 
 export interface Session extends StoreApi<AuthContextValue> {
@@ -416,6 +418,12 @@ export function createSession(): Session {
       },
 
       logout: () => signOut(false),
+
+      async resumeAfterMaintenance() {
+        const status = await requestMaintenanceStatus()
+        if (status?.active) set({ maintenanceMessage: status.message || MAINTENANCE_TEXT })
+        else if (status) set({ maintenanceActive: false })
+      },
     }
   })
 
@@ -485,14 +493,9 @@ export function createSession(): Session {
   }
 
   async function checkMaintenance(): Promise<void> {
-    try {
-      const { active, message } = unwrapData<{ active?: boolean; message?: string }>(
-        await apiClient.get("/api/maintenance/status"),
-      )
-      if (active) store.setState({ maintenanceActive: true, maintenanceMessage: message || MAINTENANCE_TEXT })
-    } catch {
-      // A server that cannot say is not under maintenance; the next request tells what is wrong.
-    }
+    const status = await requestMaintenanceStatus()
+    if (!status?.active) return
+    store.setState({ maintenanceActive: true, maintenanceMessage: status.message || MAINTENANCE_TEXT })
   }
 
   function checkSession(): void {
@@ -523,6 +526,16 @@ export function createSession(): Session {
       }
     },
   })
+}
+
+/** Undefined when the server cannot say. */
+async function requestMaintenanceStatus(): Promise<{ active?: boolean; message?: string } | undefined> {
+  try {
+    return unwrapData(await apiClient.get("/api/maintenance/status"))
+  } catch (error) {
+    // The desktop's server has no maintenance and does not know the question.
+    return readField(error, "status") === 404 ? {} : undefined
+  }
 }
 
 async function readLocalProfile(): Promise<LocalProfile | null> {

@@ -24,7 +24,8 @@ export function AppContent() {
     isDesktop: isDesktopApp(),
     storedDeploymentType: readStoredDeploymentType(),
   }
-  const screen = chooseScreen(facts)
+  const isUnderMaintenance = chooseScreen(facts) === "MaintenancePage"
+  const screen = chooseScreen({ ...facts, auth: { ...auth, maintenanceActive: false } })
   useSessionChanges(store, session)
   const { navigateTo, clearHistory } = useRouter(
     computeRoute(facts),
@@ -39,5 +40,14 @@ export function AppContent() {
   useAppEffects(store, session, choice, actions)
   useEffect(() => console.log("[App] Screen:", screen), [screen])
 
-  return <AppScreen screen={screen} app={app} auth={auth} choice={choice} actions={actions} />
+  return (
+    <AppScreen
+      screen={screen}
+      isUnderMaintenance={isUnderMaintenance}
+      app={app}
+      auth={auth}
+      choice={choice}
+      actions={actions}
+    />
+  )
 }

@@ -1,5 +1,5 @@
 import { LogIn } from "lucide-react"
-import { lazy, type ReactNode, Suspense } from "react"
+import { Activity, lazy, type ReactNode, Suspense } from "react"
 import type { AuthContextValue } from "../session.ts"
 import type { AppActions } from "./appActions.ts"
 import type { AppState } from "./appState.ts"
@@ -22,21 +22,38 @@ const ProjectLibrary = lazy(async () => ({
 
 interface AppScreenProps {
   readonly screen: ScreenName
+  readonly isUnderMaintenance: boolean
   readonly app: AppState
   readonly auth: AuthContextValue
   readonly choice: ProjectAndFileChoice
   readonly actions: AppActions
 }
 
-/** Draws the chosen screen and ties it to the application. */
-export function AppScreen(props: AppScreenProps) {
-  return <Suspense fallback={null}>{renderScreen(props)}</Suspense>
+/**
+ * Draws the chosen screen and ties it to the application. Maintenance only hides it: what was typed there is
+ * still there afterwards.
+ */
+export function AppScreen({ isUnderMaintenance, ...props }: AppScreenProps) {
+  const { maintenanceMessage, resumeAfterMaintenance } = props.auth
+  return (
+    <>
+      <Activity mode={isUnderMaintenance ? "hidden" : "visible"}>
+        <Suspense fallback={null}>{renderScreen(props)}</Suspense>
+      </Activity>
+      {isUnderMaintenance && (
+        <MaintenancePage message={maintenanceMessage} onTryAgain={resumeAfterMaintenance} />
+      )}
+    </>
+  )
 }
 
-function renderScreen({ screen, app, auth, choice, actions }: AppScreenProps): ReactNode {
+function renderScreen({
+  screen,
+  app,
+  choice,
+  actions,
+}: Omit<AppScreenProps, "isUnderMaintenance">): ReactNode {
   switch (screen) {
-    case "MaintenancePage":
-      return <MaintenancePage message={auth.maintenanceMessage} />
     case "StartupScreen":
       return <StartupScreen />
     case "DeploymentChooser":
