@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import type * as Electron from "electron"
 import { BrowserWindow, windowLife } from "./BrowserWindow.ts"
-import { startChromium } from "./Chromium.ts"
+import { closeChromium, startChromium } from "./Chromium.ts"
 import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
 import { takeSingleInstanceLock } from "./SingleInstance.ts"
 
@@ -32,7 +32,7 @@ class App
   private readonly version: string
   private readonly switches: string[] = []
   private quitting = false
-  private readonly ready: Promise<void>
+  private ready: Promise<void> | undefined
   private isNowReady = false
 
   readonly commandLine: Pick<Electron.CommandLine, "appendSwitch"> = {
@@ -45,8 +45,6 @@ class App
     const { productName, version } = JSON.parse(readFileSync(join(appFolder, "package.json"), "utf8"))
     this.name = productName
     this.version = version
-    // The main module still sets switches and takes the lock while it loads.
-    this.ready = new Promise((resolve, reject) => setImmediate(() => this.start().then(resolve, reject)))
     windowLife.on("opened", window => this.emit("browser-window-created", new PreventableEvent(), window))
     windowLife.on("all-closed", () => this.lastWindowClosed())
   }
@@ -80,7 +78,9 @@ class App
     return this.isNowReady
   }
 
+  /** Chromium starts when the application first waits for it: a second launch never does. */
   whenReady(): Promise<void> {
+    this.ready ??= this.start()
     return this.ready
   }
 
@@ -103,7 +103,7 @@ class App
     }
     this.emit("will-quit", new PreventableEvent())
     this.emit("quit", new PreventableEvent(), 0)
-    this.exit(0)
+    void closeChromium().then(() => this.exit(0))
   }
 
   exit(code = 0): void {

@@ -195,6 +195,13 @@ export class Chromium {
     await this.send("Target.setDiscoverTargets", { discover: true })
   }
 
+  /** Closes every window and waits until what the pages have stored is on disk. */
+  async close(): Promise<void> {
+    const ended = this.process.exitCode === null && new Promise(resolve => this.process.once("exit", resolve))
+    this.send("Browser.close").catch(() => undefined)
+    await ended
+  }
+
   private receive(message: Message): void {
     if (message.id !== undefined) {
       const settle = this.waiting.get(message.id)
@@ -217,6 +224,10 @@ export function startChromium(options: ChromiumOptions): Chromium {
 export function runningChromium(): Chromium {
   if (!running) throw new Error("A window needs the application to be ready")
   return running
+}
+
+export async function closeChromium(): Promise<void> {
+  await running?.close()
 }
 
 /** The commands and events of one window. */

@@ -1,6 +1,7 @@
+import { once } from "node:events"
 import { app } from "./App.ts"
 import { BrowserWindow } from "./BrowserWindow.ts"
-import { runningChromium } from "./Chromium.ts"
+import { closeChromium, runningChromium } from "./Chromium.ts"
 import { type OpenDialog, openDialogs } from "./Dialog.ts"
 import type { DialogAnswer, DialogQuestion } from "./dialogQuestions.ts"
 import { shownNotifications } from "./Notification.ts"
@@ -12,7 +13,7 @@ import { Tray } from "./Tray.ts"
 export const testControl = {
   /** Where a DevTools client can connect. */
   devToolsAddress: async (): Promise<string> => {
-    await app.whenReady()
+    if (!app.isReady()) await once(app, "ready")
     return runningChromium().address
   },
   windows: () =>
@@ -43,6 +44,11 @@ export const testControl = {
   openFile: (path: string): void => void app.emit("open-file", new PreventableEvent(), path),
   activate: (): void => void app.emit("activate", new PreventableEvent(), false),
   quit: (): void => app.quit(),
+  /** Ends everything without asking anybody. */
+  end: async (): Promise<void> => {
+    await closeChromium()
+    app.exit(0)
+  },
   pressTrayItem: (label: string): void => {
     const item = Tray.current?.menu?.items.find(candidate => candidate.label === label)
     if (!item?.click) throw new Error(`The tray has no item "${label}"`)

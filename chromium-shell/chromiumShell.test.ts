@@ -8,7 +8,7 @@ const folder = mkdtempSync(join(tmpdir(), "chromium-shell-"))
 process.env.SHELL_USER_DATA = folder
 process.env.SHELL_HEADLESS = "1"
 const { app, BrowserWindow, dialog, ipcMain, protocol } = await import("./electron.ts")
-const { runningChromium } = await import("./Chromium.ts")
+const { closeChromium, runningChromium } = await import("./Chromium.ts")
 const { openDialogs } = await import("./Dialog.ts")
 
 const bridgeScript = `
@@ -61,10 +61,7 @@ beforeAll(async () => {
 afterAll(async () => {
   // Nothing is to quit this process with the last window.
   app.on("window-all-closed", () => {})
-  const { process: chromium } = runningChromium()
-  const ended = new Promise(resolve => chromium.once("exit", resolve))
-  chromium.kill()
-  await ended
+  await closeChromium()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 

@@ -8,11 +8,11 @@ import { buildWindows } from "../desktop/scripts/buildWindows.ts"
  *
  * Besides the application's own settings: `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the
  * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_KEY_STORE=1`, a key store
- * for tests.
+ * for tests; `SHELL_PROGRAM`, another entry module.
  */
 if (process.connected) {
   const { serveTestControl } = await import("./TestControl.ts")
   serveTestControl()
 }
 await buildWindows()
-await import("../desktop/main/DesktopMain.ts")
+await import(process.env.SHELL_PROGRAM ?? "../desktop/main/DesktopMain.ts")

@@ -15,7 +15,7 @@ export interface LaunchOptions {
   readonly arguments?: readonly string[]
   readonly workingFolder?: string
   readonly environment?: Readonly<Record<string, string>>
-  /** The module to run in place of the application. */
+  /** The address of a module to run in place of the application's entry module. */
   readonly program?: string
 }
 
@@ -34,16 +34,18 @@ export interface RunningDesktop {
 
 /** Starts the desktop application without a visible window, for a test to drive. */
 export function launchDesktop(options: LaunchOptions): RunningDesktop {
-  const child = fork(
-    options.program ?? fileURLToPath(new URL("./launch.ts", import.meta.url)),
-    options.arguments,
-    {
-      execArgv: ["--import", import.meta.resolve("tsx")],
-      cwd: options.workingFolder,
-      env: { ...process.env, SHELL_HEADLESS: "1", SHELL_USER_DATA: options.userData, ...options.environment },
-      silent: true,
+  const child = fork(fileURLToPath(new URL("./launch.ts", import.meta.url)), options.arguments, {
+    execArgv: ["--import", import.meta.resolve("tsx")],
+    cwd: options.workingFolder,
+    env: {
+      ...process.env,
+      SHELL_HEADLESS: "1",
+      SHELL_USER_DATA: options.userData,
+      ...(options.program && { SHELL_PROGRAM: options.program }),
+      ...options.environment,
     },
-  )
+    silent: true,
+  })
   let output = ""
   for (const stream of [child.stdout, child.stderr]) stream?.on("data", data => (output += data))
   const exited = new Promise<number | null>(resolve => child.once("exit", resolve))
@@ -67,8 +69,11 @@ export function launchDesktop(options: LaunchOptions): RunningDesktop {
     },
     async end() {
       await (await browser?.catch(() => undefined))?.close().catch(() => undefined)
-      child.kill("SIGKILL")
+      // A process that has stopped answering is killed; Chromium then ends by itself.
+      const kill = setTimeout(() => child.kill("SIGKILL"), 5000)
+      if (child.connected) control.end().catch(() => undefined)
       await exited
+      clearTimeout(kill)
     },
   }
 }

@@ -1,0 +1,90 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, expect, test, vi } from "vitest"
+import { launchDesktop, type RunningDesktop } from "../../chromium-shell/testInterface.ts"
+
+let running: RunningDesktop | undefined
+let userData = ""
+afterEach(async () => {
+  await running?.end()
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** Starts the application in production mode on a backend that says what is asked of it. */
+function start(behaviour = ""): RunningDesktop {
+  userData = mkdtempSync(join(tmpdir(), "desktop-"))
+  running = launchDesktop({
+    userData,
+    program: import.meta.resolve("./testProgram.ts"),
+    environment: { DESKTOP_IS_DEV: "0", KELVARIN_SYNC_PORT: "0", TEST_BACKEND: behaviour },
+  })
+  return running
+}
+
+const said = ({ output }: RunningDesktop) => output().match(/(?<=backend: ).*/g) ?? []
+const untilWindow = (desktop: RunningDesktop) =>
+  vi.waitFor(
+    async () =>
+      expect(await desktop.control.windows()).toMatchObject([{ title: "Kelvarin Studio", visible: true }]),
+    15_000,
+  )
+
+test("backend and proxy start before the window; a proxy that won't stop does not cut the backend short", async () => {
+  const desktop = start("refused stop")
+  await untilWindow(desktop)
+  expect(said(desktop)).toEqual(["secrets", "start", "proxy"])
+
+  const page = await desktop.page("http://kelvarin.app.localhost")
+  await page.reload()
+  const globals = () =>
+    page.evaluate(() => [
+      window.__DESKTOP_API_URL__,
+      window.__DESKTOP_LAUNCH_KEY__,
+      window.__DESKTOP_MODE__,
+      Reflect.get(window, "__IS_DEV__"),
+      window.API_BASE_URL,
+    ])
+  const address = "http://127.0.0.1:1"
+  await expect.poll(globals).toEqual([address, "launch-key", true, false, address])
+
+  await desktop.control.quit()
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop).at(-1)).toBe("stopped")
+}, 40_000)
+
+test("closing the window during the shut-down changes nothing; a second quit ends at once", async () => {
+  const desktop = start("slow stop")
+  await untilWindow(desktop)
+  await desktop.control.quit()
+  await desktop.control.closeWindow("Kelvarin Studio")
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop).at(-1)).toBe("stopped")
+
+  const impatient = start("slow stop")
+  await untilWindow(impatient)
+  await impatient.control.quit()
+  void impatient.control.quit().catch(() => {})
+  expect(await impatient.exited).toBe(0)
+  expect(said(impatient)).not.toContain("stopped")
+}, 60_000)
+
+test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
+  const desktop = start("slow start")
+  const splash = await desktop.page("file:")
+  await splash.getByRole("button", { name: "Quit" }).click()
+  await splash.getByRole("button", { name: "Click again to quit" }).click()
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop)).toEqual(["secrets", "start", "stopped"])
+  expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
+}, 40_000)
+
+test("without a Java runtime nothing starts, and the download page opens on request", async () => {
+  const desktop = start("no java")
+  await expect
+    .poll(() => desktop.control.dialog(), { timeout: 15_000 })
+    .toMatchObject({ title: "Java not found" })
+  await desktop.control.answerDialog("Open Download Page")
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop)).toEqual([])
+}, 40_000)

@@ -1,0 +1,60 @@
+import { app } from "electron"
+import type { Backend } from "./Backend.ts"
+import { DesktopProcess } from "./DesktopProcess.ts"
+
+/**
+ * The desktop process with a backend that only says what is asked of it. `TEST_BACKEND` names how it misbehaves:
+ * "slow start", "slow stop", "refused stop", "no java".
+ */
+const behaviour = process.env.TEST_BACKEND ?? ""
+const say = (text: string) => console.log(`backend: ${text}`)
+const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+let cancelStart = () => {}
+
+const backend: Backend = {
+  supervisor: {
+    onLog: () => {},
+    onServiceEvent: () => {},
+    setDesktopSecrets: () => say("secrets"),
+    async startAll() {
+      say("start")
+      if (behaviour !== "slow start") return
+      await new Promise((_, reject) => {
+        cancelStart = () => reject(new Error("Startup cancelled"))
+      })
+    },
+    async stopAll() {
+      cancelStart()
+      await wait(behaviour === "slow stop" ? 3000 : 300)
+      say("stopped")
+    },
+    killAllSync: () => {},
+    status: () => ({ postgres: true, fuseki: false, desktop: true, swrl: false }),
+    ensureFuseki: async () => ({ running: true, port: 1 }),
+    ensureSwrl: async () => ({ running: true, port: 1 }),
+    DESKTOP_LAUNCH_KEY: "launch-key",
+    DESKTOP_PORT: 1,
+    SWRL_PORT: 1,
+    FUSEKI_PORT: 1,
+    PROXY_PORT: 1,
+  },
+  proxy: {
+    start: async () => say("proxy"),
+    async stop() {
+      if (behaviour === "refused stop") throw new Error("Still in use")
+    },
+    PROXY_PORT: 1,
+  },
+  checkJava: () => (behaviour === "no java" ? false : "17.0.9"),
+  loadDesktopSecrets: () => ({
+    jwtSecret: "",
+    adminPassword: "",
+    dbPassword: "",
+    created: true,
+    sealed: true,
+  }),
+}
+
+if (app.requestSingleInstanceLock()) new DesktopProcess({ backend, updateClient: undefined })
+else app.quit()
