@@ -1,5 +1,6 @@
 import { HttpError } from "../http/HttpError.ts"
 import type { AnnotationValue, Iri } from "../owl/axioms.ts"
+import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
@@ -29,8 +30,4 @@ export function readTags(
   const iri = names.expand(datatype)
   if (iri === undefined) throw new HttpError(400, `“${datatype}” is no datatype.`)
   return { datatype: iri }
-}
-
-export function isAbsoluteIri(text: string): boolean {
-  return /^[a-z][a-z0-9+.-]*:[^\s<>"{}|^`\\]+$/i.test(text)
 }

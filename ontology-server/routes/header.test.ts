@@ -1,6 +1,8 @@
+import { writeFile } from "node:fs/promises"
 import { createServer } from "node:http"
+import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
-import { testServer } from "../testServer.ts"
+import { temporaryFolder, testServer } from "../testServer.ts"
 
 const pizza = `Prefix(:=<http://x.org/pizza#>)
 Prefix(ex:=<http://x.org/>)
@@ -125,6 +127,21 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   await ask("DELETE", at("/imports?importIri=food.ofn"))
   expect(await list("/imports")).toEqual(["unknown.owl", "http://x.org/food"])
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
+})
+
+test("a local file is imported with whatever path it has, and the saved file stays readable", async () => {
+  const folder = await temporaryFolder()
+  const path = join(folder, "100% wine <new>.ofn")
+  await writeFile(path, "Ontology(<http://w.org/wine>)")
+  const { ask, at, list, pid, close, dataFolder } = await openPizza()
+  const added = await ask("POST", at("/imports"), { importIri: `file://${path}` })
+  expect(added.body.resolution).toEqual({ status: "loaded", tripleCount: 1 })
+  const imports = await list("/imports")
+  expect((await ask("POST", `/api/desktop/save/${pid}`)).body).toEqual({ saved: true })
+  await close()
+  const restarted = await testServer({ dataFolder })
+  const { body } = await restarted.ask("GET", at(""))
+  expect(body).toMatchObject({ imports, importResolution: { loaded: imports } })
 })
 
 test("an import is fetched from the web once, and failures are told", async () => {

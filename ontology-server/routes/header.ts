@@ -3,13 +3,14 @@ import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { axiomId } from "../entities/axiomId.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { type GeneralAxiom, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
-import { isAbsoluteIri, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
+import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
 import type { Fields } from "../http/Fields.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import type { User } from "../http/User.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
+import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import type { Services } from "../Services.ts"
@@ -110,7 +111,11 @@ export function headerRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, body.text("propertyIri"))
     const oldProperty = propertyIn(open, body.text("originalPropertyIri", "") || property)
-    const old = findAnnotation(open, oldProperty, body.text("oldValue"))
+    const oldValue = body.text("oldValue")
+    const old =
+      findAnnotation(open, oldProperty, oldValue, readTags(open, sentValue(body, "newValue"))) ??
+      // The tags that were sent may be new ones.
+      findAnnotation(open, oldProperty, oldValue)
     if (!old) throw new HttpError(409, "This annotation was changed or removed meanwhile.")
     const sent = sentValue(body, "newValue")
     const { language, datatype } = readTags(open, sent)
@@ -176,8 +181,8 @@ export function headerRoutes(router: Router, services: Services): void {
 
   router.post("/api/ontology/metadata/{pid}/imports", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
-    const iri = body.text("importIri").trim()
-    if (!/^[^\s<>"{}|^`\\]+$/.test(iri)) throw new HttpError(400, "This is no IRI and no file name.")
+    const iri = importIri(body.text("importIri"))
+    if (iri === "") throw new HttpError(400, "Please give the IRI or the name of a file.")
     const answer = await commit(
       open,
       user,
@@ -191,7 +196,7 @@ export function headerRoutes(router: Router, services: Services): void {
 
   router.delete("/api/ontology/metadata/{pid}/imports", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
-    const iri = query.text("importIri")
+    const iri = importIri(query.text("importIri"))
     return commit(
       open,
       user,
@@ -368,6 +373,11 @@ function webIri(text: string, what: string): Iri {
   if (!/^https?:\/\/./i.test(iri) || !isAbsoluteIri(iri))
     throw new HttpError(400, `${what} must be an absolute http or https address.`)
   return iri
+}
+
+/** Paths of files may hold blanks and other characters that no IRI can have. */
+function importIri(text: string): Iri {
+  return text.trim().replace(/[\s<>"{}|^`\\]|%(?![0-9a-f]{2})/gi, encodeURIComponent)
 }
 
 /** The declared ones, then the standard ones that are understood anyway. */

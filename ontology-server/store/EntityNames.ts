@@ -1,6 +1,7 @@
 import { HttpError } from "../http/HttpError.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
+import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import type { NameMatch, NameSource } from "../owl/readExpression.ts"
@@ -54,7 +55,8 @@ export class EntityNames implements NameSource {
 
   /** The IRI of a prefixed name; an absolute IRI is one already. */
   expand(name: string): Iri | undefined {
-    return this.#prefixes.expand(name) ?? (/^[a-z][a-z0-9+.-]*:[^\s<>"]+$/i.test(name) ? name : undefined)
+    const iri = this.#prefixes.expand(name) ?? name
+    return isAbsoluteIri(iri) ? iri : undefined
   }
 
   kindsOf(iri: Iri): EntityKind[] {
