@@ -17,7 +17,7 @@ function start(behaviour = ""): RunningDesktop {
   running = launchDesktop({
     userData,
     program: import.meta.resolve("./testProgram.ts"),
-    environment: { DESKTOP_IS_DEV: "0", KELVARIN_SYNC_PORT: "0", TEST_BACKEND: behaviour },
+    environment: { DESKTOP_IS_DEV: "0", TEST_BACKEND: behaviour },
   })
   return running
 }
