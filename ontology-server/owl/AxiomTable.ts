@@ -27,6 +27,7 @@ export interface PackedAxiomTable {
   readonly nodes: PackedNodes
   readonly names: Int32Array
   readonly nameCount: number
+  readonly literals: Int32Array
 }
 
 const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated"]
@@ -81,6 +82,8 @@ export class AxiomTable {
   /** By text: the node of this name + 1. */
   readonly #names: IntList
   #nameCount: number
+  /** By text: the node of the literal without language and datatype + 1. */
+  readonly #literals: IntList
   readonly #plainTypes: readonly number[]
 
   /** `expected` is a guess at how many axioms and parts will come. */
@@ -89,15 +92,16 @@ export class AxiomTable {
     this.nodes = new NodeTable(SET, packed?.nodes, expected)
     this.#names = new IntList(packed?.names ?? expected, packed?.names.length)
     this.#nameCount = packed?.nameCount ?? 0
+    this.#literals = new IntList(packed?.literals ?? expected, packed?.literals.length)
     this.#plainTypes = plainTypes.map(type => this.name(type))
   }
 
   /** An IRI or anonymous individual. */
   name(name: string): number {
     const text = this.texts.intern(name)
-    const known = text < this.#names.length ? this.#names.items[text]! - 1 : -1
+    const known = nodeAt(this.#names, text)
     if (known >= 0) return known
-    const node = this.nodes.intern(NAME, [~text, ~this.#nameCount++])
+    const node = this.nodes.add(NAME, [~text, ~this.#nameCount++])
     this.#names.put(text, node + 1)
     return node
   }
@@ -109,8 +113,14 @@ export class AxiomTable {
   /** The datatype is the number of its name. */
   literal(value: string, language?: string, datatype?: number): number {
     if (language) return this.nodes.intern(LITERAL, [this.text(value), this.text(language)])
-    if (datatype === undefined || this.#plainTypes.includes(datatype))
-      return this.nodes.intern(LITERAL, [this.text(value)])
+    if (datatype === undefined || this.#plainTypes.includes(datatype)) {
+      const text = this.texts.intern(value)
+      const known = nodeAt(this.#literals, text)
+      if (known >= 0) return known
+      const node = this.nodes.add(LITERAL, [~text])
+      this.#literals.put(text, node + 1)
+      return node
+    }
     return this.nodes.intern(TYPED_LITERAL, [this.text(value), datatype])
   }
 
@@ -146,14 +156,13 @@ export class AxiomTable {
 
   *names(): Generator<number> {
     for (let text = 0; text < this.#names.length; text++) {
-      const node = this.#names.items[text]! - 1
+      const node = nodeAt(this.#names, text)
       if (node >= 0) yield node
     }
   }
 
   findName(name: string): number {
-    const text = this.texts.find(name)
-    const node = text < 0 || text >= this.#names.length ? -1 : this.#names.items[text]! - 1
+    const node = nodeAt(this.#names, this.texts.find(name))
     return node < 0 ? UNKNOWN : node
   }
 
@@ -210,6 +219,7 @@ export class AxiomTable {
       nodes: this.nodes.pack(),
       names: this.#names.items.subarray(0, this.#names.length),
       nameCount: this.#nameCount,
+      literals: this.#literals.items.subarray(0, this.#literals.length),
     }
   }
 
@@ -219,10 +229,18 @@ export class AxiomTable {
     if (typeof part.type === "string") return this.#encodeRecord(kindOf(part.type), part, create)
     if ("property" in part) return this.#encodeRecord(ANNOTATION, part, create)
     const { value, language, datatype } = part
+    if (create)
+      return this.literal(
+        String(value),
+        language ? String(language) : undefined,
+        datatype ? this.name(String(datatype)) : undefined,
+      )
     const text = this.#encodeText(value, create)
     if (language) return this.#node(LITERAL, [text, this.#encodeText(language, create)], create)
-    if (isPlain(datatype)) return this.#node(LITERAL, [text], create)
-    return this.#node(TYPED_LITERAL, [text, this.#encode(datatype, create)], create)
+    if (datatype && !plainTypes.some(type => type === datatype))
+      return this.#node(TYPED_LITERAL, [text, this.#encode(datatype, create)], create)
+    const node = nodeAt(this.#literals, ~text)
+    return node < 0 ? UNKNOWN : node
   }
 
   #encodeText(value: unknown, create: boolean): number {
@@ -259,8 +277,8 @@ export class AxiomTable {
   }
 }
 
-function isPlain(datatype: unknown): datatype is undefined {
-  return !datatype || plainTypes.some(type => type === datatype)
+function nodeAt(nodes: IntList, text: number): number {
+  return text >= 0 && text < nodes.length ? nodes.items[text]! - 1 : -1
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -16,6 +16,14 @@ export class IntList {
     this.items[this.length++] = value
   }
 
+  /** Makes room for more numbers, which the caller sets, and returns the place of the first. */
+  extend(count: number): number {
+    const place = this.length
+    this.length += count
+    if (this.length > this.items.length) this.items = grownInts(this.items, this.length * 2)
+    return place
+  }
+
   /** Sets any place; the places before it that were never set hold 0. */
   put(index: number, value: number): void {
     if (index >= this.items.length) this.items = grownInts(this.items, index * 2)
@@ -28,7 +36,7 @@ export function sharedInts(length: number): Int32Array {
   return new Int32Array(new SharedArrayBuffer(Math.ceil(length) * 4))
 }
 
-/** Room for a table of this many entries that is at most half full. */
+/** Room for a table of about this many entries. */
 export function bucketsFor(entries: number): Int32Array {
   return sharedInts(2 ** Math.ceil(Math.log2(Math.max(entries, 1024) * 2)))
 }

@@ -1,17 +1,21 @@
 import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedNodes {
-  readonly kinds: Int32Array
-  readonly starts: Int32Array
-  readonly firstUses: Int32Array
-  readonly lastUses: Int32Array
+  readonly nodes: Int32Array
+  readonly nodeCount: number
   readonly operands: Int32Array
-  readonly owners: Int32Array
-  readonly nextUses: Int32Array
-  readonly buckets: Int32Array
-  readonly length: number
   readonly operandCount: number
+  readonly buckets: Int32Array
+  readonly internedCount: number
 }
+
+// A node is three numbers: its kind, the place of its first operand, the place + 1 of its latest use.
+const START = 1
+const USE = 2
+// An operand is three numbers too: what it is, the node that has it, the place + 1 of the use before this one.
+const OWNER = 1
+const EARLIER = 2
+const SIZE = 3
 
 /**
  * Expressions and axioms as numbers: a node is a kind and its operands, and equal nodes are one node.
@@ -19,15 +23,11 @@ export interface PackedNodes {
  */
 export class NodeTable {
   readonly #unordered: number
-  readonly #kinds: IntList
-  readonly #starts: IntList
-  /** Uses of one node form a chain of places in `#operands`: place + 1, 0 = end. */
-  readonly #firstUses: IntList
-  readonly #lastUses: IntList
+  readonly #nodes: IntList
   readonly #operands: IntList
-  readonly #owners: IntList
-  readonly #nextUses: IntList
+  /** Open addressing: number of the node + 1, 0 = free. */
   #buckets: Int32Array
+  #internedCount: number
 
   /**
    * Nodes of the kind `unordered` are equal whatever the order of their operands; the first one met stays.
@@ -35,30 +35,26 @@ export class NodeTable {
    */
   constructor(unordered: number, packed?: PackedNodes, expected = 1024) {
     this.#unordered = unordered
-    this.#kinds = new IntList(packed?.kinds ?? expected * 2, packed?.length)
-    this.#starts = new IntList(packed?.starts ?? expected * 2, packed?.length)
-    this.#firstUses = new IntList(packed?.firstUses ?? expected * 2, packed?.length)
-    this.#lastUses = new IntList(packed?.lastUses ?? expected * 2, packed?.length)
-    this.#operands = new IntList(packed?.operands ?? expected * 8, packed?.operandCount)
-    this.#owners = new IntList(packed?.owners ?? expected * 8, packed?.operandCount)
-    this.#nextUses = new IntList(packed?.nextUses ?? expected * 8, packed?.operandCount)
-    this.#buckets = packed?.buckets ?? bucketsFor(expected)
+    this.#nodes = new IntList(packed?.nodes ?? expected * 2 * SIZE, (packed?.nodeCount ?? 0) * SIZE)
+    this.#operands = new IntList(packed?.operands ?? expected * 6 * SIZE, (packed?.operandCount ?? 0) * SIZE)
+    this.#buckets = packed?.buckets ?? bucketsFor(expected / 2)
+    this.#internedCount = packed?.internedCount ?? 0
   }
 
   get length(): number {
-    return this.#kinds.length
+    return this.#nodes.length / SIZE
   }
 
   kind(node: number): number {
-    return this.#kinds.items[node]!
+    return this.#nodes.items[node * SIZE]!
   }
 
   size(node: number): number {
-    return this.#end(node) - this.#starts.items[node]!
+    return (this.#end(node) - this.#start(node)) / SIZE
   }
 
   operand(node: number, index: number): number {
-    return this.#operands.items[this.#starts.items[node]! + index]!
+    return this.#operands.items[this.#start(node) + index * SIZE]!
   }
 
   find(kind: number, operands: readonly number[]): number {
@@ -69,58 +65,67 @@ export class NodeTable {
     const bucket = this.#bucketOf(kind, operands)
     const known = this.#buckets[bucket]! - 1
     if (known >= 0) return known
-    const node = this.#kinds.length
-    this.#starts.push(this.#operands.length)
-    this.#firstUses.push(0)
-    this.#lastUses.push(0)
-    for (const operand of operands) this.#use(operand, node)
-    this.#kinds.push(kind)
+    const node = this.add(kind, operands)
     this.#buckets[bucket] = node + 1
-    if (node * 2 > this.#buckets.length) this.#rehash()
+    if (++this.#internedCount * 1.5 > this.#buckets.length) this.#rehash()
     return node
   }
 
-  /** Calls back for every node that has this one as an operand, with the operand's position. */
+  /** A node that `find` and `intern` never give: the caller knows whether it exists. */
+  add(kind: number, operands: readonly number[]): number {
+    const place = this.#nodes.extend(SIZE)
+    const node = place / SIZE
+    let next = this.#operands.extend(operands.length * SIZE)
+    const nodes = this.#nodes.items
+    const items = this.#operands.items
+    nodes[place] = kind
+    nodes[place + START] = next
+    for (let index = 0; index < operands.length; index++) {
+      const operand = operands[index]!
+      items[next] = operand
+      items[next + OWNER] = node
+      if (operand >= 0) {
+        items[next + EARLIER] = nodes[operand * SIZE + USE]!
+        nodes[operand * SIZE + USE] = next + 1
+      }
+      next += SIZE
+    }
+    return node
+  }
+
+  /** Calls back for every node that has this one as an operand, latest first, with the operand's position. */
   eachUse(node: number, visit: (owner: number, index: number) => void): void {
+    const items = this.#operands.items
     for (
-      let place = this.#firstUses.items[node]! - 1;
-      place >= 0 && place < this.#operands.length;
-      place = this.#nextUses.items[place]! - 1
+      let place = this.#nodes.items[node * SIZE + USE]! - 1;
+      place >= 0;
+      place = items[place + EARLIER]! - 1
     ) {
-      const owner = this.#owners.items[place]!
-      visit(owner, place - this.#starts.items[owner]!)
+      // Another thread may have gone on adding to the memory that the two share.
+      if (place >= this.#operands.length) continue
+      const owner = items[place + OWNER]!
+      visit(owner, (place - this.#start(owner)) / SIZE)
     }
   }
 
   pack(): PackedNodes {
     return {
-      kinds: this.#kinds.items,
-      starts: this.#starts.items,
-      firstUses: this.#firstUses.items,
-      lastUses: this.#lastUses.items,
+      nodes: this.#nodes.items,
+      nodeCount: this.length,
       operands: this.#operands.items,
-      owners: this.#owners.items,
-      nextUses: this.#nextUses.items,
+      operandCount: this.#operands.length / SIZE,
       buckets: this.#buckets,
-      length: this.length,
-      operandCount: this.#operands.length,
+      internedCount: this.#internedCount,
     }
   }
 
-  #end(node: number): number {
-    return node + 1 < this.length ? this.#starts.items[node + 1]! : this.#operands.length
+  #start(node: number): number {
+    return this.#nodes.items[node * SIZE + START]!
   }
 
-  #use(operand: number, owner: number): void {
-    const place = this.#operands.length
-    this.#operands.push(operand)
-    this.#owners.push(owner)
-    this.#nextUses.push(0)
-    if (operand < 0) return
-    const last = this.#lastUses.items[operand]! - 1
-    if (last < 0) this.#firstUses.items[operand] = place + 1
-    else this.#nextUses.items[last] = place + 1
-    this.#lastUses.items[operand] = place + 1
+  #end(node: number): number {
+    const next = (node + 1) * SIZE
+    return next < this.#nodes.length ? this.#nodes.items[next + START]! : this.#operands.length
   }
 
   #bucketOf(kind: number, operands: readonly number[]): number {
@@ -132,15 +137,14 @@ export class NodeTable {
   }
 
   #equal(node: number, kind: number, operands: readonly number[]): boolean {
-    if (node >= this.length || this.#kinds.items[node] !== kind) return false
-    const start = this.#starts.items[node]!
-    if (this.#end(node) - start !== operands.length) return false
+    if (node >= this.length || this.kind(node) !== kind || this.size(node) !== operands.length) return false
+    const start = this.#start(node)
     const items = this.#operands.items
     let index = 0
-    while (index < operands.length && items[start + index] === operands[index]) index++
+    while (index < operands.length && items[start + index * SIZE] === operands[index]) index++
     if (index === operands.length) return true
     if (kind !== this.#unordered) return false
-    const sorted = items.slice(start, start + operands.length).sort()
+    const sorted = Int32Array.from(operands, (_, place) => items[start + place * SIZE]!).sort()
     return Int32Array.from(operands)
       .sort()
       .every((operand, place) => operand === sorted[place])
@@ -154,16 +158,16 @@ export class NodeTable {
   }
 
   #rehash(): void {
-    const buckets = sharedInts(this.#buckets.length * 2)
+    const old = this.#buckets
+    const buckets = sharedInts(old.length * 2)
     const mask = buckets.length - 1
-    const operands: number[] = []
-    for (let node = 0; node < this.length; node++) {
-      operands.length = 0
-      for (let place = this.#starts.items[node]!; place < this.#end(node); place++)
-        operands.push(this.#operands.items[place]!)
+    for (const entry of old) {
+      if (entry === 0) continue
+      const node = entry - 1
+      const operands = Array.from({ length: this.size(node) }, (_, index) => this.operand(node, index))
       let bucket = this.#hash(this.kind(node), operands) & mask
       while (buckets[bucket] !== 0) bucket = (bucket + 1) & mask
-      buckets[bucket] = node + 1
+      buckets[bucket] = entry
     }
     this.#buckets = buckets
   }

@@ -198,6 +198,16 @@ export class Ontology {
     return entityKinds.filter((_, kind) => (this.#entityUses.items[place + kind] ?? 0) > 0)
   }
 
+  /** How often axioms name an entity as one of this kind. */
+  countUses(name: Iri, kind: EntityKind): number {
+    const node = this.table.findName(name)
+    if (node === UNKNOWN) return 0
+    return (
+      this.#entityUses.items[this.table.nameNumber(node) * entityKinds.length + entityKinds.indexOf(kind)] ??
+      0
+    )
+  }
+
   /** The same for one kind and by the number of the name; also says so of owl:Thing and its like. */
   isUsedAs(name: number, kind: EntityKind): boolean {
     const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)

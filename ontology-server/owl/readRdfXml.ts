@@ -6,26 +6,28 @@ import { quoted, type SyntaxFault } from "./SyntaxFault.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
 
-/** An open element. */
-interface Frame {
+type Holding = "nodes" | "properties" | "value" | "list" | "markup"
+
+/** An open element. A large text has millions of them, so each depth uses one object again and again. */
+class Frame {
   /**
    * What it holds: "nodes" = descriptions, "properties" = statements about `subject`, "value" = the value of
    * `predicate`, "list" = the members of that value, "markup" = XML that is a value itself.
    */
-  readonly holds: "nodes" | "properties" | "value" | "list" | "markup"
-  readonly subject: Term
-  readonly predicate: Term
-  readonly base: string
-  readonly language: string
-  readonly datatype?: Term
+  holds: Holding = "nodes"
+  subject: Term = -1
+  predicate: Term = -1
+  base = ""
+  language = ""
+  datatype: Term | undefined = undefined
   /** Names the statement, so that others can speak about it. */
-  readonly statement?: Term
+  statement: Term | undefined = undefined
   /** The start tag of an element within markup. */
-  readonly tag?: string
-  readonly members?: Term[]
-  text: string
+  tag = ""
+  members: Term[] = []
+  text = ""
   /** How many values or numbered members it had so far. */
-  count: number
+  count = 0
 }
 
 const [description, about, id, nodeId, resource, datatype, parseType, type, li] = [
@@ -55,65 +57,80 @@ export function readRdfXml(text: string, graph: Graph): RdfXmlText {
 function rdfXmlHandler(graph: Graph, prefixes: Prefixes, fault: (reason: string) => SyntaxFault): XmlHandler {
   const { table, words } = graph
   const names = new XmlNames()
-  const frames: Frame[] = []
+  const known = new Map<string, Term>()
+  const frames = [new Frame()]
+  let depth = 0
 
   return {
     open(name, attributes) {
       names.enter(attributes)
-      const parent = frames.at(-1) ?? openDocument(attributes)
+      if (depth === 0) openDocument(attributes)
+      const parent = frames[depth]!
       if (parent.holds === "markup") {
         const written = Object.entries(attributes).map(([key, value]) => ` ${key}="${escaped(value)}"`)
-        frames.push({ ...parent, predicate: -1, tag: name + written.join(""), text: "" })
+        push("markup", parent).tag = name + written.join("")
         return
       }
       const iri = iriOf(name)
-      if (frames.length === 1 && iri === rdf("RDF")) frames.push({ ...parent, text: "" })
+      if (depth === 0 && iri === rdf("RDF")) push("nodes", parent)
       else if (parent.holds === "properties") openProperty(iri, attributes, parent)
       else openNode(iri, attributes, parent)
     },
 
     close() {
       names.leave()
-      const frame = frames.pop()!
-      const { subject, predicate, holds, text } = frame
-      if (holds === "list") state(frame, graph.list(frame.members!))
-      else if (holds === "value" && frame.count === 0)
-        state(
-          frame,
-          table.literal(text, frame.datatype === undefined ? frame.language : undefined, frame.datatype),
-        )
-      else if (holds === "markup") {
-        if (frame.tag === undefined)
-          graph.add(subject, predicate, table.literal(text, undefined, table.name(rdf("XMLLiteral"))))
-        else frames.at(-1)!.text += `<${frame.tag}>${text}</${frame.tag.split(" ", 1)[0]}>`
+      const frame = frames[depth--]!
+      if (frame.holds === "list") state(frame, graph.list(frame.members))
+      else if (frame.holds === "value" && frame.count === 0) {
+        const { text, language, datatype } = frame
+        state(frame, table.literal(text, datatype === undefined ? language : undefined, datatype))
+      } else if (frame.holds === "markup") {
+        if (frame.tag === "")
+          state(frame, table.literal(frame.text, undefined, table.name(rdf("XMLLiteral"))))
+        else frames[depth]!.text += `<${frame.tag}>${frame.text}</${frame.tag.split(" ", 1)[0]}>`
       }
     },
 
     text(text) {
-      const frame = frames.at(-1)
-      if (frame?.holds === "markup") frame.text += escaped(text)
-      else if (frame?.holds === "value" && frame.count === 0) frame.text += text
-      else if (/\S/.test(text)) throw fault(`An element is expected instead of ${quoted(text.trim())}`)
+      const frame = frames[depth]!
+      if (frame.holds === "markup") frame.text += escaped(text)
+      else if (frame.holds === "value" && frame.count === 0) frame.text += text
+      else if (!isBlank(text)) throw fault(`An element is expected instead of ${quoted(text.trim())}`)
     },
   }
 
-  function openDocument(attributes: Readonly<Record<string, string>>): Frame {
+  /** Opens an element that inherits from its parent. */
+  function push(holds: Holding, parent: Frame): Frame {
+    depth++
+    const frame = frames[depth] ?? new Frame()
+    frames[depth] = frame
+    frame.holds = holds
+    frame.base = parent.base
+    frame.language = parent.language
+    frame.datatype = undefined
+    frame.statement = undefined
+    frame.tag = ""
+    frame.text = ""
+    frame.count = 0
+    return frame
+  }
+
+  function openDocument(attributes: Readonly<Record<string, string>>): void {
     const declared = names.declarations()
     for (const [prefix, namespace] of declared) prefixes.set(prefix, namespace)
     // Without a base, local names belong to the namespace that the text calls its own.
     const own = declared.get("") ?? ""
-    const base = attributes["xml:base"] ?? (isStandardIri(own) ? "" : own.replace(/#$/, ""))
-    const frame: Frame = {
-      holds: "nodes",
-      subject: -1,
-      predicate: -1,
-      base,
-      language: "",
-      text: "",
-      count: 0,
-    }
-    frames.push(frame)
-    return frame
+    frames[0]!.base = attributes["xml:base"] ?? (isStandardIri(own) ? "" : own.replace(/#$/, ""))
+  }
+
+  function nameOf(reference: string, base: string): Term {
+    const term = known.get(reference)
+    if (term !== undefined) return term
+    const iri = resolveIri(reference, base)
+    const made = table.name(iri)
+    // A relative reference means something else under another base.
+    if (iri === reference) known.set(reference, made)
+    return made
   }
 
   function iriOf(name: string): string {
@@ -131,58 +148,61 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, fault: (reason: string)
       if (name.startsWith("xml")) continue
       const attribute = iriOf(name)
       const value = attributes[name]!
-      if (attribute === about) subject = table.name(resolveIri(value, base))
-      else if (attribute === id) subject = table.name(resolveIri(`#${value}`, base))
+      if (attribute === about) subject = nameOf(value, base)
+      else if (attribute === id) subject = nameOf(`#${value}`, base)
       else if (attribute === nodeId) subject = graph.blank(value)
       else hasProperties = true
     }
     const node = subject ?? graph.blank()
-    if (parent.holds === "list") parent.members!.push(node)
+    if (parent.holds === "list") parent.members.push(node)
     else if (parent.holds === "value") {
-      if (parent.count > 0 || /\S/.test(parent.text)) throw fault("A property can have one value only")
+      if (parent.count > 0 || !isBlank(parent.text)) throw fault("A property can have one value only")
       state(parent, node)
       parent.count = 1
     }
-    if (iri !== description) graph.add(node, words.type, table.name(iri))
+    if (iri !== description) graph.add(node, words.type, nameOf(iri, ""))
     if (hasProperties) stateAttributes(node, attributes, base, language)
-    frames.push({ holds: "properties", subject: node, predicate: -1, base, language, text: "", count: 0 })
+    const frame = push("properties", parent)
+    frame.subject = node
+    frame.base = base
+    frame.language = language
   }
 
   function openProperty(iri: string, attributes: Readonly<Record<string, string>>, parent: Frame): void {
-    const { subject } = parent
-    const base = attributes["xml:base"] ?? parent.base
-    const language = attributes["xml:lang"] ?? parent.language
-    const predicate = table.name(iri === li ? rdf(`_${++parent.count}`) : iri)
+    const predicate = nameOf(iri === li ? rdf(`_${++parent.count}`) : iri, "")
+    const frame = push("value", parent)
+    frame.subject = parent.subject
+    frame.predicate = predicate
     let value: Term | undefined
-    let type: Term | undefined
-    let statement: Term | undefined
-    let parse = ""
     let hasProperties = false
     for (const name in attributes) {
-      if (name.startsWith("xml")) continue
-      const attribute = iriOf(name)
       const text = attributes[name]!
-      if (attribute === resource) value = table.name(resolveIri(text, base))
+      if (name.startsWith("xml")) {
+        if (name === "xml:lang") frame.language = text
+        else if (name === "xml:base") frame.base = text
+        continue
+      }
+      const attribute = iriOf(name)
+      if (attribute === resource) value = nameOf(text, frame.base)
       else if (attribute === nodeId) value = graph.blank(text)
-      else if (attribute === datatype) type = table.name(resolveIri(text, base))
-      else if (attribute === parseType) parse = text
-      else if (attribute === id) statement = table.name(resolveIri(`#${text}`, base))
+      else if (attribute === datatype) frame.datatype = nameOf(text, frame.base)
+      else if (attribute === id) frame.statement = nameOf(`#${text}`, frame.base)
+      else if (attribute === parseType)
+        frame.holds = text === "Collection" ? "list" : text === "Resource" ? "properties" : "markup"
       else hasProperties = true
     }
     if (hasProperties) {
       value ??= graph.blank()
-      stateAttributes(value, attributes, base, language)
+      stateAttributes(value, attributes, frame.base, frame.language)
     }
-    const frame = { subject, predicate, base, language, datatype: type, statement, text: "", count: 0 }
-    if (parse === "Resource") {
+    if (frame.holds === "properties") {
       const node = graph.blank()
       state(frame, node)
-      frames.push({ ...frame, holds: "properties", subject: node })
-    } else if (parse === "Collection") frames.push({ ...frame, holds: "list", members: [] })
-    else if (parse !== "") frames.push({ ...frame, holds: "markup" })
-    else {
-      if (value !== undefined) state(frame, value)
-      frames.push({ ...frame, holds: "value", count: value === undefined ? 0 : 1 })
+      frame.subject = node
+    } else if (frame.holds === "list") frame.members = []
+    else if (value !== undefined) {
+      state(frame, value)
+      frame.count = 1
     }
   }
 
@@ -197,7 +217,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, fault: (reason: string)
       if (name.startsWith("xml")) continue
       const attribute = iriOf(name)
       const value = attributes[name]!
-      if (attribute === type) graph.add(subject, words.type, table.name(resolveIri(value, base)))
+      if (attribute === type) graph.add(subject, words.type, nameOf(value, base))
       else if (![about, id, nodeId, resource, datatype, parseType].includes(attribute))
         graph.add(subject, table.name(attribute), table.literal(value, language))
     }
@@ -222,4 +242,9 @@ function escaped(text: string): string {
     .replaceAll("<", "&lt;")
     .replaceAll(">", "&gt;")
     .replaceAll('"', "&quot;")
+}
+
+function isBlank(text: string): boolean {
+  for (let index = 0; index < text.length; index++) if (text.charCodeAt(index) > 32) return false
+  return true
 }
