@@ -13,7 +13,6 @@ import { UnseenToasts } from "./UnseenToasts.tsx"
 /** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
 export function startPage(root: Element): void {
   disableServiceWorkers()
-  publishPluginGlobals()
   createRoot(root).render(
     <ThemeProvider>
       <ErrorBoundary>
@@ -28,4 +27,5 @@ export function startPage(root: Element): void {
       <UnseenToasts />
     </ThemeProvider>,
   )
+  void publishPluginGlobals()
 }
