@@ -39,6 +39,8 @@ server.once("exit", code => {
 await untilHealthy()
 await createExampleProject()
 
+// A plain browser has no desktop shell that names the server's address.
+process.env.VITE_CLOUD_GATEWAY_URL ??= apiAddress
 const page = await createServer({
   configFile: join(root, "renderer/vite.config.ts"),
   server: { port: pagePort },
