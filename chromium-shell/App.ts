@@ -5,6 +5,7 @@ import { fileURLToPath } from "node:url"
 import type * as Electron from "electron"
 import { BrowserWindow, windowLife } from "./BrowserWindow.ts"
 import { closeChromium, startChromium } from "./Chromium.ts"
+import { offerDownloads } from "./offerDownloads.ts"
 import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
 import { takeSingleInstanceLock } from "./SingleInstance.ts"
 
@@ -123,6 +124,7 @@ class App
     })
     await chromium.address
     await chromium.ready
+    await offerDownloads(chromium, join(this.getPath("userData"), "downloads"))
     this.isNowReady = true
     this.emit("ready")
   }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type * as Electron from "electron"
@@ -141,6 +141,17 @@ test("a person answers a dialog in the window", async () => {
   await run(`${button}.click()`)
   expect(await answer).toEqual({ response: 0, checkboxChecked: false })
   expect(openDialogs.size).toBe(0)
+})
+
+test("a download goes where the user says", async () => {
+  await run(`Object.assign(document.createElement("a"),
+    { href: URL.createObjectURL(new Blob(["<a> a <b> ."])), download: "wine.ttl" }).click()`)
+  await expect.poll(() => openDialogs.size).toBe(1)
+  const [save] = openDialogs.values()
+  expect(save?.question).toMatchObject({ type: "save", proposal: expect.stringMatching(/wine\.ttl$/) })
+  const path = join(folder, "chosen.ttl")
+  save?.answer(path)
+  await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toBe("<a> a <b> .")
 })
 
 test("a listener may keep the window open", async () => {
