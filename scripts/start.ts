@@ -96,16 +96,17 @@ async function untilHealthy(): Promise<void> {
 
 /** A first start shows something to open. */
 async function createExampleProject(): Promise<void> {
+  const folder = join(root, "examples")
+  const fileNames = await readdir(folder).catch(() => [])
   const { projects } = await request<{ projects: readonly unknown[] }>("/api/projects/my")
-  if (projects.length > 0) return
+  if (projects.length > 0 || fileNames.length === 0) return
   const { project } = await request<{ project: { projectId: string } }>("/api/projects", {
     workspaceId: "desktop-workspace-local",
     name: "Examples",
     description: "Small ontologies to look around in",
     shareWith: null,
   })
-  const folder = join(root, "examples")
-  for (const fileName of await readdir(folder)) {
+  for (const fileName of fileNames) {
     const bytes = await readFile(join(folder, fileName))
     await request(`/api/projects/${project.projectId}/files`, {
       fileName,
