@@ -34,3 +34,13 @@ describe("reading an address", () => {
     expect(parseRouteFromUrl()).toEqual(route)
   })
 })
+
+test.each([
+  ["app://studio/index.html?v=2#/login", "app://studio/index.html#/projects/Wine"],
+  ["file:///opt/studio/index.html", "file:///opt/studio/index.html#/projects/Wine"],
+])("a page that is a document of its own keeps its address: %s", (page, address) => {
+  const route: AppRoute = { view: "projectLibrary", projectName: "Wine" }
+  expect(routeToUrl(route, new URL(page))).toBe(address)
+  expect(parseRouteFromUrl(new URL(address))).toEqual(route)
+  expect(parseRouteFromUrl(new URL("file:///opt/projects/index.html"))).toBeNull()
+})

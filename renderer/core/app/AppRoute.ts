@@ -28,6 +28,8 @@ export interface AppRoute {
   readonly resetToken?: string | undefined
 }
 
+type PageAddress = Pick<URL, "protocol" | "origin" | "href" | "hash" | "pathname" | "search">
+
 /** The "file" with which the editor opens without one. */
 export const EDITOR_WITHOUT_FILE = "__editor__"
 
@@ -45,13 +47,13 @@ export const routeTable = {
 } as const
 
 /** Whether routes live behind "#", because the page's own path names a document or belongs to its host. */
-export function usesHashRouting(): boolean {
-  return !/^https?:$/.test(window.location.protocol)
+export function usesHashRouting({ protocol }: PageAddress = window.location): boolean {
+  return !/^https?:$/.test(protocol)
 }
 
-export function routeToUrl(route: AppRoute): string {
-  const { protocol, origin, href } = window.location
-  if (!usesHashRouting()) return origin + routePath(route)
+export function routeToUrl(route: AppRoute, page: PageAddress = window.location): string {
+  const { protocol, origin, href } = page
+  if (!usesHashRouting(page)) return origin + routePath(route)
   const isDocument = !protocol.startsWith("vscode-webview")
   return `${isDocument ? href.replace(/[?#].*$/s, "") : origin}#${routePath(route)}`
 }
@@ -84,10 +86,10 @@ function namedPath(pattern: string, projectName: string, fileName = ""): string 
 }
 
 /** The route that the page's address names; null when it names none. */
-export function parseRouteFromUrl(): AppRoute | null {
-  const { hash, pathname, search } = window.location
+export function parseRouteFromUrl(page: PageAddress = window.location): AppRoute | null {
+  const { hash, pathname, search } = page
   const behindHash = hash.slice(1)
-  const isHashRoute = behindHash.startsWith("/") || usesHashRouting()
+  const isHashRoute = behindHash.startsWith("/") || usesHashRouting(page)
   const [path = "", query = ""] = isHashRoute ? splitAtFirst(behindHash, "?") : [pathname, search.slice(1)]
   const parameters = new URLSearchParams(query)
   const [first, ...rest] = path.split("/").filter(Boolean)

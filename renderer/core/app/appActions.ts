@@ -3,7 +3,6 @@ import { localStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import type { Session, WorkspaceGrant } from "../session.ts"
 import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
-import { forgetLastOpened } from "./applyRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
 import type { RouterActions } from "./useRouter.ts"
@@ -81,7 +80,6 @@ export function createAppActions(
         pendingFilePath: null,
       })
       clearHistory()
-      forgetLastOpened()
       session.getState().logout()
     },
   }
