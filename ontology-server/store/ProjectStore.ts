@@ -20,7 +20,7 @@ export interface IncomingFile {
   readonly path: string
 }
 
-/** What has to let go of an ontology before its file is deleted. */
+/** Ends everything that works on an ontology, so that its file can be deleted. */
 export type Release = (ontologyId: string) => Promise<void>
 
 /** How long the time of an edit may wait for the disk; the edit itself never waits. */
@@ -130,7 +130,10 @@ export class ProjectStore {
   /** Notes that an ontology was edited or saved. */
   touch(ontologyId: string): void {
     const project = this.#find(ontologyId.split("--", 1)[0] ?? "")
-    if (!project) return
+    if (project) this.#touch(project)
+  }
+
+  #touch(project: HeldProject): void {
     project.record = { ...project.record, updatedAt: new Date().toISOString() }
     this.#touched.add(project.record.id)
     this.#touchTimer ??= setTimeout(() => void this.#writeTouched(), touchDelay).unref()
@@ -200,12 +203,17 @@ export class ProjectStore {
       const project = this.#held(projectId)
       const changed = { ...project.record, ...change(project.record) }
       if (changed.name !== project.record.name) this.#refuseProjectName(changed, project.record.id)
-      await this.#renew(project, changed)
+      const renewed = { ...changed, updatedAt: new Date().toISOString() }
+      await this.#write(renewed)
+      project.record = renewed
       return project
     })
   }
 
   async remove(projectId: string, release: Release): Promise<void> {
+    // May take a while when one is just being read, and others need not wait for that.
+    const held = this.#held(projectId)
+    for (const file of held.files.values()) await release(this.ontologyId(held, file))
     await this.#inTurn(async () => {
       const project = this.#held(projectId)
       const ontologyIds = [...project.files.values()].map(file => this.ontologyId(project, file))
@@ -252,7 +260,7 @@ export class ProjectStore {
       await this.#move(received, this.#fileFolder(project.record.id, id))
       project.files.set(id, file)
       this.#fileChanges++
-      await this.#renew(project)
+      this.#touch(project)
       return file
     })
   }
@@ -275,11 +283,13 @@ export class ProjectStore {
       )
       project.files.set(fileId, renamed)
       this.#fileChanges++
-      await this.#renew(project)
+      this.#touch(project)
     })
   }
 
   async removeFile(projectId: string, fileId: string, release: Release): Promise<void> {
+    const held = this.#held(projectId)
+    await release(this.ontologyId(held, heldFile(held, fileId)))
     await this.#inTurn(async () => {
       const project = this.#held(projectId)
       const file = heldFile(project, fileId)
@@ -292,7 +302,7 @@ export class ProjectStore {
         project.files.set(fileId, file)
         throw error
       }
-      await this.#renew(project)
+      this.#touch(project)
     })
   }
 
@@ -308,12 +318,6 @@ export class ProjectStore {
     const project = this.#find(projectId)
     if (!project) throw new HttpError(404, "This project does not exist any more.")
     return project
-  }
-
-  async #renew(project: HeldProject, record = project.record): Promise<void> {
-    const renewed = { ...record, updatedAt: new Date().toISOString() }
-    await this.#write(renewed)
-    project.record = renewed
   }
 
   async #write(record: ProjectRecord): Promise<void> {
