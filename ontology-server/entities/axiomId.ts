@@ -12,6 +12,13 @@ export function definitionPartId(axiom: Axiom): string {
   return `_:def-${hashOf(axiom)}`
 }
 
+/** Whether two expressions mean the same, whatever the order in "A and B". */
+export function isSameExpression(one: object | string, other: object | string): boolean {
+  return typeof one === "string" || typeof other === "string"
+    ? one === other
+    : canonical(one) === canonical(other)
+}
+
 function hashOf(axiom: Axiom): string {
   return createHash("sha256").update(canonical(axiom)).digest("hex").slice(0, 16)
 }

@@ -1,7 +1,10 @@
 import { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
+import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
 import { classRoutes } from "./classes.ts"
+import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
+import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
 import { fileRoutes } from "./files.ts"
 import { headerRoutes } from "./header.ts"
@@ -12,6 +15,7 @@ import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
 import { searchRoutes } from "./search.ts"
 import { shareRoutes } from "./shares.ts"
+import { undoRoutes } from "./undo.ts"
 import { uploadRoutes } from "./uploads.ts"
 
 /** Every area of routes, one file each. */
@@ -26,6 +30,10 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   classRoutes,
   entityRoutes,
   searchRoutes,
+  editRoutes,
+  undoRoutes,
+  datatypeDefinitionRoutes,
+  axiomAnnotationRoutes,
   personalRoutes,
   shareRoutes,
   uploadRoutes,

@@ -121,7 +121,7 @@ export class EntityIndex {
   #learn(name: number): void {
     const iri = this.iriOf(name)
     if (isStandardIri(iri)) this.#standard.add(name)
-    else this.#namespaces.add(iri.slice(0, localNameStart(iri)))
+    else this.#namespaces.add(namespaceOfIri(iri))
   }
 
   /** Entities of the standard vocabulary are shown only where an ontology would be incomplete without them. */
@@ -298,6 +298,11 @@ export class EntityIndex {
 
 export function localName(iri: Iri): string {
   return iri.slice(localNameStart(iri)).replace(/[/#]$/, "")
+}
+
+/** What stands before the local name. */
+export function namespaceOfIri(iri: Iri): string {
+  return iri.slice(0, localNameStart(iri))
 }
 
 function localNameStart(iri: Iri): number {

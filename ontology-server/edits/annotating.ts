@@ -1,0 +1,87 @@
+import { annotationText } from "../entities/annotationsOf.ts"
+import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { AxiomOf, Iri } from "../owl/axioms.ts"
+import { rdfs, xsd } from "../owl/vocabulary.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { EditOp, EditRule } from "./EditRule.ts"
+import { readEntity } from "./naming.ts"
+import { nothing, refuseImported, refuseStale, state } from "./stating.ts"
+
+type Assertion = AxiomOf<"AnnotationAssertion">
+
+export const annotationRules = {
+  addAnnotation: {
+    title: "Add annotation to",
+    changes: (open, op) =>
+      state<"AnnotationAssertion">(open, {
+        type: "AnnotationAssertion",
+        property: propertyOf(open, op),
+        subject: op.iri,
+        value: readAnnotationValue(open, op),
+      }),
+  },
+  deleteAnnotation: {
+    title: "Delete annotation of",
+    changes: (open, op) => {
+      const old = findAnnotation(open, op, op.value)
+      return old ? { added: [], removed: [old] } : nothing
+    },
+  },
+  updateAnnotation: {
+    title: "Change annotation of",
+    changes: (open, op) => {
+      const { language, datatype } = readTags(open, op)
+      const keepsTags = !language && (!datatype || datatype === xsd("string"))
+      const old =
+        findAnnotation(open, op, op.oldValue) ??
+        // The tags that were sent may be new ones.
+        findAnnotation(open, { ...op, language: "", datatype: "" }, op.oldValue) ??
+        refuseStale()
+      const value =
+        keepsTags && typeof old.value !== "string"
+          ? { ...old.value, value: op.value }
+          : readAnnotationValue(open, op)
+      return { added: [{ ...old, value }], removed: [old] }
+    },
+  },
+  updateClassLabel: {
+    title: "Change label of",
+    changes: (open, { iri, label }) => {
+      if (label === "") throw new HttpError(400, "A label cannot be empty.")
+      const old = shownLabel(open, iri)
+      if (!old)
+        return state<"AnnotationAssertion">(open, {
+          type: "AnnotationAssertion",
+          property: rdfs("label"),
+          subject: iri,
+          value: { value: label },
+        })
+      const value = typeof old.value === "string" ? { value: label } : { ...old.value, value: label }
+      return annotationText(old.value) === label ? nothing : { added: [{ ...old, value }], removed: [old] }
+    },
+  },
+} as const satisfies Record<string, EditRule>
+
+function propertyOf(open: OpenOntology, { property }: EditOp): Iri {
+  return readEntity(open, property, ["AnnotationProperty"])
+}
+
+function findAnnotation(open: OpenOntology, op: EditOp, text: string): Assertion | undefined {
+  const property = propertyOf(open, op)
+  const stated = open.ontology.find("AnnotationAssertion", "subject", op.iri)
+  const found = chooseAnnotation(stated, property, text, readTags(open, op))
+  if (found) return found
+  const importing = open.imports.find(({ ontology }) =>
+    chooseAnnotation(ontology.find("AnnotationAssertion", "subject", op.iri), property, text),
+  )
+  return importing && refuseImported(importing.iri)
+}
+
+/** The label by which the entity is known: without a language, else the English one, else the first. */
+function shownLabel({ ontology, entities }: OpenOntology, iri: Iri): Assertion | undefined {
+  const text = entities.ownLabel(iri)
+  const labels = ontology.find("AnnotationAssertion", "subject", iri)
+  return text === undefined ? undefined : chooseAnnotation(labels, rdfs("label"), text)
+}

@@ -1,0 +1,64 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { User } from "../http/User.ts"
+import type { Iri } from "../owl/axioms.ts"
+import type { Edit } from "../store/ChangeSet.ts"
+import { localName } from "../store/EntityIndex.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
+import { editRules, isEditType } from "./editRules.ts"
+import { isFullIri, newIri } from "./naming.ts"
+
+/** Makes typed edits, one on top of the other, as one change set: all of them or none. */
+export async function applyOps(
+  open: OpenOntology,
+  ops: readonly EditOp[],
+  user: User,
+): Promise<string | undefined> {
+  const first = ops[0] && subjectOf(open, ops[0])
+  return open.commitAll(editsOf(open, ops), {
+    user,
+    ...(first && { entityIri: first.iri, entityLabel: first.name }),
+  })
+}
+
+function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
+  for (const op of ops) {
+    const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
+    if (!rule) throw new HttpError(400, `There is no edit “${op.type}”.`)
+    checkSubject(open, op)
+    const subject = subjectOf(open, op)
+    const value = rule.value?.(open, op)
+    yield {
+      label: `${rule.title} ${subject.name}`,
+      changes: rule.changes(open, op),
+      operations: [
+        {
+          operationType: op.type,
+          operationData: {
+            ...sentFields(op),
+            ...(op.type.startsWith("create") && { iri: subject.iri }),
+            ...(value !== undefined && { value }),
+          },
+        },
+      ],
+    }
+  }
+}
+
+/** Whom an edit is about, as the history names it. */
+function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
+  if (op.iri === "") throw new HttpError(400, "An edit has to say whom it is about.")
+  if (op.type.startsWith("create")) {
+    const iri = newIri(open, op.iri)
+    return { iri, name: op.label !== "" && !isFullIri(op.label) ? op.label : localName(iri) }
+  }
+  const iri = op.iri.startsWith("_:") && op.ancestorIri !== "" ? op.ancestorIri : op.iri
+  return { iri, name: open.names.label(iri) }
+}
+
+/** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
+function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
+  if (!/^(add|update)/.test(type) || iri.startsWith("_:") || names.kindsOf(iri).length > 0) return
+  if (ontology.naming(iri).length === 0)
+    throw new HttpError(409, `${localName(iri)} does not exist any more.`)
+}

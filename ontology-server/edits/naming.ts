@@ -1,0 +1,102 @@
+import { readClassExpression } from "../entities/readClassExpression.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { entityKinds } from "../owl/Ontology.ts"
+import { ExpressionReader } from "../owl/readExpression.ts"
+import { TokenReader } from "../owl/TokenReader.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
+import { namespaceOfIri } from "../store/EntityIndex.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+
+/** Beginnings of IRIs that are no prefixes of somebody's ontology. */
+const schemes = "(?:[a-z][a-z0-9+.-]*:\\/\\/|(?:urn|tag|info|doi|mailto|ark|did|uuid|file):)"
+const scheme = new RegExp(`^${schemes}`, "i")
+const listSeparator = new RegExp(`,\\s*(?=${schemes})`, "i")
+
+/** Whether a text is a full IRI, and no name with a colon in it. */
+export function isFullIri(text: string): boolean {
+  return scheme.test(text) && isAbsoluteIri(text)
+}
+
+/** An entity by any of its names; a full IRI need not be known here. */
+export function readEntity(
+  { names }: OpenOntology,
+  text: string,
+  kinds: readonly EntityKind[] = entityKinds,
+): Iri {
+  const name = text.trim()
+  const bare = /^<([^<>]*)>$/.exec(name)?.[1] ?? name
+  if (scheme.test(bare)) {
+    if (isAbsoluteIri(bare)) return bare
+    throw new HttpError(400, "An IRI holds no blanks, quotes or angle brackets.")
+  }
+  const found = names.find(name, kinds) ?? names.find(name, entityKinds)
+  if (found !== undefined) return found
+  throw new HttpError(400, name === "" ? "A name is missing." : `“${name}” is not known in this ontology.`)
+}
+
+/** A class by name, or an expression in Manchester syntax. */
+export function readClass(open: OpenOntology, text: string): ClassExpression {
+  return isFullIri(text) ? text : readClassExpression(open, text)
+}
+
+export function readRange(open: OpenOntology, text: string): DataRange {
+  if (isFullIri(text)) return text
+  return readWhole(open, text, reader => reader.readRange())
+}
+
+/** A property, "inverse P" or "inverse({IRI})". */
+export function readObjectProperty(open: OpenOntology, text: string): ObjectPropertyExpression {
+  const inverse = /^inverse\s*\(\s*([^\s()]+)\s*\)$/i.exec(text.trim())?.[1]
+  if (inverse !== undefined)
+    return { type: "ObjectInverseOf", property: readEntity(open, inverse, ["ObjectProperty"]) }
+  if (!/^inverse\b/i.test(text.trim())) return readEntity(open, text, ["ObjectProperty"])
+  return readWhole(open, text, reader => reader.readObjectProperty())
+}
+
+function readWhole<Result>(
+  open: OpenOntology,
+  text: string,
+  read: (reader: ExpressionReader) => Result,
+): Result {
+  const tokens = new TokenReader(text)
+  const result = read(new ExpressionReader(tokens, open.names))
+  if (tokens.kind !== "end") throw tokens.unexpected("the end")
+  return result
+}
+
+/** "a,b": cut only where an absolute IRI begins, since IRIs may hold commas. */
+export function readIriList(open: OpenOntology, text: string): Iri[] {
+  const iris = text
+    .split(listSeparator)
+    .map(iri => iri.trim())
+    .filter(iri => iri !== "")
+    .map(iri => readEntity(open, iri))
+  return [...new Set(iris)]
+}
+
+/** The IRI of an entity that is to be created. A plain name gets the ontology's namespace. */
+export function newIri(open: OpenOntology, text: string): Iri {
+  const iri = scheme.test(text)
+    ? text
+    : (prefixedIri(open, text) ?? namespaceOf(open) + text.replace(/\s+/g, "_"))
+  if (!isAbsoluteIri(iri)) throw new HttpError(400, "An IRI holds no blanks, quotes or angle brackets.")
+  if (isStandardIri(iri)) throw new HttpError(400, "Entities of the standard vocabulary exist already.")
+  if (open.names.kindsOf(iri).length > 0) throw new HttpError(409, "An entity with this IRI already exists.")
+  return iri
+}
+
+function prefixedIri({ names }: OpenOntology, text: string): Iri | undefined {
+  const iri = /^[^\s:]*:[^\s:]+$/.test(text) ? names.expand(text) : undefined
+  return iri === text ? undefined : iri
+}
+
+function namespaceOf(open: OpenOntology): string {
+  const [header] = OntologyHeader.of(open).statements("OntologyIri")
+  if (header) return /[#/]$/.test(header.iri) ? header.iri : `${header.iri}#`
+  for (const kind of entityKinds)
+    for (const iri of open.ontology.entities(kind)) if (!isStandardIri(iri)) return namespaceOfIri(iri)
+  throw new HttpError(400, "Type a full IRI, or give the ontology an IRI first.")
+}

@@ -1,0 +1,79 @@
+import { HttpError } from "../http/HttpError.ts"
+import type { ClassExpression, Iri } from "../owl/axioms.ts"
+import { owl, rdfs } from "../owl/vocabulary.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { EditOp } from "./EditRule.ts"
+import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
+import { readPropertyValue } from "./readPropertyValue.ts"
+
+/** The class expression that the fields of a restriction dialog describe. */
+export function readRestriction(
+  open: OpenOntology,
+  op: EditOp,
+  kind: "ObjectProperty" | "DataProperty",
+): ClassExpression {
+  const quantifier = op.restrictionType.toLowerCase()
+  return kind === "ObjectProperty"
+    ? objectRestriction(open, op, quantifier)
+    : dataRestriction(open, op, quantifier)
+}
+
+function objectRestriction(open: OpenOntology, op: EditOp, quantifier: string): ClassExpression {
+  const property = readObjectProperty(open, op.property)
+  const filler = () => readClass(open, op.target || owl("Thing"))
+  switch (quantifier) {
+    case "some":
+      return { type: "ObjectSomeValuesFrom", property, filler: filler() }
+    case "only":
+      return { type: "ObjectAllValuesFrom", property, filler: filler() }
+    case "value":
+      return { type: "ObjectHasValue", property, value: readIndividual(open, op.target) }
+    case "min":
+      return { type: "ObjectMinCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    case "max":
+      return { type: "ObjectMaxCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    case "exactly":
+      return { type: "ObjectExactCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    default:
+      return refuseQuantifier(quantifier)
+  }
+}
+
+function dataRestriction(open: OpenOntology, op: EditOp, quantifier: string): ClassExpression {
+  const property = readEntity(open, op.property, ["DataProperty"])
+  const filler = () => readRange(open, op.target || rdfs("Literal"))
+  switch (quantifier) {
+    case "some":
+      return { type: "DataSomeValuesFrom", property, filler: filler() }
+    case "only":
+      return { type: "DataAllValuesFrom", property, filler: filler() }
+    case "value":
+      return { type: "DataHasValue", property, value: readPropertyValue(open, property, op.target) }
+    case "min":
+      return { type: "DataMinCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    case "max":
+      return { type: "DataMaxCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    case "exactly":
+      return { type: "DataExactCardinality", cardinality: cardinalityOf(op), property, filler: filler() }
+    default:
+      return refuseQuantifier(quantifier)
+  }
+}
+
+function cardinalityOf({ cardinality }: EditOp): number {
+  if (!/^\d{1,9}$/.test(cardinality))
+    throw new HttpError(400, "The number of a restriction must be 0 or more.")
+  return Number(cardinality)
+}
+
+function readIndividual(open: OpenOntology, text: string): Iri {
+  const iri = readEntity(open, text, ["NamedIndividual"])
+  const kinds = open.names.kindsOf(iri)
+  if (kinds.includes("Class") && !kinds.includes("NamedIndividual"))
+    throw new HttpError(400, `${open.names.label(iri)} is a class. “value” needs an individual.`)
+  return iri
+}
+
+function refuseQuantifier(quantifier: string): never {
+  throw new HttpError(400, `There is no restriction “${quantifier}”.`)
+}

@@ -1,0 +1,158 @@
+import { isSameExpression } from "../entities/axiomId.ts"
+import { type ClassAxiomType, type ClassRow, classAxiom, classRows } from "../entities/classRows.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { AxiomChanges, AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { EditOp, EditRule } from "./EditRule.ts"
+import { findClassRow } from "./findClassRow.ts"
+import { readClass, readEntity, readIriList } from "./naming.ts"
+import { readRestriction } from "./readRestriction.ts"
+import { joined, nothing, refuseImported, refuseStale, replace, retract, state } from "./stating.ts"
+
+/** Subclasses, equivalent and disjoint classes, with names and expressions on the other side. */
+export const classRelationRules = {
+  addSubClassOf: add("Add superclass to", "SubClassOf"),
+  deleteSubClassOf: remove("Delete superclass of", "SubClassOf"),
+  updateSubClassOf: update("Change superclass of", "SubClassOf"),
+  addEquivalentClass: add("Add equivalent class to", "EquivalentTo"),
+  deleteEquivalentClass: remove("Delete equivalent class of", "EquivalentTo"),
+  updateEquivalentClass: update("Change equivalent class of", "EquivalentTo"),
+  addDisjointWith: add("Add disjoint class to", "DisjointWith"),
+  deleteDisjointWith: remove("Delete disjoint class of", "DisjointWith"),
+  updateDisjointWith: update("Change disjoint class of", "DisjointWith"),
+  deleteFromAllDisjointClasses: {
+    title: "Delete disjoint class of",
+    changes: (open, { iri, target }) => {
+      const other = readEntity(open, target, ["Class"])
+      const shared = open.ontology
+        .find("DisjointClasses", "classes", iri)
+        .filter(({ classes }) => classes.length > 2 && classes.includes(other))
+      return joined(...shared.map(axiom => withoutMember(axiom, other)))
+    },
+  },
+  addIntersection: addExpression("Add condition to", (open, op) =>
+    operation(open, "ObjectIntersectionOf", op.value),
+  ),
+  addUnion: addExpression("Add condition to", (open, op) => operation(open, "ObjectUnionOf", op.value)),
+  addObjectRestriction: addExpression("Add restriction to", (open, op) =>
+    readRestriction(open, op, "ObjectProperty"),
+  ),
+  addDataRestriction: addExpression("Add restriction to", (open, op) =>
+    readRestriction(open, op, "DataProperty"),
+  ),
+  deleteObjectRestriction: deleteRestriction("ObjectProperty"),
+  deleteDataRestriction: deleteRestriction("DataProperty"),
+  addAxiom: {
+    title: "Add condition to",
+    changes: (open, { iri, target, value }) => relate(open, typeNamed(value), iri, readClass(open, target)),
+  },
+} as const satisfies Record<string, EditRule>
+
+function typeNamed(name: string): ClassAxiomType {
+  return name === "EquivalentTo" || name === "DisjointWith" ? name : "SubClassOf"
+}
+
+function add(title: string, type: ClassAxiomType): EditRule {
+  return { title, changes: (open, { iri, target }) => relate(open, type, iri, readClass(open, target)) }
+}
+
+function addExpression(title: string, read: (open: OpenOntology, op: EditOp) => ClassExpression): EditRule {
+  return { title, changes: (open, op) => relate(open, typeNamed(op.axiomType), op.iri, read(open, op)) }
+}
+
+function remove(title: string, type: ClassAxiomType): EditRule {
+  return {
+    title,
+    changes: (open, { iri, target, value }) => {
+      const row = findClassRow(open, type, iri, target, value.trim())
+      return row ? retractRow(open, iri, row) : nothing
+    },
+  }
+}
+
+function update(title: string, type: ClassAxiomType): EditRule {
+  return {
+    title,
+    changes: (open, { iri, target, value }) => {
+      const row = findClassRow(open, type, iri, value.trim())
+      if (!row) refuseStale()
+      const other = readClass(open, target)
+      refuseItself(iri, other)
+      if (isSameExpression(row.other, other)) return nothing
+      return replace(retractRow(open, iri, row), classAxiom(type, iri, other))
+    },
+  }
+}
+
+function deleteRestriction(kind: "ObjectProperty" | "DataProperty"): EditRule {
+  return {
+    title: "Delete restriction of",
+    changes: (open, op) => {
+      const restriction = readRestriction(open, op, kind)
+      const row = findClassRow(open, typeNamed(op.axiomType), op.iri, restriction)
+      return row ? retractRow(open, op.iri, row) : nothing
+    },
+  }
+}
+
+/** Puts a class in relation to another one, or to an expression. */
+export function relate(
+  open: OpenOntology,
+  type: ClassAxiomType,
+  iri: Iri,
+  other: ClassExpression,
+): AxiomChanges {
+  refuseItself(iri, other)
+  const isStated = classRows(open, iri, type).some(
+    row => !row.ontologyIri && isSameExpression(row.other, other),
+  )
+  return isStated ? nothing : state(open, classAxiom(type, iri, other))
+}
+
+function refuseItself(iri: Iri, other: ClassExpression): void {
+  if (iri === other) throw new HttpError(400, "A class cannot be put in relation to itself.")
+}
+
+/** Ends the relation that a row of the class editor shows. */
+export function retractRow(
+  open: OpenOntology,
+  iri: Iri,
+  { type, other, ontologyIri }: ClassRow,
+): AxiomChanges {
+  if (ontologyIri !== undefined) refuseImported(ontologyIri)
+  if (type === "SubClassOf") return retract(open, classAxiom(type, iri, other))
+  const shared = open.ontology
+    .find(type === "EquivalentTo" ? "EquivalentClasses" : "DisjointClasses", "classes", iri)
+    .filter(({ classes }) => classes.some(member => isSameExpression(member, other)))
+  return joined(
+    ...shared.map(axiom =>
+      type === "EquivalentTo" ? withoutMember(axiom, other) : withoutPair(axiom, iri, other),
+    ),
+  )
+}
+
+type SharedAxiom = AxiomOf<"EquivalentClasses" | "DisjointClasses">
+
+/** Takes one class out of an axiom between equals; the last one left says nothing alone. */
+function withoutMember(axiom: SharedAxiom, member: ClassExpression): AxiomChanges {
+  const classes = axiom.classes.filter(each => !isSameExpression(each, member))
+  return { removed: [axiom], added: classes.length > 1 ? [{ ...axiom, classes }] : [] }
+}
+
+/** Ends the disjointness of one pair; all other pairs stay stated. */
+function withoutPair(axiom: SharedAxiom, one: Iri, other: ClassExpression): AxiomChanges {
+  return {
+    removed: [axiom],
+    added: [...withoutMember(axiom, one).added, ...withoutMember(axiom, other).added],
+  }
+}
+
+function operation(
+  open: OpenOntology,
+  type: "ObjectIntersectionOf" | "ObjectUnionOf",
+  list: string,
+): ClassExpression {
+  const [first, ...others] = readIriList(open, list)
+  if (first === undefined) throw new HttpError(400, "Choose at least one class.")
+  return others.length === 0 ? first : { type, operands: [first, ...others] }
+}

@@ -1,0 +1,28 @@
+import { type Axiom, axiomFields, expressionFields, type Field, type Iri } from "../owl/axioms.ts"
+
+const fields: Readonly<Record<string, readonly Field[]>> = { ...axiomFields, ...expressionFields }
+
+/** The same axiom or expression with another IRI for one entity; texts stay as they are. */
+export function replaceIri<Part>(part: Part, oldIri: Iri, iri: Iri): Part
+export function replaceIri(part: unknown, oldIri: Iri, iri: Iri): unknown {
+  if (typeof part === "string") return part === oldIri ? iri : part
+  if (Array.isArray(part)) return part.map(member => replaceIri(member, oldIri, iri))
+  if (typeof part !== "object" || part === null) return part
+  const type = "type" in part && typeof part.type === "string" ? part.type : undefined
+  // A literal has no type and no property; only its datatype is an entity.
+  const isLiteral = type === undefined && !("property" in part)
+  const texts = isLiteral
+    ? ["value", "language"]
+    : ["type", ...(fields[type ?? ""] ?? []).filter(([, role]) => role === "text").map(([name]) => name)]
+  return Object.fromEntries(
+    Object.entries(part).map(([name, value]) => [
+      name,
+      texts.includes(name) ? value : replaceIri(value, oldIri, iri),
+    ]),
+  )
+}
+
+/** Whether an axiom or expression names the entity. */
+export function namesEntity(part: Axiom | object | string, iri: Iri): boolean {
+  return JSON.stringify(replaceIri(part, iri, `${iri} `)) !== JSON.stringify(part)
+}

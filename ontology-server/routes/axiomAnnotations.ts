@@ -1,0 +1,105 @@
+import { annotationText } from "../entities/annotationsOf.ts"
+import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import { findRowAxiom } from "../entities/findRowAxiom.ts"
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { User } from "../http/User.ts"
+import type { Annotation, OwlAxiom } from "../owl/axioms.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { done } from "./edits.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+const path = "/api/ontology/{pid}/axiom-annotations"
+
+/** What is said about single axioms; it is kept in the axioms themselves. */
+export function axiomAnnotationRoutes(router: Router, services: Services): void {
+  router.get(path, async ({ params, query }) => {
+    const axioms = axiomsIn(await whenOpen(services, params.pid), query)
+    const annotations = axioms.flatMap(axiom => axiom.annotations ?? [])
+    return {
+      annotations: annotations.map(({ property, value }) => ({ property, value: annotationText(value) })),
+    }
+  })
+
+  router.post(path, async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const [axiom] = axiomsIn(open, body)
+    const annotation: Annotation = { property: propertyIn(open, body), value: { value: body.text("value") } }
+    const annotations = [...(axiom!.annotations ?? []), annotation]
+    return commit(open, user, body, "Add", axiom!, annotations)
+  })
+
+  router.delete(path, async ({ params, query, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const property = propertyIn(open, query)
+    for (const axiom of axiomsIn(open, query)) {
+      const gone = chooseAnnotation(axiom.annotations ?? [], property, query.text("value"))
+      if (gone)
+        return commit(
+          open,
+          user,
+          query,
+          "Delete",
+          axiom,
+          axiom.annotations!.filter(annotation => annotation !== gone),
+        )
+    }
+    return done(undefined)
+  })
+}
+
+function axiomsIn(open: OpenOntology, fields: Fields): readonly OwlAxiom[] {
+  const axioms = findRowAxiom(
+    open,
+    fields.text("entityIri"),
+    fields.text("relatedIri"),
+    fields.text("sectionName", ""),
+  )
+  if (axioms.length === 0) throw new HttpError(404, "This axiom does not exist any more.")
+  return axioms
+}
+
+function propertyIn({ names }: OpenOntology, fields: Fields) {
+  const text = fields.text("annotationProperty")
+  const iri = names.expand(text.trim())
+  if (iri === undefined) throw new HttpError(400, `“${text}” is no annotation property.`)
+  return iri
+}
+
+async function commit(
+  open: OpenOntology,
+  user: User,
+  fields: Fields,
+  action: "Add" | "Delete",
+  axiom: OwlAxiom,
+  annotations: readonly Annotation[],
+) {
+  const iri = fields.text("entityIri")
+  const name = open.names.label(iri)
+  const { annotations: _, ...bare } = axiom
+  const changed = annotations.length > 0 ? { ...bare, annotations } : bare
+  const changeSetId = await open.commit(
+    { added: [changed], removed: [axiom] },
+    {
+      user,
+      label: `${action} annotation on an axiom of ${name}`,
+      entityIri: iri,
+      entityLabel: name,
+      operations: [
+        {
+          operationType: `${action.toLowerCase()}AxiomAnnotation`,
+          operationData: {
+            iri,
+            property: fields.text("annotationProperty"),
+            value: fields.text("value"),
+            axiomType: axiom.type,
+            target: fields.text("relatedIri"),
+          },
+        },
+      ],
+    },
+  )
+  return done(changeSetId)
+}

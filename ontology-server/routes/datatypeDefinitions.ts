@@ -1,0 +1,75 @@
+import { readEntity, readRange } from "../edits/naming.ts"
+import { state } from "../edits/stating.ts"
+import { axiomId } from "../entities/axiomId.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import type { User } from "../http/User.ts"
+import type { AxiomChanges, AxiomOf, DataRange, Iri } from "../owl/axioms.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { done } from "./edits.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+type Definition = AxiomOf<"DatatypeDefinition">
+
+/** What a datatype of the ontology's own stands for. */
+export function datatypeDefinitionRoutes(router: Router, services: Services): void {
+  router.get("/api/ontology/datatypes/definitions/{pid}", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    const stated = open.ontology.find("DatatypeDefinition", "datatype", query.text("datatypeIri"))
+    return { success: true, data: stated.map(axiom => recordOf(open, axiom)) }
+  })
+
+  router.post("/api/ontology/datatypes/definitions/{pid}", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const datatype = readEntity(open, body.text("datatypeIri"), ["Datatype"])
+    const range = readRange(open, body.text("expression"))
+    if (range === datatype) throw new HttpError(400, "A datatype cannot be defined by itself.")
+    const axiom: Definition = { type: "DatatypeDefinition", datatype, range }
+    await commit(open, user, datatype, "Define datatype", state(open, axiom))
+    return { success: true, data: recordOf(open, axiom) }
+  })
+
+  router.delete("/api/ontology/datatypes/definitions/{pid}/{id}", async ({ params, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const stated = [...open.ontology.axioms("DatatypeDefinition")].filter(axiom => idOf(axiom) === params.id)
+    const [first] = stated
+    if (!first) return done(undefined)
+    return done(
+      await commit(open, user, first.datatype, "Delete definition of", { added: [], removed: stated }),
+    )
+  })
+}
+
+function commit(open: OpenOntology, user: User, datatype: Iri, action: string, changes: AxiomChanges) {
+  const name = open.names.label(datatype)
+  const label = `${action} ${name}`
+  const value = `${changes.added.length} axioms added, ${changes.removed.length} removed`
+  return open.commit(changes, {
+    user,
+    label,
+    entityIri: datatype,
+    entityLabel: name,
+    operations: [{ operationType: "bulkGraphEdit", operationData: { label, value } }],
+  })
+}
+
+function recordOf(open: OpenOntology, axiom: Definition) {
+  return {
+    id: idOf(axiom),
+    datatypeIri: axiom.datatype,
+    expression: open.names.expression(axiom.range),
+    definitionType: definitionType(axiom.range),
+  }
+}
+
+function idOf(axiom: Definition): string {
+  return axiomId(axiom).slice("_:".length)
+}
+
+function definitionType(range: DataRange): string {
+  if (typeof range === "string") return "builtin"
+  if (range.type === "DataOneOf") return "enumeration"
+  if (range.type === "DataUnionOf") return "union"
+  return range.type === "DataIntersectionOf" ? "intersection" : "restriction"
+}

@@ -1,0 +1,195 @@
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { newIri, readClass } from "../edits/naming.ts"
+import { relate as relateClass } from "../edits/relatingClasses.ts"
+import { readRelation, relate, retractRelation } from "../edits/relatingProperties.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { nothing, refuseStale, replace, state } from "../edits/stating.ts"
+import type { ClassAxiomType } from "../entities/classRows.ts"
+import { generalAxiomText } from "../entities/generalAxiomsNaming.ts"
+import type { PropertyRelationName } from "../entities/propertyRelations.ts"
+import { readClassExpression } from "../entities/readClassExpression.ts"
+import { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import type { AxiomOf } from "../owl/axioms.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import type { Services } from "../Services.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/** The relations that the property editor edits in place, with the typed edits that do the same. */
+const relationOps = {
+  subProperty: "SubPropertyOf",
+  inverse: "InverseProperty",
+  disjoint: "DisjointProperty",
+  equivalent: "EquivalentProperty",
+  domain: "PropertyDomain",
+  range: "PropertyRange",
+} as const satisfies Record<PropertyRelationName, string>
+
+/** Edits of entities: typed ones, and those that are written as expressions. */
+export function editRoutes(router: Router, services: Services): void {
+  router.post("/api/ontology/mutations/{pid}", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    return done(await applyOps(open, body.records("ops").map(readOp), user))
+  })
+
+  router.post("/api/ontology/entity/{pid}/rename", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const oldIri = body.text("oldIri").trim()
+    const iri = body.text("newIri").trim()
+    const name = open.names.label(oldIri)
+    const changeSetId = await open.commit(renameEntity(open, oldIri, iri), {
+      user,
+      label: `Rename ${name}`,
+      entityIri: iri,
+      entityLabel: name,
+      operations: [
+        {
+          operationType: "structuralGraphEdit",
+          operationData: { label: "Renamed", value: `${oldIri} → ${iri}` },
+        },
+      ],
+    })
+    return done(changeSetId)
+  })
+
+  router.put("/api/ontology/{pid}/relation", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const iri = body.text("entityIri")
+    const relation = body.text("relationshipType")
+    if (!isRelation(relation)) throw new HttpError(400, `There is no relation “${relation}”.`)
+    const [oldTarget, target] = [body.text("oldTargetIri").trim(), body.text("targetIri").trim()]
+    const old = retractRelation(open, relation, iri, oldTarget) ?? refuseStale()
+    const name = open.names.label(iri)
+    const changeSetId = await open.commit(replace(old, readRelation(open, relation, iri, target).axiom), {
+      user,
+      label: `Change ${relation} of ${name}`,
+      entityIri: iri,
+      entityLabel: name,
+      operations: [
+        { operationType: `delete${relationOps[relation]}`, operationData: { iri, target: oldTarget } },
+        { operationType: `add${relationOps[relation]}`, operationData: { iri, target } },
+      ],
+    })
+    return done(changeSetId)
+  })
+
+  router.post(
+    "/api/ontology/{pid}/expression/parse",
+    async ({ params, body }) => {
+      const open = await whenOpen(services, params.pid)
+      try {
+        const expression = readClassExpression(open, body.text("expression"))
+        const isAnonymous = typeof expression !== "string"
+        return {
+          success: true,
+          manchester: open.names.expression(expression),
+          type: isAnonymous ? expression.type : "Class",
+          isAnonymous,
+        }
+      } catch (error) {
+        if (error instanceof SyntaxFault || error instanceof HttpError)
+          return { success: false, error: error.message }
+        throw error
+      }
+    },
+    { reads: true },
+  )
+
+  router.post("/api/ontology/{pid}/expression/add-class-axiom", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const iri = body.text("classIri")
+    const axiomType = body.text("axiomType")
+    if (!isClassAxiomType(axiomType)) throw new HttpError(400, `There is no class axiom “${axiomType}”.`)
+    const expression = readClass(open, body.text("expression"))
+    const name = open.names.label(iri)
+    const value = open.names.expression(expression)
+    const changeSetId = await open.commit(relateClass(open, axiomType, iri, expression), {
+      user,
+      label: `Add condition to ${name}`,
+      entityIri: iri,
+      entityLabel: name,
+      operations: [{ operationType: "addClassExpression", operationData: { iri, axiomType, value } }],
+    })
+    return done(changeSetId)
+  })
+
+  const editPropertyAxiom = async (
+    action: "add" | "delete",
+    { params, body, user }: RequestContext<"/{pid}">,
+  ) => {
+    const open = await whenOpen(services, params.pid)
+    const iri = body.text("propertyIri")
+    const relation = body.text("relationType").toLowerCase()
+    if (relation !== "domain" && relation !== "range")
+      throw new HttpError(400, `There is no relation “${relation}”.`)
+    const value = body.text("expression").trim()
+    const changes =
+      action === "add"
+        ? relate(open, relation, iri, readRelation(open, relation, iri, value))
+        : (retractRelation(open, relation, iri, value) ?? nothing)
+    const name = open.names.label(iri)
+    const changeSetId = await open.commit(changes, {
+      user,
+      label: action === "add" ? `Add ${relation} to ${name}` : `Delete ${relation} of ${name}`,
+      entityIri: iri,
+      entityLabel: name,
+      operations: [{ operationType: `${action}${relationOps[relation]}`, operationData: { iri, value } }],
+    })
+    return done(changeSetId)
+  }
+  router.post("/api/ontology/{pid}/expression/add-property-axiom", context =>
+    editPropertyAxiom("add", context),
+  )
+  router.post("/api/ontology/{pid}/expression/delete-property-axiom", context =>
+    editPropertyAxiom("delete", context),
+  )
+
+  router.post("/api/ontology/{pid}/expression/add-gca", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const axiom: AxiomOf<"SubClassOf"> = {
+      type: "SubClassOf",
+      subClass: readClass(open, body.text("subClassExpression")),
+      superClass: readClass(open, body.text("superClassExpression")),
+    }
+    const value = generalAxiomText(axiom, expression => open.names.expression(expression))
+    const changeSetId = await open.commit(state(open, axiom), {
+      user,
+      label: "Add general class axiom",
+      operations: [{ operationType: "addGCI", operationData: { value } }],
+    })
+    return done(changeSetId)
+  })
+
+  router.post("/api/ontology/{pid}/dl/add", async ({ params, body, user }) => {
+    const open = await whenOpen(services, params.pid)
+    const name = body.text("className").trim()
+    const iri = newIri(open, name)
+    const label = /\s/.test(name) ? name : ""
+    const ops = [
+      { type: "createClass", iri, label },
+      { type: "addEquivalentClass", iri, target: body.text("expression") },
+    ]
+    return done(
+      await applyOps(
+        open,
+        ops.map(op => readOp(new Fields(op))),
+        user,
+      ),
+    )
+  })
+}
+
+/** The answer to a write; one that changes nothing has no change set. */
+export function done(changeSetId: string | undefined) {
+  return { success: true, ...(changeSetId !== undefined && { changeSetId }) }
+}
+
+function isRelation(name: string): name is PropertyRelationName {
+  return Object.hasOwn(relationOps, name)
+}
+
+function isClassAxiomType(name: string): name is ClassAxiomType {
+  return name === "SubClassOf" || name === "EquivalentTo" || name === "DisjointWith"
+}
