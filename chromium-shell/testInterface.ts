@@ -41,6 +41,8 @@ export function launchDesktop(options: LaunchOptions): RunningDesktop {
       ...process.env,
       SHELL_HEADLESS: "1",
       SHELL_USER_DATA: options.userData,
+      // Many copies run side by side, and none speaks to other computers.
+      KELVARIN_SYNC_PORT: "0",
       ...(options.program && { SHELL_PROGRAM: options.program }),
       ...options.environment,
     },

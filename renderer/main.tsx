@@ -1,3 +1,4 @@
+import "./core/ServiceWorkerBlocker.ts"
 import "./ui/theme.css"
 import { startPage } from "./core/app/start.tsx"
 

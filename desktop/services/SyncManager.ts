@@ -249,9 +249,15 @@ export class SyncManager {
         `--home=${home}`,
       ],
       {
-        // Command lines are open to every user of the computer. As the "monitored" process Syncthing is a single one,
-        // so that no second process stays behind when it is killed.
-        env: { ...process.env, STGUIAPIKEY: this.#apiKey, STMONITORED: "yes" },
+        env: {
+          ...process.env,
+          // Command lines are open to every user of the computer.
+          STGUIAPIKEY: this.#apiKey,
+          // One process instead of two, so that none stays behind when it is killed.
+          STMONITORED: "yes",
+          // Only what the user shares is shared, not a new folder in their home.
+          STNODEFAULTFOLDER: "1",
+        },
         stdio: ["ignore", "pipe", "pipe"],
         windowsHide: true,
       },

@@ -3,13 +3,15 @@
  * behind would go on serving an old version of it.
  */
 export function disableServiceWorkers(): void {
-  if (!("serviceWorker" in navigator)) return
+  // The browser's lies on the prototype; an own one is what this left there before.
+  if (!("serviceWorker" in navigator) || Object.hasOwn(navigator, "serviceWorker")) return
   const container = inertServiceWorkers()
   try {
     // An own property stands before the browser's, which lies on the prototype.
     Reflect.deleteProperty(navigator, "serviceWorker")
     Object.defineProperty(navigator, "serviceWorker", { value: Object.freeze(container) })
-  } catch {
+  } catch (error) {
+    console.error("Could not override serviceWorker property", error)
     try {
       const { register, getRegistration, getRegistrations } = container
       Object.assign(navigator.serviceWorker, { register, getRegistration, getRegistrations })
