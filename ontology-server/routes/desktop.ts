@@ -22,6 +22,9 @@ export function desktopRoutes(
     return { saved: (await unsavedCount(params.id)) > 0 && (await (await ontologies.open(params.id)).save()) }
   })
 
+  // Nobody is ever shut out of the own machine's server.
+  router.get("/api/maintenance/status", () => ({ active: false, message: "" }), { open: true })
+
   // There is no second store that would have to follow.
   router.post("/api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
   router.get("/api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
