@@ -7,7 +7,7 @@ import type { ImportState } from "./fileImports.ts"
 import { type FileLook, isImporting } from "./fileLook.ts"
 import type { ProjectFile } from "./projectFiles.ts"
 
-/** What the user can do with a file; stable functions, so that hundreds of files are not drawn again. */
+/** What the user can do with a file. */
 export interface LibraryFileActions {
   readonly onOpen: (file: ProjectFile) => void
   /** Opens a file whose import has just been completed. */

@@ -5,7 +5,8 @@ import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { MenuItem } from "../ui/Menu.tsx"
 import { MenuButton } from "../ui/MenuButton.tsx"
-import { isBusy, isImporting, queueBadge } from "./fileLook.ts"
+import { CardList } from "./CardList.tsx"
+import { importTexts, isBusy, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
   failureLine,
@@ -14,32 +15,39 @@ import {
   ImportProgress,
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
-import { moveBetweenCards } from "./moveBetweenCards.ts"
 import { formatFileDate, formatFileSize } from "./projectFiles.ts"
 
-export function LibraryGridView({ files }: { readonly files: readonly LibraryFileProps[] }) {
+export function LibraryGridView({
+  files,
+  revealedKey,
+}: {
+  readonly files: readonly LibraryFileProps[]
+  readonly revealedKey: string | null
+}) {
   return (
-    <ul
-      aria-label="Files"
-      onKeyDown={moveBetweenCards}
-      className="grid grid-cols-1 gap-3 min-[640px]:grid-cols-2 min-[940px]:grid-cols-3 min-[1240px]:grid-cols-4"
-    >
-      {files.map(file => (
-        <FileCard key={file.file.id} {...file} />
-      ))}
-    </ul>
+    <CardList
+      label="Files"
+      items={files}
+      itemKey={({ file }) => file.id}
+      renderItem={file => <FileCard {...file} />}
+      view="grid"
+      heights={{ grid: 124, list: 45 }}
+      maxColumns={4}
+      className="-mr-5 pr-2.5"
+      revealedKey={revealedKey}
+    />
   )
 }
 
 const FileCard = memo(function FileCard(props: LibraryFileProps) {
   const { file, look, importState, isRenaming, canManage, onOpen } = props
   const importing = isImporting(look)
-  const badge = importing && queueBadge(importState)
+  const { badge, message } = importTexts(importState)
   return (
-    <li
+    <div
+      role="listitem"
       className={classNames(
-        "relative flex h-28 flex-col gap-1.5 overflow-hidden rounded-lg border bg-surface p-3",
-        "[contain-intrinsic-size:auto_112px] [content-visibility:auto]",
+        "relative flex h-31 flex-col gap-1.5 overflow-hidden rounded-lg border bg-surface p-3",
         "has-[[data-open]:focus-visible]:outline-2 has-[[data-open]:focus-visible]:outline-accent",
         frames[look],
       )}
@@ -78,7 +86,7 @@ const FileCard = memo(function FileCard(props: LibraryFileProps) {
               {badge}
             </Badge>
           )}
-          {importState?.message}
+          {message}
         </p>
       )}
       {look === "failed" && importState && (
@@ -115,6 +123,6 @@ const FileCard = memo(function FileCard(props: LibraryFileProps) {
           className="absolute inset-x-0 bottom-0 rounded-none"
         />
       )}
-    </li>
+    </div>
   )
 })

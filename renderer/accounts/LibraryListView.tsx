@@ -3,7 +3,8 @@ import { memo } from "react"
 import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { isBusy, isImporting, queueBadge } from "./fileLook.ts"
+import { CardList } from "./CardList.tsx"
+import { importTexts, isBusy, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
   failureLine,
@@ -11,29 +12,44 @@ import {
   ImportProgress,
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
-import { moveBetweenCards } from "./moveBetweenCards.ts"
 import { formatFileDate, formatFileSize } from "./projectFiles.ts"
 
 const columns = "grid grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
 
-export function LibraryListView({ files }: { readonly files: readonly LibraryFileProps[] }) {
+export function LibraryListView({
+  files,
+  revealedKey,
+}: {
+  readonly files: readonly LibraryFileProps[]
+  readonly revealedKey: string | null
+}) {
   return (
-    <div role="table" aria-label="Files" className="rounded-lg border border-line bg-surface">
-      <div
-        role="row"
-        className={classNames(columns, "h-8 border-b border-line text-sm font-medium text-faint")}
-      >
-        {["Name", "Size", "Uploaded By", "Date", "Actions"].map(name => (
-          <span key={name} role="columnheader" className="last:text-right">
-            {name}
-          </span>
-        ))}
+    <div
+      role="table"
+      aria-label="Files"
+      className="mb-4 flex min-h-0 flex-col rounded-lg border border-line bg-surface"
+    >
+      {/* Keeps the same room for a scroll bar as the rows below, so that the columns meet. */}
+      <div className="shrink-0 overflow-hidden border-b border-line [scrollbar-gutter:stable]">
+        <div role="row" className={classNames(columns, "h-8 text-sm font-medium text-faint")}>
+          {["Name", "Size", "Uploaded By", "Date", "Actions"].map(name => (
+            <span key={name} role="columnheader" className="last:text-right">
+              {name}
+            </span>
+          ))}
+        </div>
       </div>
-      <div role="rowgroup" onKeyDown={moveBetweenCards} className="divide-y divide-line">
-        {files.map(file => (
-          <FileRow key={file.file.id} {...file} />
-        ))}
-      </div>
+      <CardList
+        role="rowgroup"
+        label="Files"
+        items={files}
+        itemKey={({ file }) => file.id}
+        renderItem={file => <FileRow {...file} />}
+        view="list"
+        heights={{ grid: 124, list: 45 }}
+        maxColumns={1}
+        revealedKey={revealedKey}
+      />
     </div>
   )
 }
@@ -41,12 +57,13 @@ export function LibraryListView({ files }: { readonly files: readonly LibraryFil
 const FileRow = memo(function FileRow(props: LibraryFileProps) {
   const { file, look, importState, isRenaming, canManage, onOpen } = props
   const importing = isImporting(look)
+  const { badge, message } = importTexts(importState)
   return (
     <div
       role="row"
       className={classNames(
         columns,
-        "relative min-h-11 py-1.5 [contain-intrinsic-size:auto_44px] [content-visibility:auto]",
+        "relative min-h-[45px] border-b border-line py-1.5",
         "has-[[data-open]:focus-visible]:outline-2 has-[[data-open]:focus-visible]:-outline-offset-2 has-[[data-open]:focus-visible]:outline-accent",
         look === "blocked" && "opacity-50",
         (look === "blocked" || look === "opening") && "cursor-wait",
@@ -88,7 +105,7 @@ const FileRow = memo(function FileRow(props: LibraryFileProps) {
           {importing && (
             <>
               <div className="truncate text-sm text-muted">
-                {[queueBadge(importState), importState?.message || "Importing…"].filter(Boolean).join(" · ")}
+                {[badge, message].filter(Boolean).join(" · ")}
               </div>
               <ImportProgress file={file} importState={importState} className="mt-1 max-w-96" />
             </>

@@ -51,7 +51,7 @@ function QueueFigures({ activeImports, queuedImports }: NonNullable<LibraryStatu
   return (
     <p className="flex items-center gap-2 text-muted" role="status">
       <span className="text-info">
-        <Spinner size={14} className={activeImports > 0 ? "" : "animate-none"} />
+        <Spinner size={14} className={activeImports > 0 ? "" : "animate-none!"} />
       </span>
       <span>{activeImports} processing</span>
       {queuedImports > 0 && (

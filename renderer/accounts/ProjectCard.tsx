@@ -34,14 +34,14 @@ export const ProjectCard = memo(function ProjectCard({
   const isRow = view === "list"
   const Icon = isPrivateRestricted ? FolderLock : Folder
   return (
-    <li
+    <div
+      role="listitem"
       title={
         isPrivateRestricted ? "Private project — you can rename or delete but cannot open it" : undefined
       }
       className={classNames(
         "group relative flex rounded-lg border border-line bg-surface",
-        "[contain-intrinsic-size:auto_120px] [content-visibility:auto]",
-        isRow ? "items-center gap-3 py-2 pr-2 pl-3" : "h-32 flex-col gap-1.5 p-3",
+        isRow ? "mb-1.5 h-11 items-center gap-3 pr-2 pl-3" : "h-32 flex-col gap-1.5 p-3",
         isPrivateRestricted
           ? "cursor-not-allowed opacity-60"
           : "hover:border-line-strong has-[[data-open]:active]:bg-hover has-[[data-open]:focus-visible]:outline-2 has-[[data-open]:focus-visible]:outline-accent",
@@ -109,7 +109,7 @@ export const ProjectCard = memo(function ProjectCard({
           className={classNames("shrink-0 text-faint", isPrivateRestricted && "invisible")}
         />
       )}
-    </li>
+    </div>
   )
 })
 

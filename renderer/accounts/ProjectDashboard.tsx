@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from "react"
+import { useCallback, useEffect, useState } from "react"
 import { CollaborationToasts } from "../collaboration/CollaborationToasts.tsx"
 import { useAuth } from "../core/AuthContext.tsx"
 import { prewarmDesktopServices } from "../core/desktopFastPaths.ts"
@@ -54,7 +54,7 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
     projectSettingsModal,
   )
   const renameDelete = useProjectRenameDelete({ showToast, showConfirm, loadData, closeProjectSettings })
-  const { startRename, handleDeleteProject } = renameDelete
+  const { handleDeleteProject } = renameDelete
   const memberActions = useProjectMemberActions({ showToast, showConfirm, refreshProjectSettings })
   const sharing = useAddProjectMembers({
     projectSettingsModal,
@@ -72,16 +72,6 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
     prewarmDesktopServices()
     void getAppVersion().then(setAppVersion)
   }, [])
-
-  const cardActions = useMemo(
-    () => ({
-      onOpen: onSelectProject,
-      onSettings: openProjectSettings,
-      onRename: startRename,
-      onDelete: handleDeleteProject,
-    }),
-    [onSelectProject, openProjectSettings, startRename, handleDeleteProject],
-  )
 
   // A reload that takes but a moment leaves the page as it stands.
   const isReloading = useDelayedSpinner(loading)
@@ -112,7 +102,12 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         canCreateProjects={permissions.canCreateProjects}
         canManageProjectRow={permissions.canManageProjectRow}
         onCreateProject={() => setIsCreating(true)}
-        cardActions={cardActions}
+        cardActions={{
+          onOpen: onSelectProject,
+          onSettings: openProjectSettings,
+          onRename: renameDelete.startRename,
+          onDelete: handleDeleteProject,
+        }}
       />
 
       <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />

@@ -1,5 +1,4 @@
-import { FileSearch, FileUp, TriangleAlert } from "lucide-react"
-import { type ReactNode, useCallback, useDeferredValue, useEffect, useMemo, useState } from "react"
+import { useDeferredValue, useEffect, useState } from "react"
 import { useStore } from "zustand"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
@@ -9,10 +8,6 @@ import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { PromptDialog } from "../dialogs/PromptDialog.tsx"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
-import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
-import { EmptyState } from "../ui/EmptyState.tsx"
-import { Notice } from "../ui/Notice.tsx"
 import { ToastStack } from "../ui/ToastStack.tsx"
 import { createFileImports } from "./createFileImports.ts"
 import { failureText, serverReason } from "./failureText.ts"
@@ -23,11 +18,13 @@ import type { LibraryFileActions, LibraryFileProps } from "./LibraryFileParts.ts
 import { LibraryGridView } from "./LibraryGridView.tsx"
 import { LibraryHeader } from "./LibraryHeader.tsx"
 import { LibraryListView } from "./LibraryListView.tsx"
+import { FilesNotLoaded, LoadingFiles, NoFiles, NoFilesFound } from "./LibraryPlaceholders.tsx"
 import { LibraryStatusLine } from "./LibraryStatusLine.tsx"
 import { newOntologyDocument } from "./newOntologyDocument.ts"
-import { hasOntologyExtension, type ProjectFile } from "./projectFiles.ts"
+import { canManageFile, hasOntologyExtension, type ProjectFile } from "./projectFiles.ts"
 import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
 import { UploadButton } from "./UploadButton.tsx"
+import { UploadProblems } from "./UploadProblems.tsx"
 import { useFileDrop } from "./useFileDrop.ts"
 import { useFileUploads } from "./useFileUploads.ts"
 import { useLibraryHostMessages } from "./useLibraryHostMessages.ts"
@@ -66,6 +63,8 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
   const [view, setView] = useState<ViewMode>("grid")
   const [search, setSearch] = useState("")
   const [selectedFileId, setSelectedFileId] = useState<string | null>(null)
+  /** The file that has arrived last; the list brings it into sight. */
+  const [storedFileId, setStoredFileId] = useState<string | null>(null)
   const [openingFileId, setOpeningFileId] = useState<string | null>(null)
   const [renamingFileId, setRenamingFileId] = useState<string | null>(null)
   const [fileToDelete, setFileToDelete] = useState<ProjectFile | null>(null)
@@ -86,6 +85,7 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
     const file = list.find(({ id }) => id === fileId)
     if (!file) return
     setSelectedFileId(file.id)
+    setStoredFileId(file.id)
     void fileImports.startFileImport(file)
   }
   const { upload, problems, uploadFiles, reportProblem, dismissProblem } = useFileUploads({
@@ -100,21 +100,18 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
     onFailure: (fileName, reason) => reportProblem({ fileName, reason }),
   })
 
-  const renameProjectFile = useCallback(
-    async ({ id }: ProjectFile, newName: string) => {
-      setRenamingFileId(null)
-      try {
-        const answer = unwrapData<{ readonly fileName?: string }>(
-          await apiClient.patch(`/api/projects/${projectId}/files/${id}/rename`, { fileName: newName }),
-        )
-        showLibraryNotice(`Renamed to "${answer.fileName ?? newName}"`, "success")
-        void loadProjectFiles()
-      } catch (error) {
-        showLibraryNotice(serverReason(error) ?? "Failed to rename file", "error")
-      }
-    },
-    [projectId, showLibraryNotice, loadProjectFiles],
-  )
+  const renameProjectFile = async ({ id }: ProjectFile, newName: string) => {
+    setRenamingFileId(null)
+    try {
+      const answer = unwrapData<{ readonly fileName?: string }>(
+        await apiClient.patch(`/api/projects/${projectId}/files/${id}/rename`, { fileName: newName }),
+      )
+      showLibraryNotice(`Renamed to "${answer.fileName ?? newName}"`, "success")
+      void loadProjectFiles()
+    } catch (error) {
+      showLibraryNotice(serverReason(error) ?? "Failed to rename file", "error")
+    }
+  }
 
   const deleteProjectFile = async ({ id }: ProjectFile) => {
     try {
@@ -130,40 +127,34 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
     }
   }
 
-  const openLibraryFile = useCallback(
-    async (file: ProjectFile) => {
-      setSelectedFileId(file.id)
-      setOpeningFileId(file.id)
-      try {
-        const state = fileImports.getState().imports.get(file.id)
-        const canOpen =
-          isDesktopApp() || (state ? state.status === "COMPLETED" : await isOntologyLoaded(projectId, file))
-        if (canOpen) onFileSelect(file.id, file.name)
-        else if (state?.status !== "IMPORTING") void fileImports.startFileImport(file)
-      } finally {
-        setOpeningFileId(null)
-      }
-    },
-    [projectId, fileImports, onFileSelect],
-  )
+  const openLibraryFile = async (file: ProjectFile) => {
+    setSelectedFileId(file.id)
+    setOpeningFileId(file.id)
+    try {
+      const state = fileImports.getState().imports.get(file.id)
+      const canOpen =
+        isDesktopApp() || (state ? state.status === "COMPLETED" : await isOntologyLoaded(projectId, file))
+      if (canOpen) onFileSelect(file.id, file.name)
+      else if (state?.status !== "IMPORTING") void fileImports.startFileImport(file)
+    } finally {
+      setOpeningFileId(null)
+    }
+  }
 
   const createNewOntologyFile = () => {
     if (!isDesktopApp() && window.vscode) window.vscode.postMessage({ type: "createNewFile", projectId })
     else setIsNaming(true)
   }
 
-  const fileActions: LibraryFileActions = useMemo(
-    () => ({
-      onOpen: openLibraryFile,
-      onShow: file => onFileSelect(file.id, file.name),
-      onImportAgain: fileImports.startFileImport,
-      onStartRename: file => setRenamingFileId(file.id),
-      onRename: renameProjectFile,
-      onCancelRename: () => setRenamingFileId(null),
-      onDelete: setFileToDelete,
-    }),
-    [openLibraryFile, onFileSelect, fileImports, renameProjectFile],
-  )
+  const fileActions: LibraryFileActions = {
+    onOpen: file => void openLibraryFile(file),
+    onShow: file => onFileSelect(file.id, file.name),
+    onImportAgain: file => void fileImports.startFileImport(file),
+    onStartRename: file => setRenamingFileId(file.id),
+    onRename: (file, newName) => void renameProjectFile(file, newName),
+    onCancelRename: () => setRenamingFileId(null),
+    onDelete: setFileToDelete,
+  }
 
   const query = useDeferredValue(search).toLowerCase()
   const canUpload = role !== "VIEWER"
@@ -177,10 +168,7 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
         importState,
         look: fileLook(file.id, importState, { openingFileId, selectedFileId }),
         isRenaming: renamingFileId === file.id,
-        canManage:
-          role === "OWNER" ||
-          role === "ADMIN" ||
-          (role === "EDITOR" && user?.userId !== undefined && file.uploadedByUserId === user.userId),
+        canManage: canManageFile(file, role, user?.userId),
       }
     })
 
@@ -200,73 +188,38 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
         onOpenEditor={onOpenEditor}
         onFiles={uploadFiles}
       />
-      <div className="min-h-0 flex-1 overflow-y-auto px-5 py-3">
-        <div className="mx-auto flex min-h-full max-w-[1400px] flex-col gap-3">
-          <SearchAndView
-            placeholder="Search files..."
-            search={search}
-            onSearch={setSearch}
-            view={view}
-            onView={setView}
-          >
-            <LibraryStatusLine upload={upload} queue={queue} />
-          </SearchAndView>
-          {problems.map(({ fileName, reason, file }) => (
-            <Notice
-              key={fileName}
-              tone="error"
-              title={`${fileName} was not added`}
-              actions={
-                <>
-                  {file && (
-                    <Button size="small" onClick={() => void uploadFiles([file])}>
-                      Try again
-                    </Button>
-                  )}
-                  <Button size="small" look="quiet" onClick={() => dismissProblem(fileName)}>
-                    Dismiss
-                  </Button>
-                </>
-              }
+      <div className="flex min-h-0 flex-1 flex-col gap-3 px-5 pt-3">
+        <SearchAndView
+          placeholder="Search files..."
+          search={search}
+          onSearch={setSearch}
+          view={view}
+          onView={setView}
+        >
+          <LibraryStatusLine upload={upload} queue={queue} />
+        </SearchAndView>
+        <UploadProblems problems={problems} onRetry={uploadFiles} onDismiss={dismissProblem} />
+        {isSlow || (isLoading && !files) ? (
+          <LoadingFiles view={view} />
+        ) : !files ? (
+          <FilesNotLoaded reason={loadError} onRetry={() => void loadProjectFiles()} />
+        ) : shown.length > 0 ? (
+          <View files={shown} revealedKey={storedFileId} />
+        ) : query ? (
+          <NoFilesFound />
+        ) : (
+          <NoFiles>
+            <UploadButton
+              look="primary"
+              size="large"
+              canUpload={canUpload}
+              isUploading={upload !== null}
+              onFiles={uploadFiles}
             >
-              {reason}
-            </Notice>
-          ))}
-          {isLoading && (isSlow || !files) ? (
-            <LoadingFiles view={view} />
-          ) : !files ? (
-            <EmptyState
-              icon={<TriangleAlert size={32} />}
-              title="Failed to load files"
-              className="flex-1"
-              actions={
-                <Button look="primary" onClick={() => void loadProjectFiles()}>
-                  Retry
-                </Button>
-              }
-            >
-              {loadError}
-            </EmptyState>
-          ) : shown.length > 0 ? (
-            <View files={shown} />
-          ) : query ? (
-            <EmptyState icon={<FileSearch size={32} />} title="No files found" className="flex-1">
-              Try a different search query
-            </EmptyState>
-          ) : (
-            <NoFiles>
-              <UploadButton
-                look="primary"
-                size="large"
-                canUpload={canUpload}
-                isUploading={upload !== null}
-                onFiles={uploadFiles}
-              >
-                Upload Your First File
-              </UploadButton>
-            </NoFiles>
-          )}
-        </div>
+              Upload Your First File
+            </UploadButton>
+          </NoFiles>
+        )}
       </div>
 
       {isOver && (
@@ -330,47 +283,4 @@ async function refuseNewFileName(projectId: string, name: string): Promise<strin
   }
   // Without an answer the server decides when the file arrives; it never replaces a stored one.
   return refuseFileName(projectId, name).catch(() => undefined)
-}
-
-function NoFiles({ children }: { readonly children: ReactNode }) {
-  return (
-    <EmptyState
-      icon={<FileUp size={36} />}
-      title="No files yet"
-      className="flex-1 rounded-lg border border-dashed border-line-strong"
-      actions={children}
-    >
-      <p>Upload your first ontology file to get started</p>
-      <p className="text-sm text-faint">Supported formats: .owl, .rdf, .ttl, .n3 (up to 1GB)</p>
-    </EmptyState>
-  )
-}
-
-function LoadingFiles({ view }: { readonly view: ViewMode }) {
-  const isGrid = view === "grid"
-  return (
-    <div
-      role="status"
-      className="flex flex-col gap-3 transition-opacity delay-150 duration-200 starting:opacity-0"
-    >
-      <p className="text-muted">Loading project files…</p>
-      <div
-        aria-hidden
-        className={classNames(
-          "grid grid-cols-1 gap-3",
-          isGrid && "min-[640px]:grid-cols-2 min-[940px]:grid-cols-3",
-        )}
-      >
-        {Array.from({ length: isGrid ? 6 : 4 }, (_, index) => (
-          <div
-            key={index}
-            className={classNames(
-              "animate-pulse rounded-lg border border-line bg-surface",
-              isGrid ? "h-28" : "h-11",
-            )}
-          />
-        ))}
-      </div>
-    </div>
-  )
 }

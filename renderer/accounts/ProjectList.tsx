@@ -1,9 +1,8 @@
 import { FolderPlus, Plus, SearchX } from "lucide-react"
 import { useDeferredValue, useMemo } from "react"
 import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
 import { EmptyState } from "../ui/EmptyState.tsx"
-import { moveBetweenCards } from "./moveBetweenCards.ts"
+import { CardList } from "./CardList.tsx"
 import { ProjectCard, type ProjectCardActions } from "./ProjectCard.tsx"
 import { filterProjects, type ProjectRecord } from "./projects.ts"
 import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
@@ -17,7 +16,6 @@ interface ProjectListProps {
   readonly canCreateProjects: boolean
   readonly canManageProjectRow: (project: ProjectRecord) => boolean
   readonly onCreateProject: () => void
-  /** Stable functions, so that typing in the search field draws no card again. */
   readonly cardActions: ProjectCardActions
 }
 
@@ -35,44 +33,41 @@ export function ProjectList({
   const query = useDeferredValue(search)
   const shown = useMemo(() => filterProjects(projects, query), [projects, query])
   return (
-    <section aria-label="Projects" className="min-h-0 flex-1 overflow-y-auto px-5 py-4">
-      <div className="mx-auto flex min-h-full max-w-[1400px] flex-col gap-3">
-        <SearchAndView
-          placeholder="Search projects..."
-          search={search}
-          onSearch={onSearch}
+    <section aria-label="Projects" className="flex min-h-0 flex-1 flex-col gap-3 px-5 pt-4">
+      <SearchAndView
+        placeholder="Search projects..."
+        search={search}
+        onSearch={onSearch}
+        view={view}
+        onView={onView}
+      >
+        <h2 className="text-lg font-semibold">
+          Projects <span className="font-normal text-faint">({shown.length})</span>
+        </h2>
+      </SearchAndView>
+      {shown.length === 0 ? (
+        <NoProjects
+          isSearch={query !== ""}
+          onCreateProject={canCreateProjects ? onCreateProject : undefined}
+        />
+      ) : (
+        <CardList
+          label="Projects"
+          items={shown}
+          itemKey={project => project.projectId}
           view={view}
-          onView={onView}
-        >
-          <h2 className="text-lg font-semibold">
-            Projects <span className="font-normal text-faint">({shown.length})</span>
-          </h2>
-        </SearchAndView>
-        {shown.length === 0 ? (
-          <NoProjects
-            isSearch={query !== ""}
-            onCreateProject={canCreateProjects ? onCreateProject : undefined}
-          />
-        ) : (
-          <ul
-            onKeyDown={moveBetweenCards}
-            className={classNames(
-              "grid grid-cols-1",
-              view === "grid" ? "gap-3 min-[640px]:grid-cols-2 min-[940px]:grid-cols-3" : "gap-1.5",
-            )}
-          >
-            {shown.map(project => (
-              <ProjectCard
-                key={project.projectId}
-                project={project}
-                view={view}
-                canManage={canManageProjectRow(project)}
-                {...cardActions}
-              />
-            ))}
-          </ul>
-        )}
-      </div>
+          heights={{ grid: 128, list: 50 }}
+          maxColumns={3}
+          renderItem={project => (
+            <ProjectCard
+              project={project}
+              view={view}
+              canManage={canManageProjectRow(project)}
+              {...cardActions}
+            />
+          )}
+        />
+      )}
     </section>
   )
 }

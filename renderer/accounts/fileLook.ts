@@ -28,8 +28,10 @@ export function isBusy(look: FileLook): boolean {
   return isImporting(look) || look === "opening" || look === "blocked"
 }
 
-/** What the badge of an importing file says about the queue. */
-export function queueBadge(importState: ImportState | undefined): string | undefined {
-  if (!importState?.inQueue) return undefined
-  return importState.queuePosition ? `Queue #${importState.queuePosition}` : "Processing now"
+/** What an importing file says: its place in the queue as a badge, and the rest beside it. */
+export function importTexts(importState: ImportState | undefined): { badge?: string; message: string } {
+  const message = importState?.message || "Importing…"
+  if (!importState?.inQueue) return { message }
+  const badge = importState.queuePosition ? `Queue #${importState.queuePosition}` : "Processing now"
+  return { badge, message: message.replace(`${badge} — `, "") }
 }

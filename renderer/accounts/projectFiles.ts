@@ -39,6 +39,16 @@ function toProjectFile(file: ProjectFile & { readonly fileName?: string }): Proj
   return { ...file, name: file.name ?? file.fileName ?? "" }
 }
 
+/** Whether the user may rename and delete a file: editors only their own ones. */
+export function canManageFile(
+  file: Pick<ProjectFile, "uploadedByUserId">,
+  role: ProjectRole,
+  userId: string | undefined,
+): boolean {
+  if (role === "EDITOR") return Boolean(userId) && file.uploadedByUserId === userId
+  return role === "OWNER" || role === "ADMIN"
+}
+
 /** A stored file of that name, if there is one. */
 export async function findStoredFile(
   projectId: string,

@@ -1,0 +1,91 @@
+import { Clock } from "lucide-react"
+import { useEffect, useState } from "react"
+import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
+import type { ImportQueueFigures } from "../../protocol/records.ts"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { isTrustedMessage } from "../core/hostEnvironment.ts"
+import { Spinner } from "../ui/Spinner.tsx"
+
+const BUSY_INTERVAL = 3000
+const IDLE_INTERVAL = 30_000
+const FIRST_BACK_OFF = 10_000
+const LONGEST_BACK_OFF = 60_000
+
+/** How many imports the server works on for all users together. */
+export function ImportQueueStats({ visible = true }: { readonly visible?: boolean }) {
+  const [figures, setFigures] = useState<ImportQueueFigures | null>(null)
+
+  useEffect(() => {
+    if (!visible) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let isShown = true
+    let backOff = 0
+
+    const ask = async () => {
+      const pause = await fetchFigures().then(
+        answer => {
+          backOff = 0
+          if (!answer) return IDLE_INTERVAL
+          // The chip hears its own event, like everybody else who shows the figures.
+          if (isShown) firePageEvent("queueStatsUpdate", answer)
+          return answer.activeImports > 0 || answer.queuedImports > 0 ? BUSY_INTERVAL : IDLE_INTERVAL
+        },
+        () => {
+          backOff = Math.min(LONGEST_BACK_OFF, backOff * 2 || FIRST_BACK_OFF)
+          return backOff
+        },
+      )
+      if (isShown) timer = setTimeout(ask, pause)
+    }
+
+    const onMessage = (event: MessageEvent<HostToPageMessage>) => {
+      if (!isTrustedMessage(event) || event.data?.type !== "queueStats") return
+      const stats = toFigures(event.data.stats)
+      if (stats) setFigures(stats)
+    }
+    window.addEventListener("message", onMessage)
+    const unsubscribe = onPageEvent("queueStatsUpdate", setFigures)
+    void ask()
+    return () => {
+      isShown = false
+      clearTimeout(timer)
+      window.removeEventListener("message", onMessage)
+      unsubscribe()
+    }
+  }, [visible])
+
+  if (!visible || !figures) return null
+  const { activeImports, queuedImports } = figures
+  if (activeImports === 0 && queuedImports === 0) return null
+  return (
+    <div
+      role="status"
+      className="fixed top-2 right-4 z-50 flex h-6 items-center gap-1.5 rounded-full border border-line-strong bg-raised px-2.5 text-xs text-muted tabular-nums"
+    >
+      <Spinner size={12} className={activeImports > 0 ? "text-info" : "animate-none!"} />
+      {activeImports} processing
+      {queuedImports > 0 && (
+        <>
+          <span className="mx-0.5 h-3 w-px bg-line-strong" />
+          <Clock size={12} aria-hidden />
+          {queuedImports} queued
+        </>
+      )}
+    </div>
+  )
+}
+
+async function fetchFigures(): Promise<ImportQueueFigures | null> {
+  return toFigures(unwrapData(await apiClient.get("/api/import-queue/stats")))
+}
+
+/** Null for an answer that tells nothing of the queue. */
+function toFigures(stats: unknown): ImportQueueFigures | null {
+  const {
+    activeImports,
+    queuedImports = 0,
+    averageProcessingTimeMs = 0,
+  } = Object(stats) as Partial<ImportQueueFigures>
+  return typeof activeImports === "number" ? { activeImports, queuedImports, averageProcessingTimeMs } : null
+}
