@@ -41,6 +41,18 @@ export class Prefixes {
     return [...all.filter(entry => !isStandard(entry)), ...all.filter(isStandard)]
   }
 
+  /** Gives the namespace of most entities the empty prefix, when neither has another use. */
+  cover(ontology: Ontology): void {
+    const counts = new Map<string, number>()
+    for (const kind of ["Class", "ObjectProperty", "DataProperty", "NamedIndividual"] as const)
+      for (const iri of ontology.entities(kind)) {
+        const namespace = iri.slice(0, endOfNamespace(iri))
+        counts.set(namespace, (counts.get(namespace) ?? 0) + 1)
+      }
+    const [own] = [...counts].sort(([, one], [, other]) => other - one)
+    if (own && !this.#namespaces.has("") && this.prefixOf(own[0]) === undefined) this.set("", own[0])
+  }
+
   namespaceOf(prefix: string): string | undefined {
     return this.#namespaces.get(prefix) ?? citationPrefixes.get(prefix)
   }

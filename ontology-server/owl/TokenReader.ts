@@ -3,7 +3,7 @@ import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 export type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
 
 /** Expressions that people write have a depth of 5; programs reach 50. */
-export const deepest = 500
+export const deepest = 250
 
 const iriPattern = /<([^\s<>"{}|^`\\]*)>/y
 const wordPattern = /[^\s()[\]{},"<>=^@#]+/y

@@ -38,6 +38,7 @@ const facetWords = new Map([
   ["pattern", "pattern"],
   ["totalDigits", "totalDigits"],
   ["fractionDigits", "fractionDigits"],
+  ["langRange", "langRange"],
 ])
 
 /** Reads class expressions, data ranges and property expressions of the Manchester syntax at the reader's token. */

@@ -6,6 +6,8 @@ import { Ontology } from "./Ontology.ts"
 import type { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { readGraph } from "./readGraph.ts"
+import { readManchester } from "./readManchester.ts"
+import { readOwlXml } from "./readOwlXml.ts"
 import { readRdfXml } from "./readRdfXml.ts"
 import { readTurtle } from "./readTurtle.ts"
 import { recognizeFormat } from "./recognizeFormat.ts"
@@ -48,6 +50,10 @@ export function parseOntology(text: string, format = recognizeFormat(text)): Rea
     }
     case "rdfxml":
       return { ontology: readRdf(text.length / 50, graph => readRdfXml(text, graph)), format }
+    case "owlxml":
+      return { ontology: readOwlXml(text), format }
+    case "manchester":
+      return { ontology: readManchester(text), format }
     default:
       throw new Error(`Reading ${format} is being written.`)
   }

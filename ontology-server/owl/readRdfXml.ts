@@ -1,8 +1,8 @@
 import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { readXml, type XmlHandler } from "./readXml.ts"
+import { readXml, type XmlHandler, type XmlPosition } from "./readXml.ts"
 import { resolveIri } from "./resolveIri.ts"
-import { quoted, type SyntaxFault } from "./SyntaxFault.ts"
+import { quoted } from "./SyntaxFault.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
 
@@ -50,11 +50,11 @@ export interface RdfXmlText {
 /** Reads RDF/XML into a graph. */
 export function readRdfXml(text: string, graph: Graph): RdfXmlText {
   const prefixes = new Prefixes()
-  const comment = readXml(text, fault => rdfXmlHandler(graph, prefixes, fault))
+  const comment = readXml(text, position => rdfXmlHandler(graph, prefixes, position))
   return { prefixes, comment }
 }
 
-function rdfXmlHandler(graph: Graph, prefixes: Prefixes, fault: (reason: string) => SyntaxFault): XmlHandler {
+function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition): XmlHandler {
   const { table, words } = graph
   const names = new XmlNames()
   const known = new Map<string, Term>()

@@ -13,18 +13,24 @@ export interface XmlHandler {
 const deepestElement = deepest * 4
 const longestEntity = 2000
 
+type Place = readonly [line: number, column: number]
+
+/** Where the reading stands, and complaints about that place or one remembered. */
+export interface XmlPosition {
+  place(): Place
+  fault(reason: string, place?: Place): SyntaxFault
+}
+
 /**
- * Reads an XML text and returns the comments above its root element. A handler's own complaints are made with `fault`.
+ * Reads an XML text and returns the comments above its root element.
  * Entities of the text itself are understood, but cannot make it grow without bounds.
  */
-export function readXml(
-  text: string,
-  handlerOf: (fault: (reason: string) => SyntaxFault) => XmlHandler,
-): string {
+export function readXml(text: string, handlerOf: (position: XmlPosition) => XmlHandler): string {
   const parser = new SaxesParser()
   const comments: string[] = []
-  const fault = (reason: string) => new SyntaxFault(reason, parser.line, Math.max(parser.column, 1))
-  const handler = handlerOf(fault)
+  const place = (): Place => [parser.line, Math.max(parser.column, 1)]
+  const fault = (reason: string, [line, column] = place()) => new SyntaxFault(reason, line, column)
+  const handler = handlerOf({ place, fault })
   let depth = 0
   let begun = false
   parser.on("error", error => {

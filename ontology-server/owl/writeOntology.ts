@@ -1,7 +1,9 @@
 import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { writeFunctional } from "./writeFunctional.ts"
+import { writeManchester } from "./writeManchester.ts"
 import { writeNTriples } from "./writeNTriples.ts"
+import { writeOwlXml } from "./writeOwlXml.ts"
 import { writeRdfXml } from "./writeRdfXml.ts"
 import { writeTurtle } from "./writeTurtle.ts"
 
@@ -20,6 +22,10 @@ export function ontologyText(ontology: Ontology, format: OntologyFormat): string
       return writeNTriples(ontology)
     case "rdfxml":
       return writeRdfXml(ontology)
+    case "owlxml":
+      return writeOwlXml(ontology)
+    case "manchester":
+      return writeManchester(ontology)
     default:
       throw new Error(`Writing ${format} is being written.`)
   }

@@ -1,0 +1,242 @@
+import type {
+  Annotation,
+  AnnotationValue,
+  ClassExpression,
+  DataRange,
+  EntityKind,
+  Iri,
+  Literal,
+  ObjectPropertyExpression,
+  OwlAxiom,
+  RuleAtom,
+  Variable,
+} from "./axioms.ts"
+import { type EntityBlock, entityBlocks } from "./entityBlocks.ts"
+import { expressionText, literalText } from "./expressionText.ts"
+import { commentLines } from "./headComment.ts"
+import type { Ontology } from "./Ontology.ts"
+import { Prefixes } from "./Prefixes.ts"
+import { variableNamespace } from "./readManchester.ts"
+
+const keywords: Readonly<Record<EntityKind, string>> = {
+  Class: "Class",
+  ObjectProperty: "ObjectProperty",
+  DataProperty: "DataProperty",
+  AnnotationProperty: "AnnotationProperty",
+  Datatype: "Datatype",
+  NamedIndividual: "Individual",
+}
+
+/** One line of a frame, and the kind of frame in which it stands. */
+interface Section {
+  readonly kind: EntityKind
+  readonly name: string
+  readonly item: string
+}
+
+/** Each axiom has a line of its own, so that an edit changes no other. */
+export function writeManchester(ontology: Ontology): string {
+  const prefixes = Prefixes.of(ontology)
+  prefixes.cover(ontology)
+  const text = manchesterText(iri => (iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)))
+  const [iri] = ontology.axioms("OntologyIri")
+  const [version] = ontology.axioms("VersionIri")
+  const body = [`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`]
+  for (const { iri } of ontology.axioms("Import")) body.push(`Import: <${iri}>\n`)
+  for (const annotation of ontology.axioms("OntologyAnnotation"))
+    body.push(`Annotations: ${text.annotation(annotation)}\n`)
+  for (const block of entityBlocks(ontology)) body.push(...text.frames(block))
+  const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
+  const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
+  return [...comments, ...declarations, ...body].join("")
+}
+
+function manchesterText(nameOf: (iri: Iri) => string) {
+  type Expression = ClassExpression | DataRange | ObjectPropertyExpression
+  const expression = (value: Expression) => expressionText(value, nameOf)
+  /** In a list, where "and" and "or" could run on into the next item, nothing is needed: a comma ends them. */
+  const list = (values: readonly Expression[], separator = ", ") => values.map(expression).join(separator)
+  const value = (each: AnnotationValue) =>
+    typeof each === "string" ? nameOf(each) : literalText(each, nameOf)
+  const annotation = ({ annotations, property, value: each }: Annotation): string =>
+    `${annotationsOf(annotations)}${nameOf(property)} ${value(each)}`
+  const annotationsOf = (annotations: readonly Annotation[] = []): string =>
+    annotations.length === 0 ? "" : `Annotations: ${annotations.map(annotation).join(", ")} `
+
+  /** The other one of two members. */
+  const other = (members: readonly Expression[], name: Iri) =>
+    expression(members.find(each => each !== name) ?? name)
+
+  function frames({ name, kind = "NamedIndividual", axioms }: EntityBlock): string[] {
+    const sections = new Map<EntityKind, string[]>()
+    const linesOf = (each: EntityKind) => {
+      const lines = sections.get(each) ?? []
+      sections.set(each, lines)
+      return lines
+    }
+    const general: string[] = []
+    for (const axiom of axioms()) {
+      if (axiom.type === "Triple") continue
+      const start = annotationsOf(axiom.annotations)
+      if (axiom.type === "Declaration") linesOf(axiom.kind)
+      else {
+        const section = sectionOf(axiom, name, kind)
+        if (section) linesOf(section.kind).push(`    ${section.name}: ${start}${section.item}\n`)
+        else general.push(generalFrame(axiom, start))
+      }
+    }
+    const own = [...sections].map(
+      ([each, lines]) => `\n${keywords[each]}: ${nameOf(name)}\n${lines.join("")}`,
+    )
+    return [...own, ...general]
+  }
+
+  /** The line in the frame of `name` that says this; undefined for what needs a frame of its own. */
+  function sectionOf(axiom: OwlAxiom, name: Iri, kind: EntityKind): Section | undefined {
+    if (name === "") return undefined
+    const section = (kind: EntityKind, section: string, item: string) => ({ kind, name: section, item })
+    switch (axiom.type) {
+      case "AnnotationAssertion":
+        return section(kind, "Annotations", `${nameOf(axiom.property)} ${value(axiom.value)}`)
+      case "SubClassOf":
+        return section("Class", "SubClassOf", expression(axiom.superClass))
+      case "EquivalentClasses":
+      case "DisjointClasses":
+        if (axiom.classes.length !== 2) return undefined
+        return section(
+          "Class",
+          axiom.type === "EquivalentClasses" ? "EquivalentTo" : "DisjointWith",
+          other(axiom.classes, name),
+        )
+      case "DisjointUnion":
+        return section("Class", "DisjointUnionOf", list(axiom.classes))
+      case "HasKey":
+        return section("Class", "HasKey", list([...axiom.objectProperties, ...axiom.dataProperties]))
+      case "DatatypeDefinition":
+        return section("Datatype", "EquivalentTo", expression(axiom.range))
+      case "SubObjectPropertyOf":
+      case "SubDataPropertyOf":
+      case "SubAnnotationPropertyOf":
+        return section(propertyKind(axiom.type), "SubPropertyOf", expression(axiom.superProperty))
+      case "SubPropertyChainOf":
+        return section("ObjectProperty", "SubPropertyChain", list(axiom.chain, " o "))
+      case "EquivalentObjectProperties":
+      case "EquivalentDataProperties":
+      case "DisjointObjectProperties":
+      case "DisjointDataProperties":
+        if (axiom.properties.length !== 2) return undefined
+        return section(
+          propertyKind(axiom.type),
+          axiom.type.startsWith("Equivalent") ? "EquivalentTo" : "DisjointWith",
+          other(axiom.properties, name),
+        )
+      case "InverseObjectProperties":
+        return section("ObjectProperty", "InverseOf", other(axiom.properties, name))
+      case "ObjectPropertyDomain":
+      case "DataPropertyDomain":
+      case "AnnotationPropertyDomain":
+        return section(propertyKind(axiom.type), "Domain", expression(axiom.domain))
+      case "ObjectPropertyRange":
+      case "DataPropertyRange":
+      case "AnnotationPropertyRange":
+        return section(propertyKind(axiom.type), "Range", expression(axiom.range))
+      case "ClassAssertion":
+        return section("NamedIndividual", "Types", expression(axiom.class))
+      case "SameIndividual":
+      case "DifferentIndividuals":
+        if (axiom.individuals.length !== 2) return undefined
+        return section(
+          "NamedIndividual",
+          axiom.type === "SameIndividual" ? "SameAs" : "DifferentFrom",
+          other(axiom.individuals, name),
+        )
+      case "ObjectPropertyAssertion":
+      case "NegativeObjectPropertyAssertion":
+      case "DataPropertyAssertion":
+      case "NegativeDataPropertyAssertion": {
+        const target = "target" in axiom ? nameOf(axiom.target) : literalText(axiom.value, nameOf)
+        const not = axiom.type.startsWith("Negative") ? "not " : ""
+        return section("NamedIndividual", "Facts", `${not}${expression(axiom.property)} ${target}`)
+      }
+      case "Declaration":
+      case "Rule":
+        return undefined
+      default:
+        return section(
+          propertyKind(axiom.type),
+          "Characteristics",
+          axiom.type.replace(/(?:Object|Data)Property$/, ""),
+        )
+    }
+  }
+
+  function generalFrame(axiom: OwlAxiom, start: string): string {
+    switch (axiom.type) {
+      case "EquivalentClasses":
+      case "DisjointClasses":
+        return `\n${axiom.type}: ${start}${list(axiom.classes)}\n`
+      case "EquivalentObjectProperties":
+      case "EquivalentDataProperties":
+        return `\nEquivalentProperties: ${start}${list(axiom.properties)}\n`
+      case "DisjointObjectProperties":
+      case "DisjointDataProperties":
+        return `\nDisjointProperties: ${start}${list(axiom.properties)}\n`
+      case "SameIndividual":
+      case "DifferentIndividuals":
+        return `\n${axiom.type}: ${start}${axiom.individuals.map(nameOf).join(", ")}\n`
+      case "Rule":
+        return `\nRule: ${start}${axiom.body.map(atom).join(", ")} -> ${axiom.head.map(atom).join(", ")}\n`
+    }
+    // What is said about an expression gets a frame with that expression in place of the name.
+    const subject = "subClass" in axiom ? axiom.subClass : "class" in axiom ? axiom.class : undefined
+    if (subject !== undefined) {
+      const section = sectionOf(axiom, "-", "Class")!
+      return `\nClass: (${expression(subject)})\n    ${section.name}: ${start}${section.item}\n`
+    }
+    const property =
+      "subProperty" in axiom
+        ? axiom.subProperty
+        : "superProperty" in axiom
+          ? axiom.superProperty
+          : "property" in axiom
+            ? axiom.property
+            : ""
+    const section = sectionOf(axiom, "-", "ObjectProperty")!
+    return `\nObjectProperty: ${expression(property)}\n    ${section.name}: ${start}${section.item}\n`
+  }
+
+  function atom(each: RuleAtom): string {
+    const whole = (part: Expression) => (typeof part === "string" ? nameOf(part) : `(${expression(part)})`)
+    switch (each.type) {
+      case "ClassAtom":
+        return `${whole(each.class)}(${argument(each.argument)})`
+      case "DataRangeAtom":
+        return `${whole(each.range)}(${argument(each.argument)})`
+      case "ObjectPropertyAtom":
+      case "DataPropertyAtom":
+        return `${expression(each.property)}(${argument(each.first)}, ${argument(each.second)})`
+      case "BuiltInAtom":
+        return `${nameOf(each.builtIn)}(${each.arguments.map(argument).join(", ")})`
+      case "SameIndividualAtom":
+        return `sameAs(${argument(each.first)}, ${argument(each.second)})`
+      case "DifferentIndividualsAtom":
+        return `differentFrom(${argument(each.first)}, ${argument(each.second)})`
+    }
+  }
+
+  function argument(each: Iri | Literal | Variable): string {
+    if (typeof each === "string" || "value" in each) return value(each)
+    const isShort = each.name.startsWith(variableNamespace) && /#\w+$/.test(each.name)
+    return isShort ? `?${each.name.slice(variableNamespace.length)}` : `?<${each.name}>`
+  }
+
+  return { annotation, frames }
+}
+
+function propertyKind(type: string): EntityKind {
+  return type.includes("Annotation")
+    ? "AnnotationProperty"
+    : type.includes("Data")
+      ? "DataProperty"
+      : "ObjectProperty"
+}
