@@ -1,7 +1,19 @@
 import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { localStore } from "../core/browserStorage.ts"
 
 /** A user's way of editing a project: live in the shared ontology, or in a private draft. */
 export type SyncMode = "public" | "private"
+
+/** What a row of the entity trees and lists reads. */
+export type HierarchyDisplayMode = "label" | "id" | "annotation" | "custom"
+
+const displayKeys = {
+  mode: "kelvarin_hierarchy_display_mode",
+  annotationProperty: "kelvarin_hierarchy_annotation_prop",
+  template: "kelvarin_hierarchy_custom_template",
+} as const
+
+const displayModes: readonly HierarchyDisplayMode[] = ["label", "id", "annotation", "custom"]
 
 function preferencesUrl(projectId: string): string {
   return `/api/preferences/${encodeURIComponent(projectId)}`
@@ -19,5 +31,24 @@ export const preferencesService = {
   saveSyncMode(projectId: string, syncMode: SyncMode): void {
     // The choice holds for this session anyway; the next one asks again when it could not be stored.
     apiClient.put(preferencesUrl(projectId), { syncMode }).catch(() => {})
+  },
+
+  getDisplayMode(): HierarchyDisplayMode {
+    const stored = localStore.get(displayKeys.mode)
+    return displayModes.find(mode => mode === stored) ?? "label"
+  },
+
+  getAnnotationPropIri(): string {
+    return localStore.get(displayKeys.annotationProperty) ?? ""
+  },
+
+  getCustomTemplate(): string {
+    return localStore.get(displayKeys.template) ?? "{label} ({id})"
+  },
+
+  saveDisplayPreferences(mode: HierarchyDisplayMode, annotationPropIri: string, template: string): void {
+    localStore.set(displayKeys.mode, mode)
+    localStore.set(displayKeys.annotationProperty, annotationPropIri)
+    localStore.set(displayKeys.template, template)
   },
 }

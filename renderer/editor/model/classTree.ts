@@ -76,7 +76,7 @@ export function mergeInstanceCounts(
   counts: InstanceCounts | null | undefined,
 ): readonly ClassItem[] {
   if (!Array.isArray(nodes)) return []
-  if (!counts || isEmpty(counts)) return nodes
+  if (!counts?.size) return nodes
   let hasChanged = false
   const merged = nodes.map(node => {
     const next = withCounts(node, counts)
@@ -86,14 +86,8 @@ export function mergeInstanceCounts(
   return hasChanged ? merged : nodes
 }
 
-/** `Object.keys` would list every class of the ontology each time. */
-function isEmpty(counts: InstanceCounts): boolean {
-  for (const _iri in counts) return false
-  return true
-}
-
 function withCounts(node: ClassItem, counts: InstanceCounts): ClassItem {
-  const entry = counts[node.id]
+  const entry = counts.get(node.id)
   const total = entry?.total ?? (entry && (entry.direct ?? 0) + (entry.inferred ?? 0))
   const children = node.children?.length ? mergeInstanceCounts(node.children, counts) : (node.children ?? [])
   const hasChildren = node.hasChildren ?? children.length > 0

@@ -1,11 +1,14 @@
 import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
+import { annotationLabelOperations } from "./annotationLabels.ts"
 import { classHierarchyOperations } from "./classHierarchy.ts"
 import { currentProjectOperations } from "./currentProject.ts"
 import { entityListOperations } from "./entityLists.ts"
 import { exportOperations } from "./exports.ts"
+import { hierarchySearchOperations } from "./hierarchySearch.ts"
 import { metadataOperations } from "./metadata.ts"
 import { noticeOperations } from "./notices.ts"
 import { requestOperations } from "./requests.ts"
+import { shownKindOperations } from "./shownKind.ts"
 import { startFields } from "./startFields.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
 
@@ -22,6 +25,9 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...noticeOperations(...tools),
     ...classHierarchyOperations(...tools),
     ...entityListOperations(...tools),
+    ...shownKindOperations(...tools),
+    ...hierarchySearchOperations(...tools),
+    ...annotationLabelOperations(...tools),
     ...metadataOperations(...tools),
     ...exportOperations(...tools),
   }))

@@ -5,7 +5,7 @@ import type { EditorScreenModel } from "./types.ts"
 export interface ScreenEffect {
   reads(model: EditorScreenModel): readonly unknown[]
   /** Runs at the start and after each change of what `reads` gives; may return a clean-up for the next change. */
-  run(model: EditorScreenModel): undefined | (() => void)
+  run(model: EditorScreenModel, store: EditorScreenStore): undefined | (() => void)
 }
 
 /**
@@ -29,7 +29,7 @@ export function startEffects(store: EditorScreenStore, effects: readonly ScreenE
       if (state.seen?.every((value, index) => Object.is(value, values[index]))) continue
       state.seen = values
       state.cleanUp?.()
-      state.cleanUp = state.effect.run(store.getState())
+      state.cleanUp = state.effect.run(store.getState(), store)
     }
   }
 

@@ -8,7 +8,7 @@ import {
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { readParameters } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { fieldIn, listIn, numberIn, textIn } from "./serverAnswers.ts"
+import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "./serverAnswers.ts"
 import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "./types.ts"
 
 export interface MetadataOperations {
@@ -57,7 +57,7 @@ export function withCountsOf(answer: unknown) {
 /** Everything that a metadata answer says about the ontology. */
 export function applyOntologyMetadata(answer: unknown) {
   return (model: EditorScreenModel): Partial<EditorScreenModel> => {
-    const record = innermost(answer)
+    const record = unwrapInnermost<OntologyMetadata>(answer)
     if (!record) return {}
     const annotations = listIn<HeaderAnnotation>(record.annotations) ?? []
     return {
@@ -142,9 +142,4 @@ export const metadataOperations: OperationGroup<MetadataOperations> = (_set, get
       }
     },
   }
-}
-
-function innermost(answer: unknown): OntologyMetadata | null {
-  if (typeof answer !== "object" || answer === null || Array.isArray(answer)) return null
-  return "data" in answer && answer.data ? innermost(answer.data) : { ...answer }
 }

@@ -14,6 +14,11 @@ function layersOf(answer: unknown): readonly AnswerRecord[] {
   return [answer, ...layersOf(answer.data)]
 }
 
+/** The record inside an answer, whatever it is wrapped in. */
+export function unwrapInnermost<Content>(answer: unknown): Content | null {
+  return (layersOf(answer).at(-1) as Content | undefined) ?? null
+}
+
 /** The list that an answer is, or holds in `data` or under one of the names. */
 export function listIn<Item>(answer: unknown, ...names: readonly string[]): readonly Item[] | null {
   if (Array.isArray(answer)) return answer

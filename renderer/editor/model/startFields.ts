@@ -1,3 +1,4 @@
+import { preferencesService } from "../../editing/preferencesService.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { closedDialogs, type DialogFields } from "./dialogs.ts"
 import type {
@@ -19,7 +20,7 @@ export const emptyOntology = {
   ontologyAnnotations: [],
   ontologyPrefixes: [],
   classHierarchy: [],
-  instanceCounts: {},
+  instanceCounts: new Map(),
   hasMoreTopLevelClasses: false,
   isLoadingMoreTopLevel: false,
   topLevelClassTotal: 0,
@@ -32,6 +33,7 @@ export const emptyOntology = {
   annotationPropertyHierarchy: [],
   individuals: [],
   datatypes: [],
+  loadedEntityRequests: new Set<never>(),
   inferredClassHierarchy: [],
   inferredObjectPropertyHierarchy: [],
   inferredDataPropertyHierarchy: [],
@@ -84,9 +86,9 @@ export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
     searchQuery: "",
     searchMatchSubtreeDepth: 5,
 
-    displayMode: "label",
-    displayAnnotationPropIri: "",
-    customTemplate: "{label} ({id})",
+    displayMode: preferencesService.getDisplayMode(),
+    displayAnnotationPropIri: preferencesService.getAnnotationPropIri(),
+    customTemplate: preferencesService.getCustomTemplate(),
     importsScope: "active",
 
     isLoadingOntology: false,

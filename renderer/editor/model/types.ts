@@ -1,19 +1,23 @@
 import type { ImportStatusRecord } from "../../../protocol/records.ts"
 import type { HeaderAnnotation, PrefixMapping } from "../../editing/headerLists.ts"
+import type { HierarchyDisplayMode } from "../../editing/preferencesService.ts"
 import type { useDraftSettings } from "../../editing/useDraftSettings.ts"
 import type { ClassItem } from "../../entities/classItem.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
+import type { AnnotationLabelOperations } from "./annotationLabels.ts"
 import type { ClassHierarchyOperations } from "./classHierarchy.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
 import type { DialogFields } from "./dialogs.ts"
 import type { EntityListOperations } from "./entityLists.ts"
 import type { ExportOperations } from "./exports.ts"
+import type { HierarchySearchOperations } from "./hierarchySearch.ts"
 import type { MetadataOperations } from "./metadata.ts"
 import type { NoticeOperations } from "./notices.ts"
 import type { RequestOperations } from "./requests.ts"
+import type { ShownKindOperations } from "./shownKind.ts"
 
 /**
  * Everything that the editor screen knows and does: one store, created with the screen.
@@ -34,6 +38,9 @@ export interface EditorScreenModel
     NoticeOperations,
     ClassHierarchyOperations,
     EntityListOperations,
+    ShownKindOperations,
+    HierarchySearchOperations,
+    AnnotationLabelOperations,
     MetadataOperations,
     ExportOperations {}
 
@@ -114,6 +121,8 @@ export interface EntityFields {
   /** At most 10,000; `metadata` knows how many there are. */
   readonly individuals: readonly IndividualItem[]
   readonly datatypes: readonly DatatypeItem[]
+  /** The kinds whose lists were asked for again since the ontology was opened. */
+  readonly loadedEntityRequests: ReadonlySet<EntityKind>
   readonly inferredClassHierarchy: readonly ClassItem[]
   readonly inferredObjectPropertyHierarchy: readonly PropertyItem[]
   readonly inferredDataPropertyHierarchy: readonly PropertyItem[]
@@ -134,8 +143,8 @@ export interface SelectionFields {
   readonly serverSearchMatches: { readonly key: string; readonly ids: readonly string[] } | null
 }
 
+export type { HierarchyDisplayMode }
 export type HierarchyViewMode = "asserted" | "inferred"
-export type HierarchyDisplayMode = "label" | "id" | "annotation" | "custom"
 
 export interface DisplayFields {
   readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
@@ -242,9 +251,14 @@ export interface GeneralClassAxiom {
   readonly type: string
 }
 
-export type InstanceCounts = Readonly<
-  Record<string, { readonly direct?: number; readonly inferred?: number; readonly total?: number }>
->
+/** How many individuals each class has, by its IRI. */
+export type InstanceCounts = ReadonlyMap<string, InstanceCount>
+
+export interface InstanceCount {
+  readonly direct?: number
+  readonly inferred?: number
+  readonly total?: number
+}
 
 /** One of the user's projects or files. */
 export interface ProjectEntry {
