@@ -3,13 +3,20 @@ import { ApiError } from "./ApiError.ts"
 import { arrayBufferToBase64, getAuthHeaders, isTrustedMessage } from "./hostEnvironment.ts"
 import { requestTimeoutFor } from "./requestTimeouts.ts"
 
-type RelayedType = "apiGet" | "apiPost" | "apiPut" | "apiPatch" | "apiDelete"
 type Failure = NonNullable<HostToPageMessages["apiResponse"]["error"]>
 
-interface RelayedCall {
-  readonly type: RelayedType
+const messageTypes = {
+  GET: "apiGet",
+  POST: "apiPost",
+  PUT: "apiPut",
+  PATCH: "apiPatch",
+  DELETE: "apiDelete",
+} as const
+
+interface RelayedRequest {
+  readonly method: keyof typeof messageTypes
   readonly url: string
-  readonly body?: unknown
+  readonly data?: unknown
   readonly params?: unknown
 }
 
@@ -31,13 +38,13 @@ export class HostRelay {
     })
   }
 
-  async send(call: RelayedCall): Promise<unknown> {
-    const body = call.body instanceof FormData ? await formAsRecord(call.body) : call.body
+  async send({ method, url, data, params }: RelayedRequest): Promise<unknown> {
+    const body = data instanceof FormData ? await formAsRecord(data) : data
     const host = window.vscode
     if (!host) throw new ApiError("No VSCode webview detected", 0, null, "VSCODE_NOT_AVAILABLE")
 
     const requestId = newProxyRequestId()
-    const timeout = requestTimeoutFor(call.url)
+    const timeout = requestTimeoutFor(url)
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.#waiting.delete(requestId)
@@ -47,8 +54,10 @@ export class HostRelay {
       this.#waiting.set(requestId, { resolve, reject, timer })
       const headers = getAuthHeaders()
       host.postMessage({
-        ...call,
+        type: messageTypes[method],
+        url,
         ...(body === undefined ? {} : { body }),
+        params,
         requestId,
         ...(headers.Authorization ? { headers } : {}),
       })

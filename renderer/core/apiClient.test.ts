@@ -111,6 +111,7 @@ describe("directly to the server", () => {
     [400, { message: "Name is taken", error: "x" }, "Name is taken"],
     [400, { error: "Name is taken" }, "Name is taken"],
     [400, "Name is taken", "Name is taken"],
+    [413, "<html><h1>Too large</h1>", "Request failed with status code 413"],
     [401, {}, "Unauthorized"],
     [408, { message: "x" }, TIMED_OUT],
     [502, "<html>", BUSY],

@@ -43,14 +43,13 @@ export interface RequestOptions {
 }
 
 export interface BodyRequestOptions extends RequestOptions {
-  readonly params?: QueryParameters
+  readonly params?: QueryParameters | undefined
 }
 
-interface HttpRequest extends RequestOptions {
+interface HttpRequest extends BodyRequestOptions {
   readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE"
   readonly url: string
   readonly data?: unknown
-  readonly params?: QueryParameters | undefined
 }
 
 const MAINTENANCE_TEXT = "System is under maintenance."
@@ -103,7 +102,6 @@ export class ApiClient {
     params?: QueryParameters,
     options: RequestOptions = {},
   ): Promise<Answer> {
-    if (this.#relay) return answerAs(await this.#relay.send({ type: "apiGet", url, params }))
     return this.#send({ ...options, method: "GET", url, params })
   }
 
@@ -112,11 +110,7 @@ export class ApiClient {
     body?: unknown,
     options: BodyRequestOptions = {},
   ): Promise<Answer> {
-    const answer = this.#relay
-      ? answerAs<Answer>(await this.#relay.send({ type: "apiPost", url, body, params: options.params }))
-      : await this.#send<Answer>({ ...postOptions(url, body, options), method: "POST", url, data: body })
-    announceHeaderEdit(url, options.params)
-    return answer
+    return this.#send({ ...postOptions(url, body, options), method: "POST", url, data: body })
   }
 
   async put<Answer = unknown>(
@@ -124,11 +118,7 @@ export class ApiClient {
     body?: unknown,
     options: BodyRequestOptions = {},
   ): Promise<Answer> {
-    const answer = this.#relay
-      ? answerAs<Answer>(await this.#relay.send({ type: "apiPut", url, body, params: options.params }))
-      : await this.#send<Answer>({ ...options, method: "PUT", url, data: body })
-    announceHeaderEdit(url, options.params)
-    return answer
+    return this.#send({ ...options, method: "PUT", url, data: body })
   }
 
   async patch<Answer = unknown>(
@@ -136,9 +126,6 @@ export class ApiClient {
     body?: unknown,
     options: BodyRequestOptions = {},
   ): Promise<Answer> {
-    if (this.#relay) {
-      return answerAs(await this.#relay.send({ type: "apiPatch", url, body, params: options.params }))
-    }
     return this.#send({ ...options, method: "PATCH", url, data: body })
   }
 
@@ -147,16 +134,18 @@ export class ApiClient {
     params?: QueryParameters,
     options: RequestOptions = {},
   ): Promise<Answer> {
-    const answer = this.#relay
-      ? answerAs<Answer>(await this.#relay.send({ type: "apiDelete", url, params }))
-      : await this.#send<Answer>({ ...options, method: "DELETE", url, params })
-    announceHeaderEdit(url, params)
-    return answer
+    return this.#send({ ...options, method: "DELETE", url, params })
   }
 
   async #send<Answer>(request: HttpRequest): Promise<Answer> {
+    const answer = this.#relay ? await this.#relay.send(request) : await this.#sendDirectly(request)
+    announceHeaderEdit(request)
+    return answerAs(answer)
+  }
+
+  async #sendDirectly(request: HttpRequest): Promise<unknown> {
     try {
-      const answer = await this.#http.request<Answer>({ ...request, ...this.#addressed(request) })
+      const answer = await this.#http.request<unknown>({ ...request, ...this.#addressed(request) })
       return answer.data
     } catch (error) {
       throw this.#directError(error)
@@ -171,7 +160,7 @@ export class ApiClient {
 
     const headers = new AxiosHeaders(request.headers)
     headers.set(getAuthHeaders())
-    headers.set("X-Kelvarin-User-Id", resolveUserId() || null)
+    headers.set("X-Kelvarin-User-Id", resolveUserId())
     if (request.method === "GET") headers.set({ "Cache-Control": "no-cache, no-store", Pragma: "no-cache" })
     // The browser itself names a form's type, because only it knows the boundary between the parts.
     if (request.data instanceof FormData) headers.delete("Content-Type")
@@ -187,7 +176,7 @@ export class ApiClient {
     const transportText = error instanceof Error ? error.message : ""
     const text =
       serverText(data) ||
-      (typeof data === "string" ? data : "") ||
+      (typeof data === "string" && !isMarkup(data) ? data : "") ||
       (status === 401 ? "Unauthorized" : transportText) ||
       "Unexpected error"
 
@@ -288,15 +277,15 @@ function uploadProjectIdFromUrl(url: string): string | undefined {
   return segment && decodeSegment(segment)
 }
 
+const headerEdit = /\/api\/ontology\/metadata\/([^/?#]+)\/(?:annotations|imports|prefixes|gci)(?=[/?#]|$)/
+
 /** Edits of an ontology's header have endpoints of their own, so the client tells the page of them. */
-function announceHeaderEdit(url: string, params?: QueryParameters): void {
-  const edit = /\/api\/ontology\/metadata\/([^/?#]+)\/(?:annotations|imports|prefixes|gci)(?=[/?#]|$)/.exec(
-    url,
-  )
-  if (!edit?.[1]) return
+function announceHeaderEdit({ method, url, params }: HttpRequest): void {
+  const projectId = headerEdit.exec(url)?.[1]
+  if (!projectId || method === "GET" || method === "PATCH") return
   const query = new URLSearchParams(url.split("?")[1]?.split("#")[0])
   const draft = (query.get("draft") ?? String(params?.draft)) === "true"
-  announceAppliedMutation(decodeSegment(edit[1]), [{ type: "ontologyHeader" }], undefined, draft)
+  announceAppliedMutation(decodeSegment(projectId), [{ type: "ontologyHeader" }], undefined, draft)
 }
 
 function decodeSegment(segment: string): string {
@@ -324,6 +313,11 @@ function plainText(status: number | undefined, code: string | undefined, text: s
 function serverText(body: unknown): string {
   const texts = [readField(body, "message"), readField(body, "error")]
   return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? ""
+}
+
+/** Error pages of servers in between are not written for this page's users. */
+function isMarkup(body: string): boolean {
+  return body.trimStart().startsWith("<")
 }
 
 /** What the server sends is taken to be what the caller asked for: its contract, not this page, decides. */

@@ -70,6 +70,12 @@ export async function readPickedFile(file: File): Promise<PickedFile> {
   }
 }
 
+/** The way back, for sending a picked file like any other. */
+export function toFile({ fileName, fileContent, isBase64 }: PickedFile): File {
+  const content = isBase64 ? Uint8Array.from(atob(fileContent), byte => byte.charCodeAt(0)) : fileContent
+  return new File([content], fileName)
+}
+
 function decodeUtf8(bytes: ArrayBuffer): string | null {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes)

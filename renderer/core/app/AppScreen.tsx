@@ -71,6 +71,9 @@ function renderScreen({
         <ProjectLibrary
           projectId={app.selectedProjectId ?? ""}
           projectName={app.selectedProjectName}
+          arrivingFile={
+            app.arrivingFile?.projectId === app.selectedProjectId ? app.arrivingFile?.file : undefined
+          }
           onBack={actions.goToProjectDashboard}
           onFileSelect={choice.handleFileSelected}
           onOpenEditor={actions.openEditorWithoutFile}

@@ -23,6 +23,8 @@ export interface AppState {
   readonly pendingFile: PickedFile | null
   /** The pending file's place on this computer, until the file is open in the project that received it. */
   readonly pendingFilePath: PendingFilePath | null
+  /** A local file that is being stored in the project which the user has just chosen for it. */
+  readonly arrivingFile: { readonly projectId: string; readonly file: PickedFile } | null
   readonly deploymentType: DeploymentType | null
   readonly forceShowWorkspace: boolean
   readonly skipWorkspaceRequested: boolean
@@ -61,6 +63,7 @@ export function createAppState(): AppStore {
     showAuthForInvitation: false,
     pendingFile: null,
     pendingFilePath: null,
+    arrivingFile: null,
     deploymentType,
     forceShowWorkspace: false,
     skipWorkspaceRequested: false,

@@ -58,7 +58,11 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
   function handOverPendingFile(file: PickedFile, projectId: string): void {
     const { fileName, fileContent, fileSize, isBase64 } = file
     console.log("[App] Uploading the pending file:", fileName)
-    if (!window.vscode) return void uploadPendingFileDirect(projectId, file)
+    store.setState({ arrivingFile: { projectId, file } })
+    if (!window.vscode) {
+      void uploadPendingFileDirect(projectId, file).then(() => noteArrival(projectId))
+      return
+    }
     window.vscode.postMessage({
       type: "uploadFileToProject",
       projectId,
@@ -69,10 +73,16 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     })
   }
 
+  /** The project has received its file, or never will. */
+  function noteArrival(projectId: string): void {
+    if (store.getState().arrivingFile?.projectId === projectId) store.setState({ arrivingFile: null })
+  }
+
   return {
     holdPendingFile,
     focusIfAlreadyOpen,
     acceptDesktopFile,
+    noteArrival,
 
     handleProjectSelected(projectId: string, projectName: string): void {
       console.log("[App] Project selected:", projectId)

@@ -71,7 +71,10 @@ export function useAppEffects(
 }
 
 function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice): void {
-  if (!isTrustedMessage(event) || event.data?.type !== "pendingFileUpload") return
+  if (!isTrustedMessage(event)) return
+  const type: unknown = event.data?.type
+  if (type === "fileReady" || type === "importFailed") choice.noteArrival(event.data.projectId)
+  if (type !== "pendingFileUpload") return
   const { fileName, fileContent, fileSize, isBase64 }: HostToPageMessages["pendingFileUpload"] = event.data
   choice.holdPendingFile({ fileName, fileContent, fileSize, ...(isBase64 ? { isBase64 } : {}) })
 }

@@ -99,7 +99,7 @@ class Router implements RouterActions {
     if (fromAddress) {
       const opened = { ...current, ...fromAddress }
       const last = this.#routes.at(-1)
-      if (!last || routesDiffer(opened, last)) this.#routes = [...this.#routes, opened].slice(-MAX_ROUTES)
+      if (!last || routesDiffer(opened, last)) this.#append(opened)
     }
     const last = this.#routes.at(-1) ?? current
     if (isAddressOfOtherPage()) return this.#handOn(last)
@@ -148,7 +148,8 @@ class Router implements RouterActions {
   /** Hands the token on once; neither the address nor any history may keep it. */
   #openResetLink(route: AppRoute, fromBrowserNav: boolean): void {
     const { resetToken, ...login } = route
-    this.#replaceEntry(login)
+    window.history.replaceState(login, "", routeToUrl(login))
+    this.#append(login)
     this.onRouteChange(route, fromBrowserNav)
   }
 
@@ -165,14 +166,18 @@ class Router implements RouterActions {
       this.#replaceEntry(route)
     } else {
       window.history.pushState(route, "", url)
-      this.#routes = [...this.#routes, route].slice(-MAX_ROUTES)
-      this.#store()
+      this.#append(route)
     }
   }
 
   #replaceEntry(route: AppRoute): void {
     window.history.replaceState(route, "", routeToUrl(route))
     this.#routes = [...this.#routes.slice(0, -1), route]
+    this.#store()
+  }
+
+  #append(route: AppRoute): void {
+    this.#routes = [...this.#routes, route].slice(-MAX_ROUTES)
     this.#store()
   }
 
