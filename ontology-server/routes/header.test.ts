@@ -75,6 +75,36 @@ test("changes and deletes exactly the annotation that was meant", async () => {
   expect((await ask("POST", at("/annotations"), { propertyIri: "no property", value: "x" })).status).toBe(400)
 })
 
+test("every edit of the header is undone exactly", async () => {
+  const { ask, at, pid } = await openPizza()
+  const stated = async () => {
+    const { ontologyIRI, versionIRI, annotations, prefixes, imports, axioms, tripleCount } = (
+      await ask("GET", at(""))
+    ).body
+    return { ontologyIRI, versionIRI, annotations, prefixes, imports, axioms, tripleCount }
+  }
+  const before = await stated()
+  const label = "http://www.w3.org/2000/01/rdf-schema#label"
+  const edits: readonly [method: string, path: string, body?: object][] = [
+    [
+      "PUT",
+      "/annotations",
+      { propertyIri: label, oldValue: "Pizza", newValue: "Flat bread", language: "en" },
+    ],
+    ["DELETE", "/annotations?propertyIri=rdfs:comment&value=Round"],
+    ["PUT", "/iri", { ontologyIri: "http://x.org/new", versionIri: "http://x.org/new/1" }],
+    ["POST", "/imports", { importIri: "other.ttl" }],
+    ["POST", "/prefixes", { prefix: "p", iri: "http://x.org/pizza#", oldPrefix: "" }],
+    ["PUT", "/gci/0", { oldValue: before.axioms[0].id, subClass: "has min 2 Pizza", superClass: "Topping" }],
+    ["DELETE", `/gci?value=${before.axioms[1].id}`],
+  ]
+  for (const [method, path, body] of edits)
+    expect((await ask(method, at(path), body)).body.changeSetId).toEqual(expect.any(String))
+  for (const _ of edits) expect((await ask("POST", `/api/ontology/${pid}/undo`, {})).status).toBe(200)
+  expect(await stated()).toEqual(before)
+  expect((await ask("GET", `/api/desktop/draft-status/${pid}`)).body).toEqual({ hasDraft: false })
+})
+
 test("a prefix is added, renamed and refused when it stands for something else", async () => {
   const { ask, at, list } = await openPizza()
   const save = async (prefix: string, iri: string, oldPrefix?: string) =>
