@@ -36,11 +36,11 @@ function UploadProgress({ fileName, percent, estimate, waiting }: RunningUpload)
           Processing: <strong className="font-medium">{fileName}</strong>
         </span>
         {waiting > 0 && <span className="shrink-0 text-faint">and {waiting} more</span>}
-        <span className="ml-auto shrink-0 tabular-nums">{percent}%</span>
+        <span className="ml-auto shrink-0 tabular-nums">{percent !== null && `${percent}%`}</span>
       </div>
       <ProgressBar label={`Upload of ${fileName}`} percent={percent} />
       <span className="truncate text-xs text-faint">
-        {percent < 50 ? "Reading file..." : "Uploading to server..."}
+        {percent !== null && percent < 50 ? "Reading file..." : "Uploading to server..."}
         {estimate && ` ${estimate}`}
       </span>
     </div>

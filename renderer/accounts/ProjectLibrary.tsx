@@ -5,6 +5,7 @@ import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../core/apiClient.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { type PickedFile, toFile } from "../core/pickOntologyFile.ts"
 import { PromptDialog } from "../dialogs/PromptDialog.tsx"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
@@ -26,7 +27,7 @@ import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
 import { UploadButton } from "./UploadButton.tsx"
 import { UploadProblems } from "./UploadProblems.tsx"
 import { useFileDrop } from "./useFileDrop.ts"
-import { useFileUploads } from "./useFileUploads.ts"
+import { type RunningUpload, useFileUploads } from "./useFileUploads.ts"
 import { useLibraryHostMessages } from "./useLibraryHostMessages.ts"
 import { useLibraryNotice } from "./useLibraryNotice.ts"
 import { useProjectFiles } from "./useProjectFiles.ts"
@@ -35,6 +36,8 @@ import { useStorageUsage } from "./useStorageUsage.ts"
 interface ProjectLibraryProps {
   readonly projectId: string
   readonly projectName: string
+  /** A local file that the page's host is storing in the project. */
+  readonly arrivingFile?: PickedFile | undefined
   readonly onBack: () => void
   /** Opens a file in the editor. */
   readonly onFileSelect: (fileId: string, fileName: string) => void
@@ -48,7 +51,8 @@ export function ProjectLibrary(props: ProjectLibraryProps) {
   return <Library key={props.projectId} {...props} />
 }
 
-function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }: ProjectLibraryProps) {
+function Library(props: ProjectLibraryProps) {
+  const { projectId, projectName, arrivingFile, onBack, onFileSelect, onOpenEditor } = props
   const { user } = useAuth()
   const workspaceId = user?.workspaceId
   const { notice, showLibraryNotice, closeNotice } = useLibraryNotice()
@@ -57,6 +61,8 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
     showLibraryNotice,
   )
   const { usage, loadStorageUsage } = useStorageUsage(workspaceId)
+  /** Kept for another try when the host fails. */
+  const [givenFile] = useState(arrivingFile)
   const [fileImports] = useState(() => createFileImports(projectId, workspaceId))
   const { imports, queue } = useStore(fileImports)
 
@@ -97,7 +103,14 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
     projectId,
     loadProjectFiles,
     loadStorageUsage,
-    onFailure: (fileName, reason) => reportProblem({ fileName, reason }),
+    onStored: file => {
+      setSelectedFileId(file.id)
+      setStoredFileId(file.id)
+    },
+    onFailure: (fileName, reason) => {
+      const isGiven = givenFile?.fileName === fileName
+      reportProblem({ fileName, reason, file: isGiven ? toFile(givenFile) : undefined })
+    },
   })
 
   const renameProjectFile = async ({ id }: ProjectFile, newName: string) => {
@@ -196,7 +209,7 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
           view={view}
           onView={setView}
         >
-          <LibraryStatusLine upload={upload} queue={queue} />
+          <LibraryStatusLine upload={upload ?? uploadOf(arrivingFile)} queue={queue} />
         </SearchAndView>
         <UploadProblems problems={problems} onRetry={uploadFiles} onDismiss={dismissProblem} />
         {isSlow || (isLoading && !files) ? (
@@ -261,6 +274,11 @@ function Library({ projectId, projectName, onBack, onFileSelect, onOpenEditor }:
       />
     </main>
   )
+}
+
+/** A host does not tell how far it is. */
+function uploadOf(arrivingFile: PickedFile | undefined): RunningUpload | null {
+  return arrivingFile ? { fileName: arrivingFile.fileName, percent: null, waiting: 0 } : null
 }
 
 /** Whether the server holds the file's ontology. When it cannot say, opening the file tells. */

@@ -9,7 +9,8 @@ import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 /** The file on its way to the server. */
 export interface RunningUpload {
   readonly fileName: string
-  readonly percent: number
+  /** Null while it is not known. */
+  readonly percent: number | null
   /** How long the import of a large file will take. */
   readonly estimate?: string | undefined
   /** Files that come after this one. */

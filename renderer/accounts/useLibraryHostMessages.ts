@@ -10,6 +10,8 @@ interface LibraryHostMessages {
   readonly projectId: string
   readonly loadProjectFiles: () => Promise<readonly ProjectFile[]>
   readonly loadStorageUsage: () => Promise<void>
+  /** A host has stored this file in the project. */
+  readonly onStored: (file: ProjectFile) => void
   /** A host could not store a file in this project. */
   readonly onFailure: (fileName: string, reason: string) => void
 }
@@ -27,7 +29,9 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
       if (!stored) return
       for (let lookup = 1; isShown(); lookup += 1) {
         const files = await library.loadProjectFiles()
-        if (isListed(files, stored)) break
+        const file = findStored(files, stored)
+        if (file) library.onStored(file)
+        if (file || !(stored.uploadedFileId || stored.uploadedFileName)) break
         if (lookup === LOOKUPS) {
           console.warn("[ProjectLibrary] A stored file has not appeared in the list:", stored)
           break
@@ -64,11 +68,10 @@ function storedFileIn(message: HostToPageMessage, projectId: string): StoredFile
   return message.type === "importStatusUpdate" && message.status.status === "COMPLETED" ? {} : undefined
 }
 
-function isListed(
+function findStored(
   files: readonly ProjectFile[],
   { uploadedFileId, uploadedFileName }: StoredFileHint,
-): boolean {
-  if (!uploadedFileId && !uploadedFileName) return true
+): ProjectFile | undefined {
   const name = uploadedFileName?.toLowerCase()
-  return files.some(file => file.id === uploadedFileId || file.name.toLowerCase() === name)
+  return files.find(({ id }) => id === uploadedFileId) ?? files.find(file => file.name.toLowerCase() === name)
 }
