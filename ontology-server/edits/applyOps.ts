@@ -1,6 +1,7 @@
 import { HttpError } from "../http/HttpError.ts"
 import type { User } from "../http/User.ts"
 import type { Iri } from "../owl/axioms.ts"
+import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -58,7 +59,8 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
 function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
-  if (!/^(add|update)/.test(type) || iri.startsWith("_:") || names.kindsOf(iri).length > 0) return
-  if (ontology.naming(iri).length === 0)
+  if (type.startsWith("create") || iri.startsWith("_:") || names.kindsOf(iri).length > 0) return
+  if (!isAbsoluteIri(iri)) throw new HttpError(400, `“${iri}” is no IRI.`)
+  if (/^(add|update)/.test(type) && ontology.naming(iri).length === 0)
     throw new HttpError(409, `${localName(iri)} does not exist any more.`)
 }

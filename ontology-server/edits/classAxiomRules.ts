@@ -8,7 +8,7 @@ import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
-import { readEntity, readIriList } from "./naming.ts"
+import { readIriList } from "./naming.ts"
 import { retractRow } from "./relatingClasses.ts"
 import { nothing, refuseImported, retract, state } from "./stating.ts"
 
@@ -62,10 +62,11 @@ function addGeneral(type: "ObjectIntersectionOf" | "ObjectUnionOf"): EditRule {
   return {
     title: "Add general class axiom to",
     changes: (open, { iri, value }) => {
-      const superClass = readEntity(open, iri, ["Class"])
+      if (!open.names.kindsOf(iri).includes("Class"))
+        throw new HttpError(400, `${open.names.label(iri)} is no class.`)
       const operands = readIriList(open, value)
       if (operands.length < 2) throw new HttpError(400, "Choose at least two classes.")
-      return state(open, { type: "SubClassOf", subClass: { type, operands }, superClass })
+      return state(open, { type: "SubClassOf", subClass: { type, operands }, superClass: iri })
     },
   }
 }

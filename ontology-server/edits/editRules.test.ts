@@ -1,0 +1,610 @@
+import { mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { classDetails } from "../entities/classRecords.ts"
+import { Fields } from "../http/Fields.ts"
+import { desktopUser } from "../http/User.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { Prefixes } from "../owl/Prefixes.ts"
+import { readOntology } from "../owl/readOntology.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { functionalWriter } from "../owl/writeFunctional.ts"
+import { OpenOntology } from "../store/OpenOntology.ts"
+import { applyOps } from "./applyOps.ts"
+import { readOp } from "./EditRule.ts"
+import { type EditType, editRules } from "./editRules.ts"
+
+const stored = `
+Prefix(:=<http://x.org/p#>)
+Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:Food)) Declaration(Class(:Pizza)) Declaration(Class(:Cheese)) Declaration(Class(:Tomato))
+Declaration(Class(:Drink)) Declaration(Class(:Margherita))
+AnnotationAssertion(rdfs:label :Pizza "Pizza"@it)
+AnnotationAssertion(rdfs:label :Tomato "Red Tomato")
+AnnotationAssertion(rdfs:comment :Pizza "Round")
+AnnotationAssertion(rdfs:label :hasTopping "has_topping")
+SubClassOf(Annotation(:source "me") :Pizza :Food)
+SubClassOf(:Drink DataAllValuesFrom(:price xsd:integer))
+SubClassOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Cheese))
+EquivalentClasses(:Margherita ObjectIntersectionOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Tomato)))
+EquivalentClasses(:Drink :Beverage :Liquid)
+DisjointClasses(:Food :Drink)
+DisjointClasses(:Pizza :Cheese :Tomato)
+DisjointUnion(:Food :Pizza :Cheese)
+HasKey(:Pizza (:hasTopping) (:price))
+SubClassOf(ObjectIntersectionOf(:Food :Drink) :Cheese)
+Declaration(ObjectProperty(:hasTopping)) Declaration(ObjectProperty(:contains)) Declaration(ObjectProperty(:isIn))
+SubObjectPropertyOf(:hasTopping :contains)
+InverseObjectProperties(:contains :isIn)
+EquivalentObjectProperties(:hasTopping :toppedWith)
+DisjointObjectProperties(:contains :isIn)
+TransitiveObjectProperty(:contains)
+ObjectPropertyDomain(:hasTopping :Pizza)
+ObjectPropertyRange(:hasTopping ObjectUnionOf(:Cheese :Tomato))
+SubObjectPropertyOf(ObjectPropertyChain(:contains :hasTopping) :contains)
+Declaration(DataProperty(:price))
+DataPropertyRange(:price xsd:integer)
+Declaration(AnnotationProperty(:source))
+Declaration(Datatype(:Size))
+Declaration(NamedIndividual(:lunch)) Declaration(NamedIndividual(:dinner))
+ClassAssertion(:Pizza :lunch)
+ClassAssertion(:Pizza :snack)
+ClassAssertion(:Food :guest)
+ObjectPropertyAssertion(:hasTopping :lunch :dinner)
+NegativeObjectPropertyAssertion(:hasTopping :dinner :lunch)
+DataPropertyAssertion(:price :lunch "9"^^xsd:integer)
+NegativeDataPropertyAssertion(:price :lunch "8"^^xsd:integer)
+SameIndividual(:lunch :meal)
+DifferentIndividuals(:lunch :dinner :snack)
+)`
+
+let folder: string
+let open: OpenOntology
+let write: (axiom: Parameters<ReturnType<typeof functionalWriter>["axiom"]>[0]) => string
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "edits-"))
+  write = functionalWriter(Prefixes.of((await readOntology(stored)).ontology)).axiom
+})
+afterAll(() => rm(folder, { recursive: true }))
+beforeEach(async () => {
+  await rm(join(folder, "changes.log"), { force: true })
+  const file = {
+    ontologyId: "p--f",
+    projectId: "p",
+    fileId: "f",
+    folder,
+    path: join(folder, "content"),
+    name: "p.ofn",
+  }
+  open = await OpenOntology.restore(file, { ...(await readOntology(stored)), storedBytes: 0 })
+})
+
+const axioms = (ontology: Ontology) => [...ontology.axioms()].map(write)
+/** Changes as "+ axiom" and "- axiom". */
+function changesSince(before: readonly string[]): string[] {
+  const after = axioms(open.ontology)
+  return [
+    ...before.filter(axiom => !after.includes(axiom)).map(axiom => `- ${axiom}`),
+    ...after.filter(axiom => !before.includes(axiom)).map(axiom => `+ ${axiom}`),
+  ]
+}
+/** ":Pizza" stands for its full IRI, and "row …" for the id under which the editor shows a class axiom. */
+function sent(op: Record<string, string>): Record<string, string> {
+  const full = (text: string) => text.replace(/(?<![\w/]):(?=\w)/g, "http://x.org/p#")
+  const iri = full(op.ancestorIri ?? op.iri ?? "")
+  return Object.fromEntries(
+    Object.entries(op).map(([name, value]) => [
+      name,
+      value.startsWith("row ") ? rowId(iri, value.slice(4)) : full(value),
+    ]),
+  )
+}
+function rowId(iri: string, text: string): string {
+  const rows = Object.values(classDetails(open, iri) ?? {}).flatMap(value =>
+    Array.isArray(value) ? value : [],
+  )
+  return rows.find(row => row.definition === text)?.id ?? `There is no row “${text}”.`
+}
+const edit = (...ops: Record<string, string>[]) =>
+  applyOps(
+    open,
+    ops.map(op => readOp(new Fields(sent(op)))),
+    desktopUser,
+  )
+async function step(direction: "undo" | "redo") {
+  const [entry] = direction === "undo" ? open.history.nextUndos(1) : open.history.nextRedos(1)
+  return open.step(direction, entry!, await open.contentOf(entry!), { user: desktopUser })
+}
+
+const cases: [op: Record<string, string> & { type: EditType }, changes: string][] = [
+  [
+    { type: "createClass", iri: "Hot Dish", label: "Hot Dish", parent: ":Food" },
+    `+ Declaration(Class(:Hot_Dish))
+     + AnnotationAssertion(rdfs:label :Hot_Dish "Hot Dish")
+     + SubClassOf(:Hot_Dish :Food)`,
+  ],
+  [
+    { type: "createObjectProperty", iri: ":isPartOf", label: ":isPartOf", parent: ":contains" },
+    `+ Declaration(ObjectProperty(:isPartOf))
+     + SubObjectPropertyOf(:isPartOf :contains)`,
+  ],
+  [
+    { type: "createDataProperty", iri: ":weight", parent: owl("topDataProperty") },
+    "+ Declaration(DataProperty(:weight))",
+  ],
+  [
+    { type: "createAnnotationProperty", iri: ":page", parent: ":source" },
+    `+ Declaration(AnnotationProperty(:page))
+     + SubAnnotationPropertyOf(:page :source)`,
+  ],
+  [
+    { type: "createDatatype", iri: ":Grams", label: "pH:7" },
+    `+ Declaration(Datatype(:Grams))
+     + AnnotationAssertion(rdfs:label :Grams "pH:7")`,
+  ],
+  [
+    { type: "createIndividual", iri: ":tea", label: ":tea", classIri: "Drink" },
+    `+ Declaration(NamedIndividual(:tea))
+     + ClassAssertion(:Drink :tea)`,
+  ],
+  [
+    { type: "deleteClass", iri: ":Tomato" },
+    `- Declaration(Class(:Tomato))
+     - AnnotationAssertion(rdfs:label :Tomato "Red Tomato")
+     - EquivalentClasses(:Margherita ObjectIntersectionOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Tomato)))
+     - ObjectPropertyRange(:hasTopping ObjectUnionOf(:Cheese :Tomato))
+     - DisjointClasses(:Pizza :Cheese :Tomato)
+     + DisjointClasses(:Pizza :Cheese)`,
+  ],
+  [
+    { type: "deleteObjectProperty", iri: ":isIn" },
+    `- Declaration(ObjectProperty(:isIn))
+     - InverseObjectProperties(:contains :isIn)
+     - DisjointObjectProperties(:contains :isIn)`,
+  ],
+  [
+    { type: "deleteDataProperty", iri: ":price" },
+    `- Declaration(DataProperty(:price))
+     - HasKey(:Pizza (:hasTopping) (:price))
+     - SubClassOf(:Drink DataAllValuesFrom(:price xsd:integer))
+     - DataPropertyRange(:price xsd:integer)
+     - DataPropertyAssertion(:price :lunch "9"^^xsd:integer)
+     - NegativeDataPropertyAssertion(:price :lunch "8"^^xsd:integer)`,
+  ],
+  [
+    { type: "deleteAnnotationProperty", iri: ":source" },
+    `- Declaration(AnnotationProperty(:source))
+     - SubClassOf(Annotation(:source "me") :Pizza :Food)
+     + SubClassOf(:Pizza :Food)`,
+  ],
+  [{ type: "deleteDatatype", iri: ":Size" }, "- Declaration(Datatype(:Size))"],
+  [
+    // Whoever is only known through it stays.
+    { type: "deleteIndividual", iri: ":lunch" },
+    `- Declaration(NamedIndividual(:lunch))
+     - ClassAssertion(:Pizza :lunch)
+     - ObjectPropertyAssertion(:hasTopping :lunch :dinner)
+     - NegativeObjectPropertyAssertion(:hasTopping :dinner :lunch)
+     - DataPropertyAssertion(:price :lunch "9"^^xsd:integer)
+     - NegativeDataPropertyAssertion(:price :lunch "8"^^xsd:integer)
+     - SameIndividual(:lunch :meal)
+     - DifferentIndividuals(:lunch :dinner :snack)
+     + DifferentIndividuals(:dinner :snack)
+     + Declaration(NamedIndividual(:meal))`,
+  ],
+  [
+    { type: "updateClassLabel", iri: ":Pizza", label: "La pizza" },
+    `- AnnotationAssertion(rdfs:label :Pizza "Pizza"@it)
+     + AnnotationAssertion(rdfs:label :Pizza "La pizza"@it)`,
+  ],
+  [
+    {
+      type: "addAnnotation",
+      iri: ":Pizza",
+      property: "rdfs:seeAlso",
+      value: ":Food",
+      datatype: "xsd:anyURI",
+    },
+    "+ AnnotationAssertion(rdfs:seeAlso :Pizza :Food)",
+  ],
+  [
+    { type: "deleteAnnotation", iri: ":Pizza", property: "rdfs:label", value: "Pizza" },
+    '- AnnotationAssertion(rdfs:label :Pizza "Pizza"@it)',
+  ],
+  [
+    {
+      type: "updateAnnotation",
+      iri: ":Pizza",
+      property: "rdfs:comment",
+      value: "Flat",
+      oldValue: "Round",
+      language: "en",
+    },
+    `- AnnotationAssertion(rdfs:comment :Pizza "Round")
+     + AnnotationAssertion(rdfs:comment :Pizza "Flat"@en)`,
+  ],
+  [
+    { type: "addSubClassOf", iri: ":Pizza", target: "has_topping some 'Red Tomato'" },
+    "+ SubClassOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Tomato))",
+  ],
+  [
+    { type: "deleteSubClassOf", iri: ":Pizza", target: ":Food" },
+    '- SubClassOf(Annotation(:source "me") :Pizza :Food)',
+  ],
+  [
+    { type: "updateSubClassOf", iri: ":Pizza", value: ":Food", target: ":Drink" },
+    `- SubClassOf(Annotation(:source "me") :Pizza :Food)
+     + SubClassOf(Annotation(:source "me") :Pizza :Drink)`,
+  ],
+  [{ type: "addEquivalentClass", iri: ":Pizza", target: ":Pie" }, "+ EquivalentClasses(:Pizza :Pie)"],
+  [
+    { type: "deleteEquivalentClass", iri: ":Drink", target: ":Liquid" },
+    `- EquivalentClasses(:Drink :Beverage :Liquid)
+     + EquivalentClasses(:Drink :Beverage)`,
+  ],
+  [
+    {
+      type: "updateEquivalentClass",
+      iri: ":Margherita",
+      value: "row Pizza and (has_topping some 'Red Tomato')",
+      target: ":Pie",
+    },
+    `- EquivalentClasses(:Margherita ObjectIntersectionOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Tomato)))
+     + EquivalentClasses(:Margherita :Pie)`,
+  ],
+  [{ type: "addDisjointWith", iri: ":Pizza", target: ":Drink" }, "+ DisjointClasses(:Pizza :Drink)"],
+  [
+    { type: "deleteDisjointWith", iri: ":Pizza", target: ":Cheese" },
+    `- DisjointClasses(:Pizza :Cheese :Tomato)
+     + DisjointClasses(:Cheese :Tomato)
+     + DisjointClasses(:Pizza :Tomato)`,
+  ],
+  [
+    { type: "updateDisjointWith", iri: ":Food", value: ":Drink", target: ":Tomato" },
+    `- DisjointClasses(:Food :Drink)
+     + DisjointClasses(:Food :Tomato)`,
+  ],
+  [
+    { type: "deleteFromAllDisjointClasses", iri: ":Pizza", target: ":Cheese" },
+    `- DisjointClasses(:Pizza :Cheese :Tomato)
+     + DisjointClasses(:Pizza :Tomato)`,
+  ],
+  [
+    { type: "addIntersection", iri: ":Pizza", value: ":Food,:Cheese", axiomType: "EquivalentTo" },
+    "+ EquivalentClasses(:Pizza ObjectIntersectionOf(:Food :Cheese))",
+  ],
+  [
+    { type: "addUnion", iri: ":Pizza", value: ":Food,http://x.org/a,b", axiomType: "SubClassOf" },
+    "+ SubClassOf(:Pizza ObjectUnionOf(:Food <http://x.org/a,b>))",
+  ],
+  [
+    {
+      type: "addObjectRestriction",
+      iri: ":Pizza",
+      property: ":hasTopping",
+      restrictionType: "min",
+      cardinality: "2",
+      target: ":Cheese",
+      axiomType: "SubClassOf",
+    },
+    "+ SubClassOf(:Pizza ObjectMinCardinality(2 :hasTopping :Cheese))",
+  ],
+  [
+    {
+      type: "addDataRestriction",
+      iri: ":Pizza",
+      property: ":price",
+      restrictionType: "value",
+      target: "7",
+      axiomType: "EquivalentTo",
+    },
+    '+ EquivalentClasses(:Pizza DataHasValue(:price "7"^^xsd:integer))',
+  ],
+  [
+    {
+      type: "deleteObjectRestriction",
+      iri: ":Pizza",
+      property: ":hasTopping",
+      restrictionType: "some",
+      target: ":Cheese",
+      axiomType: "SubClassOf",
+    },
+    "- SubClassOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Cheese))",
+  ],
+  [
+    {
+      type: "deleteDataRestriction",
+      iri: ":Drink",
+      property: ":price",
+      restrictionType: "only",
+      target: "xsd:integer",
+      axiomType: "SubClassOf",
+    },
+    "- SubClassOf(:Drink DataAllValuesFrom(:price xsd:integer))",
+  ],
+  [{ type: "addDisjointUnion", iri: ":Drink", value: ":Beer,:Wine" }, "+ DisjointUnion(:Drink :Beer :Wine)"],
+  [
+    { type: "deleteDisjointUnion", iri: ":Food", target: "row Pizza, Cheese" },
+    "- DisjointUnion(:Food :Pizza :Cheese)",
+  ],
+  [{ type: "addHasKey", iri: ":Drink", value: ":price,:contains" }, "+ HasKey(:Drink (:contains) (:price))"],
+  [
+    { type: "deleteHasKey", iri: ":Pizza", target: "row has_topping, price" },
+    "- HasKey(:Pizza (:hasTopping) (:price))",
+  ],
+  [
+    { type: "addGCAIntersection", iri: ":Pizza", value: ":Food,:Cheese" },
+    "+ SubClassOf(ObjectIntersectionOf(:Food :Cheese) :Pizza)",
+  ],
+  [
+    { type: "addGCAUnion", iri: ":Pizza", value: ":Food,:Cheese" },
+    "+ SubClassOf(ObjectUnionOf(:Food :Cheese) :Pizza)",
+  ],
+  [
+    { type: "deleteAxiom", iri: "row Food and Drink SubClassOf Cheese", ancestorIri: ":Cheese" },
+    "- SubClassOf(ObjectIntersectionOf(:Food :Drink) :Cheese)",
+  ],
+  [
+    { type: "addAxiom", iri: ":Pizza", classIri: ":Pizza", target: ":Pie", value: "EquivalentTo" },
+    "+ EquivalentClasses(:Pizza :Pie)",
+  ],
+  [
+    {
+      type: "addPropertyDomain",
+      iri: ":contains",
+      property: ":price",
+      restrictionType: "some",
+      target: "xsd:integer",
+      axiomType: "DataRestriction",
+    },
+    "+ ObjectPropertyDomain(:contains DataSomeValuesFrom(:price xsd:integer))",
+  ],
+  [
+    { type: "deletePropertyDomain", iri: ":hasTopping", target: ":Pizza" },
+    "- ObjectPropertyDomain(:hasTopping :Pizza)",
+  ],
+  [
+    { type: "addPropertyRange", iri: ":price", target: "integer[>= 0]" },
+    '+ DataPropertyRange(:price DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))',
+  ],
+  [
+    { type: "deletePropertyRange", iri: ":hasTopping", target: "'Red Tomato' or Cheese" },
+    "- ObjectPropertyRange(:hasTopping ObjectUnionOf(:Cheese :Tomato))",
+  ],
+  [
+    { type: "addSubPropertyOf", iri: ":isIn", target: "inverse(:hasTopping)" },
+    "+ SubObjectPropertyOf(:isIn ObjectInverseOf(:hasTopping))",
+  ],
+  [
+    { type: "deleteSubPropertyOf", iri: ":hasTopping", target: ":contains" },
+    "- SubObjectPropertyOf(:hasTopping :contains)",
+  ],
+  [
+    { type: "addInverseProperty", iri: ":hasTopping", target: ":hasTopping" },
+    "+ InverseObjectProperties(:hasTopping :hasTopping)",
+  ],
+  [
+    { type: "deleteInverseProperty", iri: ":isIn", target: ":contains" },
+    "- InverseObjectProperties(:contains :isIn)",
+  ],
+  [
+    { type: "addEquivalentProperty", iri: ":price", target: ":cost" },
+    "+ EquivalentDataProperties(:price :cost)",
+  ],
+  [
+    { type: "deleteEquivalentProperty", iri: ":hasTopping", target: ":toppedWith" },
+    "- EquivalentObjectProperties(:hasTopping :toppedWith)",
+  ],
+  [
+    { type: "addDisjointProperty", iri: ":hasTopping", target: ":isIn" },
+    "+ DisjointObjectProperties(:hasTopping :isIn)",
+  ],
+  [
+    { type: "deleteDisjointProperty", iri: ":isIn", target: ":contains" },
+    "- DisjointObjectProperties(:contains :isIn)",
+  ],
+  [
+    { type: "addCharacteristic", iri: ":price", target: owl("FunctionalProperty") },
+    "+ FunctionalDataProperty(:price)",
+  ],
+  [
+    { type: "deleteCharacteristic", iri: ":contains", target: owl("TransitiveProperty") },
+    "- TransitiveObjectProperty(:contains)",
+  ],
+  [
+    { type: "addPropertyChain", iri: ":isIn", value: ":isIn o :isIn" },
+    "+ SubObjectPropertyOf(ObjectPropertyChain(:isIn :isIn) :isIn)",
+  ],
+  [
+    { type: "deletePropertyChain", iri: ":contains", value: ":contains o :hasTopping" },
+    "- SubObjectPropertyOf(ObjectPropertyChain(:contains :hasTopping) :contains)",
+  ],
+  [
+    { type: "addClassAssertion", iri: ":lunch", classIri: "not Drink" },
+    "+ ClassAssertion(ObjectComplementOf(:Drink) :lunch)",
+  ],
+  [
+    { type: "removeClassAssertion", iri: ":guest", classIri: ":Food" },
+    `- ClassAssertion(:Food :guest)
+     + Declaration(NamedIndividual(:guest))`,
+  ],
+  [
+    { type: "addObjectPropertyAssertion", iri: ":lunch", property: ":contains", target: ":snack" },
+    "+ ObjectPropertyAssertion(:contains :lunch :snack)",
+  ],
+  [
+    { type: "deleteObjectPropertyAssertion", iri: ":lunch", property: ":hasTopping", target: ":dinner" },
+    "- ObjectPropertyAssertion(:hasTopping :lunch :dinner)",
+  ],
+  [
+    { type: "addNegativeObjectPropertyAssertion", iri: ":lunch", property: ":contains", target: ":snack" },
+    "+ NegativeObjectPropertyAssertion(:contains :lunch :snack)",
+  ],
+  [
+    {
+      type: "deleteNegativeObjectPropertyAssertion",
+      iri: ":dinner",
+      property: ":hasTopping",
+      target: ":lunch",
+    },
+    "- NegativeObjectPropertyAssertion(:hasTopping :dinner :lunch)",
+  ],
+  [
+    {
+      type: "addDataPropertyAssertion",
+      iri: ":lunch",
+      property: ":price",
+      value: "9",
+      datatype: "xsd:decimal",
+    },
+    '+ DataPropertyAssertion(:price :lunch "9"^^xsd:decimal)',
+  ],
+  [
+    { type: "deleteDataPropertyAssertion", iri: ":lunch", property: ":price", value: "9" },
+    '- DataPropertyAssertion(:price :lunch "9"^^xsd:integer)',
+  ],
+  [
+    { type: "addNegativeDataPropertyAssertion", iri: ":lunch", property: ":price", value: "7" },
+    '+ NegativeDataPropertyAssertion(:price :lunch "7"^^xsd:integer)',
+  ],
+  [
+    { type: "deleteNegativeDataPropertyAssertion", iri: ":lunch", property: ":price", value: "8" },
+    '- NegativeDataPropertyAssertion(:price :lunch "8"^^xsd:integer)',
+  ],
+  [{ type: "addSameIndividual", iri: ":lunch", target: ":snack" }, "+ SameIndividual(:lunch :snack)"],
+  [{ type: "deleteSameIndividual", iri: ":lunch", target: ":meal" }, "- SameIndividual(:lunch :meal)"],
+  [
+    { type: "addDifferentIndividual", iri: ":lunch", target: ":meal" },
+    "+ DifferentIndividuals(:lunch :meal)",
+  ],
+  [
+    { type: "deleteDifferentIndividual", iri: ":lunch", target: ":snack" },
+    `- DifferentIndividuals(:lunch :dinner :snack)
+     + DifferentIndividuals(:dinner :snack)
+     + DifferentIndividuals(:lunch :dinner)`,
+  ],
+]
+
+test("every type of edit has its case", () => {
+  expect(cases.map(([{ type }]) => type).toSorted()).toEqual(Object.keys(editRules).toSorted())
+})
+
+test.each(cases)("$type, undone exactly and made again", async (op, changes) => {
+  const before = axioms(open.ontology)
+  await edit(op)
+  const after = axioms(open.ontology)
+  expect(changesSince(before).toSorted()).toEqual(changes.split(/\n\s*/).toSorted())
+  await step("undo")
+  expect(axioms(open.ontology)).toEqual(before)
+  await step("redo")
+  expect(axioms(open.ontology)).toEqual(after)
+  await edit(op).catch(() => {}) // What is created is there now.
+  expect(axioms(open.ontology)).toEqual(after)
+})
+
+const stale = "This was changed or removed meanwhile. Reload and try again."
+const itself = "cannot be put in relation to itself."
+const refusals: [op: Record<string, string> & { type: EditType }, status: number, text: string][] = [
+  [{ type: "createClass", iri: ":lunch" }, 409, "An entity with this IRI already exists."],
+  [
+    { type: "createClass", iri: "http://x.org/a b" },
+    400,
+    "An IRI holds no blanks, quotes or angle brackets.",
+  ],
+  [{ type: "createClass", iri: 'Say "cheese"' }, 400, "An IRI holds no blanks, quotes or angle brackets."],
+  [{ type: "createClass", iri: owl("Pizza") }, 400, "Entities of the standard vocabulary exist already."],
+  [{ type: "deleteClass", iri: owl("Thing") }, 400, "Entities of the standard vocabulary cannot be deleted."],
+  [{ type: "updateClassLabel", iri: ":Pizza", label: " " }, 400, "A label cannot be empty."],
+  [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, 400, itself],
+  [{ type: "addSameIndividual", iri: ":lunch", target: ":lunch" }, 400, itself],
+  [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, 400, itself],
+  [
+    { type: "addSubClassOf", iri: ":Pizza", target: "Bread" },
+    400,
+    "“Bread” is not the name of a class (line 1, column 1)",
+  ],
+  [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, 409, "Gone does not exist any more."],
+  [{ type: "updateSubClassOf", iri: ":Pizza", value: ":Cheese", target: ":Drink" }, 409, stale],
+  [
+    { type: "updateAnnotation", iri: ":Pizza", property: "rdfs:comment", oldValue: "Oval", value: "Flat" },
+    409,
+    stale,
+  ],
+  [
+    { type: "deleteAxiom", iri: "row has_topping some 'Red Tomato'", ancestorIri: ":Margherita" },
+    409,
+    "This condition is part of the definition of Margherita. Edit the definition.",
+  ],
+  [
+    {
+      type: "deleteObjectRestriction",
+      iri: ":Margherita",
+      property: ":hasTopping",
+      restrictionType: "some",
+      target: ":Tomato",
+    },
+    409,
+    "This condition is part of the definition of Margherita. Edit the definition.",
+  ],
+  [
+    {
+      type: "addObjectRestriction",
+      iri: ":Pizza",
+      property: ":hasTopping",
+      restrictionType: "value",
+      target: ":Cheese",
+    },
+    400,
+    "Cheese is a class. “value” needs an individual.",
+  ],
+  [
+    { type: "addCharacteristic", iri: ":price", target: owl("TransitiveProperty") },
+    400,
+    "Only object properties have this characteristic.",
+  ],
+  [
+    { type: "addInverseProperty", iri: ":price", target: ":isIn" },
+    400,
+    "Properties of this kind have no inverse properties.",
+  ],
+  [
+    { type: "addGCAUnion", iri: "Pizza and Food", value: ":Food,:Cheese" },
+    400,
+    "“Pizza and Food” is no IRI.",
+  ],
+]
+
+test.each(refusals)("$type of $iri is refused", async (op, status, text) => {
+  const before = axioms(open.ontology)
+  const refused = await edit({ type: "createClass", iri: "New" }, op).catch(error => error)
+  expect(refused.message).toContain(text)
+  expect(refused.status ?? 400).toBe(status)
+  // A batch is made as a whole or not at all.
+  expect(axioms(open.ontology)).toEqual(before)
+  expect(open.history.nextUndos(1)).toEqual([])
+})
+
+test("what only an import says is refused by its name", async () => {
+  const { ontology } = await readOntology(`
+    Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+    Ontology(<http://x.org/menu> SubClassOf(:Pizza :Dish) Declaration(Class(:Soup)) ClassAssertion(:Dish :lunch)
+    AnnotationAssertion(rdfs:comment :Pizza "Hot") ObjectPropertyDomain(:contains :Dish))`)
+  open.imports = [{ iri: "http://x.org/menu", ontology }]
+  const ops: Record<string, string>[] = [
+    { type: "deleteSubClassOf", iri: ":Pizza", target: ":Dish" },
+    { type: "deleteClass", iri: ":Soup" },
+    { type: "deleteAnnotation", iri: ":Pizza", property: "rdfs:comment", value: "Hot" },
+    { type: "deletePropertyDomain", iri: ":contains", target: ":Dish" },
+    { type: "removeClassAssertion", iri: ":lunch", classIri: ":Dish" },
+  ]
+  for (const op of ops)
+    await expect(edit(op)).rejects.toThrow("This is stated in the imported ontology http://x.org/menu.")
+  await expect(edit({ type: "createClass", iri: ":Soup" })).rejects.toThrow(
+    "An entity with this IRI already exists.",
+  )
+})
