@@ -1,4 +1,4 @@
-import { LogIn } from "lucide-react"
+import { Construction } from "lucide-react"
 import { Activity, lazy, type ReactNode, Suspense } from "react"
 import type { AuthContextValue } from "../session.ts"
 import type { AppActions } from "./appActions.ts"
@@ -81,9 +81,10 @@ function renderScreen({
       )
     default:
       return (
-        <FullPage icon={<LogIn size={28} />} title="You are not signed in">
+        <FullPage icon={<Construction size={28} />} title="Not available yet">
           <p className="text-muted">
-            Signing in from a browser is not possible yet. Please use the desktop application.
+            Signing in, workspaces and administration in a browser come with a later version. The desktop
+            application works without them.
           </p>
         </FullPage>
       )

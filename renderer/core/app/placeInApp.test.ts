@@ -98,5 +98,7 @@ test.each([
   ["self-hosted", { needsWorkspaceSelection: true }, "WorkspaceSelection"],
 ] as const)("a user without a workspace, %s, %j: %s", (storedDeploymentType, auth, screen) => {
   const app = { deploymentType: storedDeploymentType }
-  expect(chooseScreen(facts({ storedDeploymentType, app, auth: { user, ...auth } }))).toBe(screen)
+  const place = facts({ storedDeploymentType, app, auth: { user, ...auth } })
+  expect(chooseScreen(place)).toBe(screen)
+  expect(chooseScreen({ ...place, app: { ...place.app, selectedFileId: "__editor__" } })).toBe("Dashboard")
 })

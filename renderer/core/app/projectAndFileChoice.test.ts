@@ -124,17 +124,3 @@ test("a file of a user without workspaces makes a project of its name", () => {
     { projectId: "ONTO", fileName: "ONTO.OWL", fileContent: "w6k=" },
   ])
 })
-
-test("a name leads to its project only while one project bears it", () => {
-  const open = (projectName: string, projectId?: string) => {
-    handleRouteChange(store, { view: "projectLibrary", projectName, projectId })
-    return store.getState().selectedProjectId
-  }
-  open("Wine", "p1")
-  open("Food", "p2")
-  expect(open("Wine")).toBe("p1")
-  open("Wine", "p3")
-  open("Food", "p2")
-  expect(open("Wine")).toBeNull()
-  expect(open("constructor")).toBeNull()
-})

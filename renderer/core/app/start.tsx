@@ -2,7 +2,6 @@ import { createRoot } from "react-dom/client"
 import { CollaborationProvider } from "../../editing/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
 import { AuthProvider } from "../AuthContext.tsx"
-import { disableServiceWorkers } from "../disableServiceWorkers.ts"
 import { EntityPreferencesProvider } from "../entityPreferences.tsx"
 import { ThemeProvider } from "../ThemeProvider.tsx"
 import { AppContent } from "./AppContent.tsx"
@@ -12,7 +11,6 @@ import { UnseenToasts } from "./UnseenToasts.tsx"
 
 /** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
 export function startPage(root: Element): void {
-  disableServiceWorkers()
   createRoot(root).render(
     <ThemeProvider>
       <ErrorBoundary>

@@ -1,0 +1,15 @@
+import { act, render, screen } from "@testing-library/react"
+import { afterEach, expect, test, vi } from "vitest"
+import { notificationService } from "../notificationService.ts"
+import { UnseenToasts } from "./UnseenToasts.tsx"
+
+afterEach(() => vi.useRealTimers())
+
+test("a notice that no screen shows appears for its time", () => {
+  vi.useFakeTimers()
+  render(<UnseenToasts />)
+  act(() => notificationService.error("pizza.owl was not uploaded", "The workspace is full"))
+  expect(screen.getByRole("alert").textContent).toContain("The workspace is full")
+  act(() => vi.advanceTimersByTime(8000))
+  expect(screen.queryByRole("alert")).toBeNull()
+})
