@@ -59,3 +59,18 @@ export function uploadForm(fileName: string, content: FileContent): FormData {
   form.append("fileType", "owl")
   return form
 }
+
+/** A server that holds one ontology; `{pid}` in a path stands for its id. */
+export async function serverWith(content: FileContent, name = "ontology.ofn") {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Tests", { [name]: content })
+  const pid = `${id}--${fileIds[0]}`
+  const ask = (method: string, path: string, body?: unknown) =>
+    server.ask(method, path.replace("{pid}", pid), body)
+  /** The answer to a read: a list's items, or the record. */
+  const read = async (path: string, query: Readonly<Record<string, string>> = {}) => {
+    const { status, body } = await ask("GET", `${path}?${new URLSearchParams(query)}`)
+    return status === 200 ? (body.data ?? body) : { status, ...body }
+  }
+  return { ...server, pid, ask, read }
+}

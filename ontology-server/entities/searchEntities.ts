@@ -206,7 +206,7 @@ function annotationsOf({ index, name, label }: Candidate): { property: Iri; valu
     const text = ontology.table.textAt(value)
     if (property !== rdfs("label") || text !== label) found.push({ property, value: text })
   })
-  return found
+  return found.reverse()
 }
 
 /** Every class above these; the depth is the shortest way from the top, where the top level has 1. */

@@ -190,10 +190,10 @@ export class EntityIndex {
       .filter(name => name !== undefined)
   }
 
-  /** The same whatever the case; this one looks at every entity. */
-  withLocalNameInAnyCase(local: string): number[] {
+  /** The same whatever the case; this one looks at every entity of these kinds. */
+  withLocalNameInAnyCase(local: string, kinds: readonly EntityKind[]): number[] {
     const wanted = local.toLowerCase()
-    return [...new Set(entityKinds.flatMap(kind => this.entities(kind)))].filter(
+    return [...new Set(kinds.flatMap(kind => this.entities(kind)))].filter(
       name => localName(this.iriOf(name)).toLowerCase() === wanted,
     )
   }
@@ -238,7 +238,7 @@ export class EntityIndex {
       if (other === name || nodes.kind(other) !== nodeKinds.NAME || this.#standard.has(other)) return
       if (this.ontology.states(owner)) found.push(other)
     })
-    return found
+    return found.reverse()
   }
 
   #namedSides(node: number): number[] {
@@ -278,7 +278,8 @@ export class EntityIndex {
           ? ontology.table.textAt(value, 1)
           : ""
       const rank = language === "" ? 0 : language.toLowerCase() === "en" ? 1 : 2
-      if (rank >= best || !ontology.states(owner)) return
+      // The uses come latest first; of several equal labels the first counts.
+      if (rank > best || !ontology.states(owner)) return
       best = rank
       this.#labels[ontology.table.nameNumber(name)] = ontology.table.textAt(value)
     })
