@@ -132,7 +132,7 @@ export class EntityNames implements NameSource {
     const local = this.#collect(index => index.withLocalName(name)).filter(isFitting)
     return local.length > 0
       ? local
-      : this.#collect(index => index.withLocalNameInAnyCase(name)).filter(isFitting)
+      : this.#collect(index => index.withLocalNameInAnyCase(name, kinds)).filter(isFitting)
   }
 
   #findLabel(label: string, kinds: readonly EntityKind[]): readonly Iri[] {
