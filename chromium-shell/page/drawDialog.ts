@@ -1,16 +1,20 @@
 import type { DialogAnswer, DialogQuestion } from "../dialogQuestions.ts"
 
+/** The colours follow the page's own choice of light or dark. */
 const style = `
-  dialog { font: 14px/1.45 system-ui, sans-serif; border: 1px solid #8886; border-radius: 10px; padding: 20px;
-    width: min(460px, 90vw); color: #1c2024; background: #fff; box-shadow: 0 12px 40px #0006; }
+  dialog { font: 14px/1.45 "Inter Variable", system-ui, sans-serif; padding: 20px; width: min(460px, 90vw);
+    color: light-dark(#1a1f27, #e3e6eb); background: light-dark(#fff, #23272f);
+    border: 1px solid light-dark(#c3cad4, #3d4451); border-radius: 10px; box-shadow: 0 16px 40px #0006; }
   dialog::backdrop { background: #0008; }
-  h2 { font-size: 15px; margin: 0 0 8px; } p { margin: 0 0 8px; white-space: pre-wrap; overflow-wrap: anywhere; }
+  h2 { font-size: 15px; margin: 0 0 8px; }
+  p { margin: 0 0 8px; white-space: pre-wrap; overflow-wrap: anywhere; }
   input { font: inherit; width: 100%; box-sizing: border-box; padding: 6px 8px; margin: 4px 0 8px; }
   footer { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; }
-  button { font: inherit; padding: 6px 14px; border-radius: 6px; border: 1px solid #8886; cursor: pointer; }
+  button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer;
+    border: 1px solid light-dark(#858f9e, #697384); border-radius: 6px; }
+  button:hover { background: #8883; }
   aside { position: fixed; right: 16px; bottom: 16px; z-index: 2147483647; max-width: 320px; padding: 12px 16px;
-    font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; }
-  @media (prefers-color-scheme: dark) { dialog { color: #eee; background: #26282c; } }`
+    font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; }`
 
 const drawn = new Map<number, HTMLElement>()
 

@@ -1,0 +1,146 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { launchDesktop } from "../chromium-shell/testInterface.ts"
+import { expect, type Server, test } from "./application.ts"
+
+const documents = mkdtempSync(join(tmpdir(), "kelvarin-documents-"))
+const ontology =
+  "@prefix owl: <http://www.w3.org/2002/07/owl#> .\n<http://example.org/wine> a owl:Ontology .\n"
+const saveDocument = (name: string) => {
+  writeFileSync(join(documents, name), ontology)
+  return join(documents, name)
+}
+
+test.describe("started with a file", () => {
+  test.use({ desktopArguments: [saveDocument("wine.ttl"), "--some-switch"] })
+
+  test("the dashboard offers it, also after a reload; it goes into a project once", async ({
+    window: page,
+    server,
+  }) => {
+    await createProject(server, "Cellar")
+    await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
+    await page.reload()
+    await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
+    await page.getByText("Cellar").click()
+    await expect(page.getByRole("heading", { name: "Cellar" })).toBeVisible()
+    await page.getByText("wine.ttl").click()
+    // From now on the file is known to be open, and only comes to the front.
+    await expect
+      .poll(() => page.evaluate(() => window.desktopBridge?.getActiveFilePath()))
+      .toMatch(/wine\.ttl$/)
+    await page.reload()
+    await expect(page.getByText("File Ready to Upload")).toBeHidden()
+    const { projects } = await server.request<{ projects: unknown }>("/api/projects/my")
+    expect(projects).toMatchObject([{ name: "Cellar", fileCount: 1 }])
+  })
+})
+
+test("a second start hands its file to the window that is open", async ({
+  window: page,
+  desktop,
+  folder,
+}) => {
+  await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible()
+  saveDocument("beer.ttl")
+  const second = launchDesktop({
+    userData: join(folder, "desktop"),
+    arguments: ["beer.ttl"],
+    workingFolder: documents,
+  })
+  expect(await second.exited).toBe(0)
+  await expect(page.getByText("File Ready to Upload: beer.ttl")).toBeVisible()
+  expect(await desktop.control.windows()).toHaveLength(1)
+})
+
+test("closing with unsaved changes asks, and each answer does what it says", async ({
+  window: page,
+  desktop,
+  server,
+}) => {
+  const ontologyId = await createUnsavedChange(server)
+  const hasDraft = async () =>
+    (await server.request<{ hasDraft: boolean }>(`/api/desktop/draft-status/${ontologyId}`)).hasDraft
+  const close = async () => {
+    await desktop.control.closeWindow("Kelvarin Studio")
+    await expect(page.getByText("You have unsaved changes")).toBeVisible()
+  }
+  await page.evaluate(id => {
+    window.__KELVARIN_PROJECT_ID__ = id
+  }, ontologyId)
+
+  await close()
+  await page.getByRole("button", { name: "Cancel" }).click()
+  await expect(page.getByText("You have unsaved changes")).toBeHidden()
+  expect(await hasDraft()).toBe(true)
+
+  await close()
+  await page.getByRole("button", { name: "Save & Exit" }).click()
+  expect(await desktop.exited).toBe(0)
+  expect(await hasDraft()).toBe(false)
+})
+
+test("developer tools and undo belong to the application, not to the page", async ({
+  window: page,
+  desktop,
+}) => {
+  await page.evaluate(() => {
+    const heard: string[] = []
+    Object.assign(window, { heard })
+    addEventListener("keydown", event => event.key.length === 1 && heard.push(event.key))
+    window.desktopBridge?.onMenuUndoRedo(action => heard.push(action))
+  })
+  const developerTools = async () => (await desktop.control.windows())[0]?.developerTools
+  const before = await developerTools()
+  for (const keys of [
+    "F12",
+    "Control+z",
+    "Control+Shift+Z",
+    "Control+y",
+    "Control+Shift+Y",
+    "Control+Alt+z",
+  ]) {
+    await page.keyboard.press(keys)
+  }
+  await page.keyboard.down("Control")
+  // The second one is a key that is held down.
+  for (const _ of [1, 2]) await page.keyboard.down("z")
+  expect(await developerTools()).toBe(!before)
+  expect(await page.evaluate(() => Reflect.get(window, "heard"))).toEqual([
+    "undo",
+    "redo",
+    "redo",
+    "Y",
+    "z",
+    "undo",
+  ])
+})
+
+async function createProject(server: Server, name: string): Promise<string> {
+  const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
+    workspaceId: "desktop-workspace-local",
+    name,
+    description: "",
+    shareWith: null,
+  })
+  return project.projectId
+}
+
+/** An ontology with an edit that is not in its file yet; gives its id. */
+async function createUnsavedChange(server: Server): Promise<string> {
+  const projectId = await createProject(server, "Cellar")
+  const { fileId } = await server.request<{ fileId: string }>(`/api/projects/${projectId}/files`, {
+    fileName: "wine.ttl",
+    fileData: `data:text/turtle;base64,${Buffer.from(ontology).toString("base64")}`,
+    fileSize: ontology.length,
+    fileType: "owl",
+  })
+  const id = `${projectId}--${fileId}`
+  await server.request(`/api/ontology/warm/${id}`, {})
+  await server.request(`/api/ontology/metadata/${id}/annotations?draft=true`, {
+    propertyIri: "rdfs:comment",
+    value: "Red and white",
+  })
+  return id
+}
