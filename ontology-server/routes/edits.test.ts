@@ -1,0 +1,116 @@
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const x = (name: string) => `http://x.org/p#${name}`
+const pets = `
+Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:Cat)) Declaration(Class(:Dog)) Declaration(ObjectProperty(:eats)) Declaration(DataProperty(:age))
+AnnotationAssertion(rdfs:label :Cat "House cat") AnnotationAssertion(rdfs:seeAlso :Dog :Cat)
+AnnotationAssertion(rdfs:comment :Dog "http://x.org/p#Cat")
+SubClassOf(Annotation(rdfs:comment :Cat) :Dog ObjectAllValuesFrom(:eats ObjectComplementOf(:Cat)))
+ObjectPropertyDomain(Annotation(rdfs:comment "all") :eats :Cat)
+)`
+
+test("a renamed entity has its new IRI everywhere, but not in texts", async () => {
+  const { ask, read } = await serverWith(pets)
+  const rename = (oldIri: string, newIri: string) =>
+    ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri, newIri })
+  expect((await rename(x("Cat"), x("Feline"))).status).toBe(200)
+  const dog = await read("/api/ontology/classes/details/{pid}", { classIri: x("Dog") })
+  expect(dog.annotations).toEqual({
+    "http://www.w3.org/2000/01/rdf-schema#seeAlso": x("Feline"),
+    "http://www.w3.org/2000/01/rdf-schema#comment": x("Cat"),
+  })
+  expect(dog.subClassOfAxioms[0].definition).toBe("eats only (not 'House cat')")
+  expect(await read("/api/ontology/classes/details/{pid}", { classIri: x("Cat") })).toMatchObject({
+    status: 404,
+  })
+  expect((await rename(x("Dog"), x("Feline"))).body.error).toBe("An entity with this IRI already exists.")
+  expect((await rename(x("Cat"), x("Any"))).status).toBe(404)
+  expect((await rename(x("Dog"), "no iri")).status).toBe(400)
+})
+
+test("a relation is replaced in one step and keeps its annotations", async () => {
+  const { ask, read, pid } = await serverWith(pets)
+  const edit = (oldTargetIri: string, targetIri: string) =>
+    ask("PUT", "/api/ontology/{pid}/relation", {
+      operation: "edit",
+      entityIri: x("eats"),
+      relationshipType: "domain",
+      oldTargetIri,
+      targetIri,
+    })
+  expect((await edit(x("Cat"), "Dog or 'House cat'")).status).toBe(200)
+  const row = {
+    entityIri: x("eats"),
+    relatedIri: "Dog or 'House cat'",
+    sectionName: "Domains (Intersection)",
+  }
+  expect((await read("/api/ontology/{pid}/axiom-annotations", row)).annotations).toMatchObject([
+    { value: "all" },
+  ])
+  expect((await edit(x("Cat"), x("Dog"))).status).toBe(409)
+  expect((await ask("GET", `/api/ontology/${pid}/undo/queue?count=5`)).body.steps).toHaveLength(1)
+})
+
+test.each([
+  [
+    "eats   some ( 'House cat' )",
+    { success: true, manchester: "eats some 'House cat'", type: "ObjectSomeValuesFrom", isAnonymous: true },
+  ],
+  ["house CAT", { success: true, manchester: "'House cat'", type: "Class", isAnonymous: false }],
+  ["Thing", { success: true, manchester: "Thing", type: "Class", isAnonymous: false }],
+  ["age some integer[>= 0, <= 100]", { success: true, manchester: "age some xsd:integer[>= 0, <= 100]" }],
+  ["eats some Bird", { success: false, error: "“Bird” is not the name of a class (line 1, column 11)" }],
+])("the expression %s", async (expression, answer) => {
+  const { ask } = await serverWith(pets)
+  expect((await ask("POST", "/api/ontology/{pid}/expression/parse", { expression })).body).toMatchObject(
+    answer,
+  )
+})
+
+test("a name that fits two entities is refused, unless it is a prefixed one", async () => {
+  const { ask } = await serverWith(pets)
+  const parse = async (expression: string) =>
+    (await ask("POST", "/api/ontology/{pid}/expression/parse", { expression })).body
+  await ask("POST", "/api/ontology/mutations/{pid}", {
+    ops: [{ type: "updateClassLabel", iri: x("Dog"), label: "House cat" }],
+  })
+  expect((await parse("not 'House cat'")).error).toBe("“House cat” names 2 entities. Use the prefixed name.")
+  expect((await parse("not :Cat")).manchester).toBe("not :Cat")
+})
+
+test("axioms written as expressions, and a class defined by a query", async () => {
+  const { ask, read } = await serverWith(pets)
+  const write = (path: string, body: object) => ask("POST", `/api/ontology/{pid}/${path}`, body)
+  const axiom = { classIri: x("Dog"), axiomType: "EquivalentTo", expression: "eats some Cat" }
+  expect((await write("expression/add-class-axiom", axiom)).body).toMatchObject({
+    changeSetId: expect.any(String),
+  })
+  expect((await write("expression/add-class-axiom", { ...axiom, expression: "eats some" })).status).toBe(400)
+  const range = {
+    propertyIri: x("eats"),
+    relationType: "Range",
+    expression: "Cat or Dog",
+    isDataProperty: false,
+  }
+  await write("expression/add-property-axiom", range)
+  expect((await read("/api/ontology/properties/detail/{pid}", { iri: x("eats") })).ranges).toEqual([
+    "'House cat' or Dog",
+  ])
+  await write("expression/delete-property-axiom", { ...range, expression: "Dog or Cat" })
+  expect((await read("/api/ontology/properties/detail/{pid}", { iri: x("eats") })).ranges).toEqual([])
+  await write("expression/add-gca", { subClassExpression: "eats some Dog", superClassExpression: "Dog" })
+  await write("dl/add", { expression: "eats some Dog", className: "Dog eater" })
+  const details = (classIri: string) => read("/api/ontology/classes/details/{pid}", { classIri })
+  expect(await details(x("Dog"))).toMatchObject({
+    equivalentClassesAxioms: [{ definition: "eats some 'House cat'" }],
+    generalClassAxioms: [{ definition: "eats some Dog SubClassOf Dog" }],
+  })
+  expect(await details(x("Dog_eater"))).toMatchObject({
+    label: "Dog eater",
+    equivalentClassesAxioms: [{ definition: "eats some Dog" }],
+  })
+})

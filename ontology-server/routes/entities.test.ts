@@ -1,0 +1,169 @@
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const x = (name: string) => `http://x.org/p#${name}`
+const xsd = (name: string) => `http://www.w3.org/2001/XMLSchema#${name}`
+
+const people = `
+Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+Ontology(<http://x.org/p>
+Declaration(ObjectProperty(:knows)) Declaration(DataProperty(:age)) Declaration(AnnotationProperty(:note))
+SubAnnotationPropertyOf(:note rdfs:comment)
+SubObjectPropertyOf(:loves :knows) SubObjectPropertyOf(:knows ObjectInverseOf(:loves))
+SubObjectPropertyOf(ObjectPropertyChain(:knows :loves) :knows)
+SymmetricObjectProperty(:knows) IrreflexiveObjectProperty(:knows)
+InverseObjectProperties(:loves :lovedBy) DisjointObjectProperties(:loves :hates)
+ObjectPropertyDomain(:knows ObjectUnionOf(:Person :Dog)) ObjectPropertyRange(:knows :Person)
+DataPropertyRange(:age :Age) FunctionalDataProperty(:age)
+DatatypeDefinition(:Age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
+ClassAssertion(:Person :ann) ClassAssertion(ObjectSomeValuesFrom(:knows :Dog) :ann) ClassAssertion(:Person :bob)
+AnnotationAssertion(rdfs:label :ann "Ann")
+ObjectPropertyAssertion(:knows :ann :bob) NegativeObjectPropertyAssertion(:loves :ann :bob)
+DataPropertyAssertion(:age :ann "41"^^xsd:integer)
+DifferentIndividuals(:ann :bob) SameIndividual(:bob :robert)
+)`
+
+test("properties tell their axioms, whatever their kind", async () => {
+  const { read } = await serverWith(people)
+  const properties = await read("/api/ontology/properties/{pid}")
+  expect(properties.map((item: { label: string }) => item.label)).toEqual([
+    "hates",
+    "knows",
+    "lovedBy",
+    "loves",
+    "age",
+  ])
+  expect(properties[1]).toMatchObject({
+    id: x("knows"),
+    type: "ObjectProperty",
+    characteristics: ["Symmetric", "Irreflexive"],
+    domains: ["Person or Dog"],
+    ranges: [x("Person")],
+    superProperties: [`inverse(${x("loves")})`],
+    propertyChains: [`${x("knows")} o ${x("loves")}`],
+    equivalentProperties: [],
+  })
+  expect(await read("/api/ontology/properties/detail/{pid}", { iri: x("loves") })).toMatchObject({
+    inverseProperties: [x("lovedBy")],
+    disjointProperties: [x("hates")],
+  })
+  expect(await read(`/api/ontology/{pid}/data-properties/${encodeURIComponent(x("age"))}`)).toMatchObject({
+    type: "DatatypeProperty",
+    characteristics: ["Functional"],
+    ranges: [x("Age")],
+  })
+  expect(await read("/api/ontology/annotation-properties/{pid}")).toMatchObject([
+    { id: "http://www.w3.org/2000/01/rdf-schema#comment" },
+    { id: "http://www.w3.org/2000/01/rdf-schema#label" },
+    { id: x("note"), superProperties: ["http://www.w3.org/2000/01/rdf-schema#comment"] },
+  ])
+  expect(await read("/api/ontology/properties/detail/{pid}", { iri: x("Person") })).toMatchObject({
+    status: 404,
+  })
+})
+
+test("individuals tell their types and what is asserted of them", async () => {
+  const { read } = await serverWith(people)
+  expect(await read("/api/ontology/individuals/{pid}", { classIri: x("Person") })).toMatchObject([
+    { label: "Ann", types: [x("Person"), "knows some Dog"] },
+    { label: "bob" },
+  ])
+  const ann = await read("/api/ontology/individual-details/{pid}", { individualIri: x("ann") })
+  expect(ann.propertyAssertions).toMatchObject([
+    {
+      propertyIri: x("knows"),
+      isObjectProperty: true,
+      targetIri: x("bob"),
+      targetLabel: "bob",
+      isNegative: false,
+    },
+    { propertyIri: x("loves"), isNegative: true },
+    { propertyIri: x("age"), isObjectProperty: false, targetLiteral: "41", datatype: xsd("integer") },
+  ])
+  expect(ann).toMatchObject({
+    differentIndividualFrom: [x("bob")],
+    sameIndividualAs: [],
+    fuzzyMemberships: [],
+  })
+  expect(await read("/api/ontology/individuals/{pid}", { iri: x("bob") })).toMatchObject({
+    sameIndividualAs: [x("robert")],
+  })
+})
+
+test.each([
+  [
+    "properties/usage/{pid}",
+    { propertyIri: x("loves") },
+    [
+      "assertion_object Ann",
+      "disjoint loves",
+      "inverse loves",
+      "propertyChain knows",
+      "subProperty knows",
+      "superProperty loves",
+    ],
+  ],
+  [
+    "individuals/usage/{pid}",
+    { individualIri: x("bob") },
+    ["assertion Ann", "assertion Ann", "assertion Person", "different Ann", "same robert"],
+  ],
+  ["datatypes/usage/{pid}", { datatypeIri: x("Age") }, ["range age"]],
+  ["datatypes/usage/{pid}", { datatypeIri: xsd("integer") }, ["restriction Age"]],
+  [
+    "annotation-properties/{pid}/usage",
+    { propertyIri: "http://www.w3.org/2000/01/rdf-schema#label" },
+    ["annotation Ann"],
+  ],
+])("%s", async (path, query, expected) => {
+  const { read } = await serverWith(people)
+  const uses = await read(`/api/ontology/${path}`, query)
+  const lines = uses.map((use: { type: string; subjectLabel: string }) => `${use.type} ${use.subjectLabel}`)
+  expect(lines.toSorted()).toEqual(expected)
+})
+
+test("a datatype is defined by an expression, and its definition deleted by its id", async () => {
+  const { ask, read } = await serverWith(people)
+  const path = "/api/ontology/datatypes/definitions/{pid}"
+  expect(await read(path, { datatypeIri: x("Age") })).toMatchObject([
+    { datatypeIri: x("Age"), expression: "xsd:integer[>= 0]", definitionType: "restriction" },
+  ])
+  await ask("POST", "/api/ontology/mutations/{pid}", { ops: [{ type: "createDatatype", iri: "Grade" }] })
+  const added = await ask("POST", path, { datatypeIri: x("Grade"), expression: '{"low", "high"}' })
+  expect(added.body.data).toMatchObject({
+    definitionType: "enumeration",
+    id: expect.stringMatching(/^[\w-]+$/),
+  })
+  expect((await ask("POST", path, { datatypeIri: x("Grade"), expression: "{" })).status).toBe(400)
+  await ask("DELETE", `${path}/${added.body.data.id}`)
+  expect(await read(path, { datatypeIri: x("Grade") })).toEqual([])
+  const labels = (await read("/api/ontology/datatypes/{pid}")).map((item: { label: string }) => item.label)
+  expect(labels).toEqual(["Age", "Grade", "integer"])
+})
+
+test("an annotation on an axiom goes into the axiom, wherever an editor shows it", async () => {
+  const { ask, read } = await serverWith(people)
+  const path = "/api/ontology/{pid}/axiom-annotations"
+  const rows = [
+    { entityIri: x("knows"), relatedIri: "Person or Dog", sectionName: "Domains (Intersection)" },
+    { entityIri: x("loves"), relatedIri: x("hates"), sectionName: "Disjoint With" },
+    { entityIri: x("ann"), relatedIri: x("bob"), sectionName: "Different Individual From" },
+    { entityIri: x("Person"), relatedIri: x("bob"), sectionName: "Instances" },
+    {
+      entityIri: x("note"),
+      relatedIri: "http://www.w3.org/2000/01/rdf-schema#comment",
+      sectionName: "Superproperties",
+    },
+  ]
+  for (const row of rows) {
+    const annotation = { annotationProperty: x("note"), value: "sure" }
+    expect((await ask("POST", path, { ...row, ...annotation })).body).toMatchObject({
+      changeSetId: expect.any(String),
+    })
+    expect(await read(path, row)).toEqual({ annotations: [{ property: x("note"), value: "sure" }] })
+    await ask("DELETE", `${path}?${new URLSearchParams({ ...row, ...annotation })}`)
+    expect(await read(path, row)).toEqual({ annotations: [] })
+  }
+  expect(await read(path, { ...rows[0]!, relatedIri: "Cat" })).toMatchObject({ status: 404 })
+})

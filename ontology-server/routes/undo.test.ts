@@ -1,0 +1,156 @@
+import { expect, test } from "vitest"
+import { serverWith, testServer } from "../testServer.ts"
+
+const x = (name: string) => `http://x.org/p#${name}`
+const food = "Prefix(:=<http://x.org/p#>)\nOntology(<http://x.org/p> Declaration(Class(:Food)))"
+
+async function serverWithEdits() {
+  const server = await serverWith(food)
+  const edit = async (...ops: object[]) =>
+    (await server.ask("POST", "/api/ontology/mutations/{pid}", { ops })).body.changeSetId as string
+  const post = (path: string, query: Record<string, string> = {}) =>
+    server.ask("POST", `/api/ontology/{pid}/${path}?${new URLSearchParams(query)}`, {})
+  const labels = async () =>
+    (await server.read("/api/ontology/classes/all/{pid}"))
+      .map((item: { label: string }) => item.label)
+      .join(" ")
+  const create = (name: string, parent = "") =>
+    edit({ type: "createClass", iri: x(name), parent: parent && x(parent) })
+  return { ...server, edit, post, labels, create }
+}
+
+test("steps are undone and redone in order, each named for the user", async () => {
+  const { read, post, labels, create, edit } = await serverWithEdits()
+  const first = await create("Pizza", "Food")
+  const second = await edit(
+    { type: "deleteClass", iri: x("Pizza") },
+    { type: "createClass", iri: x("Pasta") },
+  )
+  const { steps, serverTime } = await read("/api/ontology/{pid}/undo/queue", { count: "9" })
+  expect(steps).toMatchObject([
+    {
+      changeId: second,
+      label: "Delete class Pizza and 1 more",
+      changeCount: 2,
+      restoring: "Declaration(Class(:Pizza)) and 1 more",
+    },
+    {
+      changeId: first,
+      label: "Create class Pizza",
+      entityIRI: x("Pizza"),
+      affected: "Pizza",
+      source: "Editor",
+    },
+  ])
+  expect(Date.parse(steps[0].timestamp)).toBeLessThanOrEqual(Date.parse(serverTime))
+  const undone = await post("undo", { expectedChangeId: second })
+  expect(undone.body).toMatchObject({
+    success: true,
+    state: { undo: { changeId: first }, redo: { available: true, changeId: second } },
+  })
+  expect(await labels()).toBe("Food Pizza")
+  await post("undo")
+  const { redo } = (
+    await post("redo", { expectedAuditId: (await read("/api/ontology/{pid}/undo/next")).redo.auditId })
+  ).body.state
+  await post("redo", { expectedAuditId: redo.auditId })
+  expect(await labels()).toBe("Food Pasta")
+  expect((await post("redo")).body).toMatchObject({ success: false, error: "There is nothing to redo." })
+})
+
+test("an edit ends what could be redone", async () => {
+  const { post, create } = await serverWithEdits()
+  await create("Pizza")
+  await post("undo")
+  await create("Pasta")
+  expect((await post("redo")).status).toBe(409)
+})
+
+test("a request that is sent again is not made again, also after a restart", async () => {
+  const { post, create, labels, pid, close, dataFolder } = await serverWithEdits()
+  await create("Pizza")
+  await create("Pasta")
+  const refused = await post("undo", { opId: "a", expectedChangeId: "other" })
+  expect(refused.body).toMatchObject({ success: false, error: "Your history changed. Try again." })
+  const first = await post("undo", { opId: "b" })
+  expect((await post("undo", { opId: "b" })).body.auditId).toBe(first.body.auditId)
+  expect(await labels()).toBe("Food Pizza")
+  await close()
+  const { ask } = await testServer({ dataFolder })
+  const again = await ask("POST", `/api/ontology/${pid}/undo?opId=b`, {})
+  expect(again.body.auditId).toBe(first.body.auditId)
+  expect((await ask("POST", `/api/ontology/${pid}/undo?opId=a`, {})).status).toBe(409)
+  expect((await ask("GET", `/api/ontology/${pid}/undo/queue?count=9`)).body.steps).toHaveLength(1)
+})
+
+test("any change set can be taken back as far as later ones allow", async () => {
+  const { post, create, edit, labels } = await serverWithEdits()
+  const both = await edit({ type: "createClass", iri: x("Pizza") }, { type: "createClass", iri: x("Pasta") })
+  const used = await create("Margherita", "Pizza")
+  const preview = await post(`change-sets/${both}/undo`, { dryRun: "true" })
+  expect(preview.body).toMatchObject({
+    success: true,
+    dryRun: true,
+    applied: [{ label: "Create class Pasta" }],
+    skipped: [{ reason: "Later changes still refer to “Pizza”." }],
+  })
+  expect(await labels()).toBe("Food Margherita Pasta Pizza")
+  await post(`change-sets/${both}/undo`)
+  expect(await labels()).toBe("Food Margherita Pizza")
+  expect((await post(`change-sets/${both}/undo`)).status).toBe(409)
+  await post(`change-sets/${used}/undo`)
+  await post(`change-sets/${both}/undo`)
+  expect(await labels()).toBe("Food")
+  expect((await post(`change-sets/${both}/undo`)).body).toMatchObject({ alreadyReverted: true, applied: [] })
+  // What it builds on has to come back first.
+  expect((await post(`change-sets/${used}/redo`)).body).toMatchObject({ error: "“Pizza” no longer exists." })
+  await post(`change-sets/${both}/redo`)
+  await post(`change-sets/${used}/redo`)
+  expect(await labels()).toBe("Food Margherita Pasta Pizza")
+  expect((await post("change-sets/unknown/undo")).status).toBe(404)
+})
+
+test.each([
+  [
+    "changed since",
+    [{ type: "updateClassLabel", iri: x("Food"), label: "A" }],
+    [{ type: "updateClassLabel", iri: x("Food"), label: "B" }],
+    "no longer exists",
+  ],
+  [
+    "created again",
+    [{ type: "deleteClass", iri: x("Food") }],
+    [{ type: "createClass", iri: x("Food") }],
+    "was created again",
+  ],
+])("a change that was %s stays", async (_, first, second, reason) => {
+  const { post, edit, labels } = await serverWithEdits()
+  const id = await edit(...first)
+  await edit(...second)
+  const before = await labels()
+  const { status, body } = await post(`change-sets/${id}/undo`)
+  expect({ status, error: body.error }).toEqual({ status: 409, error: expect.stringContaining(reason) })
+  expect(await labels()).toBe(before)
+})
+
+test("an old name that is in use again is not taken back", async () => {
+  const { post, ask, create } = await serverWithEdits()
+  const renamed = await ask("POST", "/api/ontology/entity/{pid}/rename", {
+    oldIri: x("Food"),
+    newIri: x("Meal"),
+  })
+  await create("Food")
+  const { body } = await post(`change-sets/${renamed.body.changeSetId}/undo`)
+  expect(body.error).toBe("The old name is in use again.")
+})
+
+test("edits and undos that come at once neither mix nor get lost", async () => {
+  const { post, create, read } = await serverWithEdits()
+  const names = Array.from({ length: 20 }, (_, index) => `C${index}`)
+  const answers = await Promise.all(names.flatMap(name => [create(name), post("undo", { opId: name })]))
+  expect(answers).toHaveLength(40)
+  const { steps } = await read("/api/ontology/{pid}/undo/queue", { count: "99" })
+  const classes = await read("/api/ontology/classes/all/{pid}")
+  // Food was there before.
+  expect(classes).toHaveLength(steps.length + 1)
+})
