@@ -11,6 +11,9 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
   })
 }
 
+// Nothing scrolls in jsdom, which draws nothing.
+Element.prototype.scrollIntoView ??= () => {}
+
 afterEach(() => {
   cleanup()
   localStorage.clear()
