@@ -2,14 +2,21 @@ import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
 import { annotationLabelOperations } from "./annotationLabels.ts"
 import { classHierarchyOperations } from "./classHierarchy.ts"
 import { currentProjectOperations } from "./currentProject.ts"
+import { draftOperations } from "./drafts.ts"
+import { duplicateFileOperations } from "./duplicateFile.ts"
 import { entityListOperations } from "./entityLists.ts"
 import { exportOperations } from "./exports.ts"
 import { hierarchySearchOperations } from "./hierarchySearch.ts"
+import { importQueueOperations } from "./importQueue.ts"
 import { metadataOperations } from "./metadata.ts"
 import { noticeOperations } from "./notices.ts"
+import { openingOperations } from "./opening.ts"
+import { projectFileOperations } from "./projectFiles.ts"
+import { projectListOperations } from "./projectLists.ts"
 import { requestOperations } from "./requests.ts"
 import { shownKindOperations } from "./shownKind.ts"
 import { startFields } from "./startFields.ts"
+import { syncModeOperations } from "./syncMode.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>
@@ -29,6 +36,13 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...hierarchySearchOperations(...tools),
     ...annotationLabelOperations(...tools),
     ...metadataOperations(...tools),
+    ...openingOperations(...tools),
+    ...syncModeOperations(...tools),
+    ...draftOperations(...tools),
+    ...projectListOperations(...tools),
+    ...projectFileOperations(...tools),
+    ...duplicateFileOperations(...tools),
+    ...importQueueOperations(...tools),
     ...exportOperations(...tools),
   }))
 }

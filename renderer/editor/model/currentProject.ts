@@ -1,8 +1,8 @@
 import { OWL_THING } from "../../entities/classItem.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { closedEditDialogs } from "./dialogs.ts"
+import { sectionsLoading } from "./loadingMarks.ts"
 import { emptyOntology } from "./startFields.ts"
-import type { LoadingFields } from "./types.ts"
 
 export interface CurrentProjectOperations {
   /**
@@ -10,18 +10,6 @@ export interface CurrentProjectOperations {
    * or list, no open dialog that could write into the new one.
    */
   setCurrentProjectId(next: string | null | ((previous: string | null) => string | null)): void
-}
-
-/** The loading marks of the sections, all on or all off. */
-export function sectionsLoading(isLoading: boolean) {
-  return {
-    isLoadingClasses: isLoading,
-    isLoadingMetadata: isLoading,
-    isLoadingProperties: isLoading,
-    isLoadingIndividuals: isLoading,
-    isLoadingAnnotationProperties: isLoading,
-    isLoadingDatatypes: isLoading,
-  } satisfies Partial<LoadingFields>
 }
 
 export const currentProjectOperations: OperationGroup<CurrentProjectOperations> = (set, get) => ({
@@ -36,6 +24,7 @@ export const currentProjectOperations: OperationGroup<CurrentProjectOperations> 
       currentProjectId: projectId,
       expandedNodes: [OWL_THING],
       loadFailure: null,
+      fileLoadInFlight: false,
       ...sectionsLoading(projectId !== null),
       loadingStatusMessage: projectId === null ? "" : "Loading ontology…",
     })

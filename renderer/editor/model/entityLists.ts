@@ -1,5 +1,4 @@
-import { apiClient } from "../../core/apiClient.ts"
-import { getWithWarmupRetry, isWarmingResponse, waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
+import { getWithWarmupRetry, waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
@@ -8,6 +7,7 @@ import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { changeNode, type TreeNode } from "./entityTree.ts"
+import type { sectionsLoading } from "./loadingMarks.ts"
 import {
   type AnnotationPropertyRecord,
   buildAnnotationProperties,
@@ -19,6 +19,8 @@ import { listIn } from "./serverAnswers.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface EntityListOperations {
+  /** Reads everything but the class tree of an ontology that is being opened. */
+  loadEntityLists(opening: ScreenRequest, isForced: boolean): Promise<void>
   /** Reads the object and data properties anew; never throws. */
   refreshProperties(): Promise<void>
   /** Gives the new list; empty when the server still prepares it. */
@@ -32,80 +34,93 @@ export interface EntityListOperations {
   updateItemInState(item: EntityItem, markChanged?: boolean, previousId?: string, kind?: EntityKind): void
 }
 
+type SectionFlag = keyof ReturnType<typeof sectionsLoading>
+
 export const entityListOperations: OperationGroup<EntityListOperations> = (set, get) => {
   /** What the server has just been told needs a moment to reach its lists. */
-  const settle = ({ projectId, signal }: ScreenRequest) =>
-    isDesktopApp()
-      ? waitForOwlapiReady(projectId, { signal })
-      : new Promise(resolve => setTimeout(resolve, 300))
+  async function settled({ projectId, signal, pause }: ScreenRequest): Promise<void> {
+    if (isDesktopApp()) await waitForOwlapiReady(projectId, { signal })
+    else await pause(300)
+  }
 
   /** Null when the server still warms up after all attempts or nobody needs the list any more. */
-  async function fetchWarmingList<Item>(
-    request: ScreenRequest,
-    path: string,
-    name: string,
-    query = "",
-  ): Promise<readonly Item[] | null> {
-    await settle(request)
+  async function readList(request: ScreenRequest, path: string, query = ""): Promise<unknown> {
     if (!request.isCurrent()) return null
     const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}${query}`)
     const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
     if (answer === undefined) {
       console.warn(`[Dashboard] The list of ${path} is still warming after retries — keeping the current one`)
     }
-    return answer ? (listIn<Item>(answer, name) ?? []) : null
+    return answer ?? null
+  }
+
+  async function readProperties(request: ScreenRequest): Promise<void> {
+    const answer = await readList(request, "properties")
+    if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
+  }
+
+  async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
+    const answer = await readList(request, "annotation-properties")
+    if (!answer) return []
+    const sent = listIn<AnnotationPropertyRecord>(answer, "annotationProperties") ?? []
+    const built = buildAnnotationProperties(sent)
+    request.set(built)
+    return built.annotationProperties
+  }
+
+  async function readIndividuals(request: ScreenRequest): Promise<void> {
+    const answer = await readList(request, "individuals", "?limit=10000")
+    if (answer) request.set({ individuals: listIn<IndividualItem>(answer, "individuals") ?? [] })
+  }
+
+  async function readDatatypes(request: ScreenRequest): Promise<void> {
+    const answer = await readList(request, "datatypes")
+    if (answer) request.set({ datatypes: listIn<DatatypeItem>(answer, "datatypes") ?? [] })
   }
 
   return {
+    async loadEntityLists(opening, isForced) {
+      const load = async (flag: SectionFlag, read: () => Promise<unknown>) => {
+        opening.set({ [flag]: true })
+        await read().catch(error => console.error(`[Dashboard] Load failed (${flag}):`, error))
+        opening.set({ [flag]: false })
+      }
+      const start = (name: string) => get().startRequest({ name })
+      await Promise.all([
+        load("isLoadingMetadata", () => get().loadMetadataAndCounts(opening, isForced)),
+        load("isLoadingProperties", () => readProperties(start("properties"))),
+        load("isLoadingIndividuals", () => readIndividuals(start("individuals"))),
+        load("isLoadingAnnotationProperties", () => readAnnotationProperties(start("annotationProperties"))),
+        load("isLoadingDatatypes", () => readDatatypes(start("datatypes"))),
+      ])
+    },
+
     async refreshProperties() {
       if (!get().currentProjectId) return
       const request = get().startRequest({ name: "properties" })
-      const read = async () => {
-        await settle(request)
-        if (!request.isCurrent()) return null
-        const url = withDraftFlag(`/api/ontology/properties/${encodeURIComponent(request.projectId)}`)
-        return request.answer(apiClient.get(url, {}, { signal: request.signal }))
-      }
-      try {
-        let answer = await read()
-        if (isWarmingResponse(answer)) answer = await read()
-        if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
-      } catch (error) {
-        console.error("Failed to refresh properties:", error)
-      }
+      await settled(request)
+      await readProperties(request).catch(error => console.error("Failed to refresh properties:", error))
     },
 
     async refreshAnnotationProperties() {
       if (!get().currentProjectId) return []
       const request = get().startRequest({ name: "annotationProperties" })
-      const records = await fetchWarmingList<AnnotationPropertyRecord>(
-        request,
-        "annotation-properties",
-        "annotationProperties",
-      )
-      if (!records) return []
-      const built = buildAnnotationProperties(records)
-      request.set(built)
-      return built.annotationProperties
+      await settled(request)
+      return readAnnotationProperties(request)
     },
 
     async refreshIndividuals() {
       if (!get().currentProjectId) return
       const request = get().startRequest({ name: "individuals" })
-      const individuals = await fetchWarmingList<IndividualItem>(
-        request,
-        "individuals",
-        "individuals",
-        "?limit=10000",
-      )
-      if (individuals) request.set({ individuals })
+      await settled(request)
+      await readIndividuals(request)
     },
 
     async refreshDatatypes() {
       if (!get().currentProjectId) return
       const request = get().startRequest({ name: "datatypes" })
-      const datatypes = await fetchWarmingList<DatatypeItem>(request, "datatypes", "datatypes")
-      if (datatypes) request.set({ datatypes })
+      await settled(request)
+      await readDatatypes(request)
     },
 
     updateItemInState(

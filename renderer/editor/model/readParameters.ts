@@ -2,8 +2,11 @@ import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import { draftParams } from "../../editing/draftRequests.ts"
 import type { EditorScreenModel } from "./types.ts"
 
+export function currentUserId({ user }: EditorScreenModel): string {
+  return resolveUserIdentity(user?.userId, user?.username).userId
+}
+
 /** The query parameters that say who reads which version; `isForced` reads past every cache. */
-export function readParameters({ user }: EditorScreenModel, isForced = false) {
-  const { userId } = resolveUserIdentity(user?.userId, user?.username)
-  return { userId, ...draftParams(), ...(isForced && { _t: Date.now() }) }
+export function readParameters(model: EditorScreenModel, isForced = false) {
+  return { userId: currentUserId(model), ...draftParams(), ...(isForced && { _t: Date.now() }) }
 }

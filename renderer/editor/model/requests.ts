@@ -57,15 +57,16 @@ export const requestOperations: OperationGroup<RequestOperations> = (set, get) =
         projectId: projectId ?? "",
         signal,
         isCurrent,
-        async answer(asked) {
-          try {
-            const answer = await asked
-            return isCurrent() ? answer : null
-          } catch (error) {
-            if (isCurrent()) throw error
-            return null
-          }
-        },
+        answer: asked =>
+          new Promise((resolve, reject) => {
+            const leave = () => resolve(null)
+            if (signal.aborted) leave()
+            signal.addEventListener("abort", leave)
+            asked
+              .then(answer => resolve(isCurrent() ? answer : null))
+              .catch(error => (isCurrent() ? reject(error) : leave()))
+              .finally(() => signal.removeEventListener("abort", leave))
+          }),
         set(change) {
           if (!isCurrent()) return false
           set(change)

@@ -11,13 +11,20 @@ import type { AnnotationLabelOperations } from "./annotationLabels.ts"
 import type { ClassHierarchyOperations } from "./classHierarchy.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
 import type { DialogFields } from "./dialogs.ts"
+import type { DraftOperations } from "./drafts.ts"
+import type { DuplicateFileOperations } from "./duplicateFile.ts"
 import type { EntityListOperations } from "./entityLists.ts"
 import type { ExportOperations } from "./exports.ts"
 import type { HierarchySearchOperations } from "./hierarchySearch.ts"
+import type { ImportQueueOperations } from "./importQueue.ts"
 import type { MetadataOperations } from "./metadata.ts"
 import type { NoticeOperations } from "./notices.ts"
+import type { OpeningOperations } from "./opening.ts"
+import type { ProjectFileOperations } from "./projectFiles.ts"
+import type { ProjectListOperations } from "./projectLists.ts"
 import type { RequestOperations } from "./requests.ts"
 import type { ShownKindOperations } from "./shownKind.ts"
+import type { SyncModeOperations } from "./syncMode.ts"
 
 /**
  * Everything that the editor screen knows and does: one store, created with the screen.
@@ -42,6 +49,13 @@ export interface EditorScreenModel
     HierarchySearchOperations,
     AnnotationLabelOperations,
     MetadataOperations,
+    OpeningOperations,
+    SyncModeOperations,
+    DraftOperations,
+    ProjectListOperations,
+    ProjectFileOperations,
+    DuplicateFileOperations,
+    ImportQueueOperations,
     ExportOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */

@@ -1,0 +1,264 @@
+import { apiClient } from "../../core/apiClient.ts"
+import {
+  scheduleDesktopFusekiSync,
+  waitForOwlapiReady,
+  warmOntologyInMemory,
+} from "../../core/desktopFastPaths.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { notificationService } from "../../core/notificationService.ts"
+import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
+import { mergeInstanceCounts, type TopLevelClasses } from "./classTree.ts"
+import type { OperationGroup } from "./createEditorScreenStore.ts"
+import { noImport, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
+import { withCountsOf } from "./metadata.ts"
+import { fetchProcessingStatus, waitForProjectReady } from "./processingStatus.ts"
+import { currentUserId } from "./readParameters.ts"
+import type { ScreenRequest } from "./requests.ts"
+import { failureStatus, fieldIn, textIn, unwrapInnermost } from "./serverAnswers.ts"
+import type { InstanceCount } from "./types.ts"
+
+export interface OpeningOperations {
+  /**
+   * Reads the open ontology, or reads it anew: the class tree first, then everything else beside it. It resolves
+   * when the class tree is there or is being waited for. `parentProjectId` is given for a file of a project.
+   */
+  fetchData(
+    projectId: string,
+    showLoading?: boolean,
+    parentProjectId?: string | null,
+    force?: boolean,
+  ): Promise<void>
+  /** Another user saved the ontology, or deleted it: then the id comes with a prefix. */
+  onRemoteProjectChange(project: string): Promise<void>
+  /** Leaves the loading overlay while the rest goes on loading. */
+  browseNow(): Promise<void>
+}
+
+/** The id of a project's file is the project's, two hyphens and the file's own. */
+export function isProjectFileId(projectId: string): boolean {
+  return projectId.includes("--")
+}
+
+const DELETED = "__deleted__:"
+const RETRY_PAUSE = 2000
+const TREE_FAILED = "Could not load the class hierarchy. Retrying may help."
+
+export const openingOperations: OperationGroup<OpeningOperations> = (set, get) => {
+  /** Ends a loading that came to nothing. A user who waits before the overlay, or sees nothing, can try again. */
+  function fail(request: ScreenRequest, message: string): void {
+    request.set(model => {
+      const isOverlayUp = model.isLoadingOntology || model.isProcessingFile || model.isExpectingFileReady
+      const hasNothing = model.classHierarchy.length === 0
+      return {
+        ...nothingLoading,
+        loadFailure: isOverlayUp || hasNothing ? { message, projectId: request.projectId } : null,
+      }
+    })
+  }
+
+  /** In the web settings an ontology that does not open sends the user back to the project. */
+  function giveUp(request: ScreenRequest, message: string): void {
+    if (!request.isCurrent()) return
+    fail(request, message)
+    if (isDesktopApp()) return
+    set({ loadFailure: null })
+    get().addCollaborationNotice(message, "error")
+    get().onGoToProjectDashboard?.()
+  }
+
+  function showTree(request: ScreenRequest, page: TopLevelClasses): void {
+    void get().setTopLevelClasses(request, page)
+    const isShown = request.set({
+      isLoadingClasses: false,
+      isLoadingOntology: false,
+      loadingStatusMessage: "",
+    })
+    if (isShown && page.classes.length > 0) notificationService.success("Ready", "Class tree is available.")
+  }
+
+  /** Shows the class tree, now or as soon as the server has it. */
+  async function loadClassTree(request: ScreenRequest, isForced: boolean): Promise<void> {
+    const read = async (): Promise<"busy" | "not ready" | "incomplete" | "done"> => {
+      try {
+        const page = await get().fetchTopLevelClasses(request, { isForced })
+        if (!page) return "not ready"
+        if (page.classes.length === 0 && page.total) return "incomplete"
+        showTree(request, page)
+        return "done"
+      } catch (error) {
+        if (failureStatus(error) === 503) return "busy"
+        throw error
+      }
+    }
+    const first = await read()
+    if (first === "done") return
+    request.set({ isLoadingClasses: true, loadingStatusMessage: waitingTexts[first] })
+    void keepAsking(request, read, first === "incomplete")
+  }
+
+  async function keepAsking(
+    request: ScreenRequest,
+    read: () => Promise<string>,
+    isIncomplete: boolean,
+  ): Promise<void> {
+    const deadline = Date.now() + (isDesktopApp() || isIncomplete ? 600_000 : 240_000)
+    while (Date.now() < deadline) {
+      if (!(await request.pause(RETRY_PAUSE))) return
+      // Any failure may pass while the server still works on the ontology.
+      if ((await read().catch(() => "busy")) === "done") return
+    }
+    giveUp(request, isIncomplete ? treeMissing : isDesktopApp() ? indexTimedOutHere : indexTimedOut)
+  }
+
+  /**
+   * In the desktop application, waits until the server holds the ontology in memory, which answers everything
+   * that follows. False when the file cannot be read or nobody waits any more.
+   */
+  async function awaitDesktopHierarchy(request: ScreenRequest): Promise<boolean> {
+    const onStatus = (loadingStatusMessage: string) => void request.set({ loadingStatusMessage })
+    for (;;) {
+      const warmed = await request.answer(warmOntologyInMemory(request.projectId, { onStatus }))
+      if (!warmed) return false
+      request.set(withCountsOf(warmed))
+      if (warmed.ready || warmed.sparqlFallback) return true
+      const status = await request
+        .answer(fetchProcessingStatus(request.projectId, request.signal))
+        .catch(() => null)
+      if (fieldIn(status, "status") === "ERROR") {
+        fail(request, textIn(status, "error") ?? "This file could not be read.")
+        return false
+      }
+      const { projectId, signal } = request
+      if (await waitForOwlapiReady(projectId, { timeoutMs: 10_000, signal })) return request.isCurrent()
+      if (!request.isCurrent()) return false
+      request.set({ loadingStatusMessage: "Still opening ontology (fast path)…" })
+    }
+  }
+
+  async function loadInstanceCounts(request: ScreenRequest): Promise<void> {
+    const url = withDraftFlag(
+      `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
+    )
+    try {
+      const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
+      const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
+      if (!counts) return
+      const instanceCounts = new Map(Object.entries(counts))
+      request.set(({ classHierarchy }) => ({
+        instanceCounts,
+        classHierarchy: mergeInstanceCounts(classHierarchy, instanceCounts),
+      }))
+    } catch (error) {
+      console.warn("[Dashboard] Instance counts fetch failed (non-blocking):", error)
+    }
+  }
+
+  /** False when the ontology is not to be read now. */
+  async function isProcessed(request: ScreenRequest): Promise<boolean> {
+    const readiness = await waitForProjectReady(request)
+    if (!readiness) return false
+    if (readiness.ready) {
+      // The overlay stays up until the class tree is there.
+      request.set({ ...noImport, isLoadingOntology: true })
+      return true
+    }
+    const { status, error = "Unable to load ontology" } = readiness
+    if (status === "HIERARCHY_WARMING") {
+      request.set({ isLoadingClasses: true, loadingStatusMessage: error })
+      return true
+    }
+    notificationService.error(status === "ERROR" ? "Import Failed" : "Loading Failed", error)
+    fail(request, error)
+    return false
+  }
+
+  return {
+    async fetchData(projectId, showLoading = false, parentId = null, force = false) {
+      // A late call for an ontology that the user has left.
+      if (!projectId || projectId !== get().currentProjectId) return
+      const parentProjectId = parentId ?? (isProjectFileId(projectId) ? get().parentProjectId : null)
+      const request = get().startRequest({ name: "open" })
+      request.set({
+        loadFailure: null,
+        selectedItem: null,
+        searchQuery: "",
+        ...(showLoading && { isLoadingOntology: true }),
+      })
+      get().restoreSyncMode(projectId)
+      if (get().syncMode === "private" && get().user && parentProjectId) {
+        void get().ensureDraftCopy(projectId, currentUserId(get()))
+      }
+      window.vscode?.postMessage({ type: "requestCollaborationStatus" })
+
+      try {
+        if (!force && get().isExpectingFileReady && !(await isProcessed(request))) return
+        const isDesktop = isDesktopApp()
+        request.set({
+          ...sectionsLoading(true),
+          loadingStatusMessage: isDesktop ? "Loading ontology into memory…" : "Loading classes...",
+          loadedEntityRequests: new Set(),
+        })
+        if (isDesktop && !(await awaitDesktopHierarchy(request))) return
+        request.set({ loadingStatusMessage: "Loading classes…" })
+        await loadClassTree(request, force).catch(error => {
+          console.error("[Dashboard] Could not load the class hierarchy:", error)
+          fail(request, TREE_FAILED)
+        })
+        if (!request.isCurrent()) return
+        void loadInstanceCounts(request)
+        void get().loadEntityLists(request, force)
+
+        if (parentProjectId) {
+          if (!isDesktop) void get().draftSettings?.loadDraftSettings(projectId, currentUserId(get()))
+          await get().fetchProjectFiles(parentProjectId)
+        } else {
+          await get().decideSyncMode(request)
+        }
+        if (!request.isCurrent()) return
+        scheduleDesktopFusekiSync(projectId)
+        if (!isPublicEditing()) void get().updateDraftCount()
+      } catch (error) {
+        if (!request.isCurrent()) return
+        console.error("[Dashboard] Could not open the ontology:", error)
+        const message = `Failed to load ontology "${projectId}". Please try again.`
+        notificationService.error("Loading Failed", message)
+        fail(request, message)
+      }
+    },
+
+    async onRemoteProjectChange(project) {
+      if (project.startsWith(DELETED)) {
+        notificationService.error("Project Deleted", "This project has been deleted by another user.")
+        return
+      }
+      if (project !== get().currentProjectId) return
+      notificationService.info("New Changes Available", "Another user saved changes. Refreshing data...")
+      await get().fetchData(project, false, undefined, true)
+    },
+
+    async browseNow() {
+      set({
+        readyToBrowse: false,
+        loadFailure: null,
+        isLoadingOntology: false,
+        isProcessingFile: false,
+        isExpectingFileReady: false,
+        isBackgroundLoading: false,
+        projectLibraryOpen: false,
+      })
+      await get().fetchData(get().currentProjectId ?? "")
+    },
+  }
+}
+
+const waitingTexts = {
+  busy: "Ontology editor is busy — still loading…",
+  "not ready": "Loading class tree…",
+  incomplete: "Loading class hierarchy…",
+} as const
+
+const treeMissing =
+  "Could not load the class hierarchy. The ontology may be too large or the server timed out."
+const indexTimedOutHere = "Ontology index build timed out. The file may be too large for this machine."
+const indexTimedOut =
+  "Ontology index build timed out. The file may be too large for the current configuration."
