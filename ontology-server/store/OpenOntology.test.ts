@@ -1,38 +1,126 @@
-import { mkdtemp, rm } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import { desktopUser } from "../http/User.ts"
 import type { Axiom } from "../owl/axioms.ts"
-import { Ontology } from "../owl/Ontology.ts"
-import { OpenOntology } from "./OpenOntology.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { OpenOntologies } from "./OpenOntologies.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }
 const food: Axiom = { type: "SubClassOf", subClass: x("Pizza"), superClass: x("Food") }
 const note = { user: desktopUser, label: "Edit", operations: [] }
 
-let folder: string
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), "ontology-"))
-})
-afterEach(() => rm(folder, { recursive: true }))
-
-const restore = (...stored: Axiom[]) =>
-  OpenOntology.restore(
-    { ontologyId: "p--f", projectId: "p", fileId: "f", folder, path: join(folder, "content"), name: "x.ttl" },
-    { ontology: Ontology.of(stored), format: "functional", storedBytes: 0 },
-  )
+/** Ontologies named "a" and "b", each in a folder of its own; `restart` forgets what is in memory. */
+async function ontologies(options: { idleBytes?: number } = {}) {
+  const folders = new Map([
+    ["a", await temporaryFolder()],
+    ["b", await temporaryFolder()],
+  ])
+  for (const folder of folders.values())
+    await writeFile(
+      join(folder, "content"),
+      "Prefix(:=<http://x.org/#>)\nOntology(<http://x.org/>\nDeclaration(Class(:Pizza)))",
+    )
+  const restart = () =>
+    new OpenOntologies({
+      find(id) {
+        const folder = folders.get(id)
+        return folder
+          ? {
+              ontologyId: id,
+              projectId: id,
+              fileId: id,
+              folder,
+              path: join(folder, "content"),
+              name: "x.ofn",
+            }
+          : undefined
+      },
+      ...options,
+    })
+  const contentOf = (id: string) => readFile(join(folders.get(id)!, "content"), "utf8")
+  return { ...options, restart, contentOf, folders }
+}
 
 test("edits come back after a restart, with what they left unsaved", async () => {
-  const open = await restore(pizza)
+  const { restart } = await ontologies()
+  const open = await restart().open("a")
   expect(await open.commit({ added: [pizza], removed: [food] }, note)).toBeUndefined()
   expect(open).toMatchObject({ sourceVersion: 1, unsavedCount: 0 })
   const first = await open.commit({ added: [food], removed: [pizza] }, note)
-  const again = await restore(pizza)
-  expect([...again.ontology.axioms()]).toEqual([food])
+  const again = await restart().open("a")
+  expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([true, false])
   expect(again).toMatchObject({ sourceVersion: 2, unsavedCount: 1, updatedAt: open.updatedAt })
   expect(again.history.nextUndos(9).map(entry => entry.set.id)).toEqual([first])
   await again.commit({ added: [pizza], removed: [food] }, note)
   expect(again.unsavedCount).toBe(0)
+})
+
+test("a save writes the stored file and keeps the history, also while edits go on", async () => {
+  const { restart, contentOf } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [] }, note)
+  const saving = open.save()
+  for (let edits = 0; edits < 50; edits++)
+    await open.commit(
+      edits % 2 === 0 ? { added: [], removed: [pizza] } : { added: [pizza], removed: [] },
+      note,
+    )
+  await open.commit({ added: [], removed: [pizza] }, note)
+  expect(await saving).toBe(true)
+  const saved = await contentOf("a")
+  expect(saved).toContain("SubClassOf(:Pizza :Food)")
+  const again = await restart().open("a")
+  for (const { unsavedCount, ontology, history } of [open, again]) {
+    expect(unsavedCount > 0).toBe(saved.includes("Declaration(Class(:Pizza))"))
+    expect([ontology.has(food), ontology.has(pizza)]).toEqual([true, false])
+    expect(history.nextUndos(99)).toHaveLength(52)
+  }
+  await again.save()
+  expect(await again.save()).toBe(false)
+  for (const entry of again.history.nextUndos(99))
+    await again.step("undo", entry, await again.contentOf(entry), { user: desktopUser })
+  expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([false, true])
+  expect(again.unsavedCount).toBeGreaterThan(0)
+})
+
+test("a kill between the stored file and its note in the log does no harm", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [pizza] }, note)
+  await open.commit({ added: [pizza], removed: [] }, note)
+  const log = join(folders.get("a")!, "changes.log")
+  const unsaved = await readFile(log)
+  await open.save()
+  await writeFile(log, unsaved)
+  const again = await restart().open("a")
+  expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
+})
+
+test("a save that fails loses nothing and leaves everything unsaved", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [] }, note)
+  await rm(folders.get("a")!, { recursive: true })
+  await expect(open.save()).rejects.toThrow()
+  expect(open.unsavedCount).toBe(1)
+  await expect(open.commit({ added: [], removed: [food] }, note)).rejects.toThrow()
+  // An edit that could not be written down was not made.
+  expect(open.ontology.has(food)).toBe(true)
+  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: 2 })
+  expect(open.history.nextUndos(9)).toHaveLength(1)
+})
+
+test("idle ontologies leave the memory without losing anything, and whoever holds one keeps it", async () => {
+  const { restart } = await ontologies({ idleBytes: 0 })
+  const all = restart()
+  const a = await all.open("a")
+  await a.commit({ added: [food], removed: [] }, note)
+  await all.open("b")
+  expect(all.get("a")).toBeUndefined()
+  expect(await all.open("a")).toBe(a)
+  await all.release("a")
+  await expect(a.commit({ added: [], removed: [food] }, note)).rejects.toThrow("does not exist any more")
+  await expect(all.open("c")).rejects.toThrow("does not exist any more")
 })

@@ -1,0 +1,99 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { once } from "node:events"
+import { createInterface } from "node:readline"
+import { setTimeout as wait } from "node:timers/promises"
+import { fileURLToPath } from "node:url"
+import { expect, onTestFinished, test } from "vitest"
+import { temporaryFolder, testServer } from "./testServer.ts"
+
+const program = fileURLToPath(new URL("./program.ts", import.meta.url))
+const x = (name: string) => `http://x.org/p#${name}`
+const kills = 4
+
+/** A server in a process of its own, which can be killed. */
+async function startProcess(dataFolder: string): Promise<{ child: ChildProcess; address: string }> {
+  const child = spawn(
+    process.execPath,
+    [
+      "--import",
+      import.meta.resolve("tsx"),
+      program,
+      `--kelvarin.data.dir=${dataFolder}`,
+      "--kelvarin.desktop.mode=true",
+    ],
+    { stdio: ["ignore", "pipe", "ignore"] },
+  )
+  onTestFinished(() => void child.kill("SIGKILL"))
+  for await (const line of createInterface({ input: child.stdout })) {
+    const port = /port (\d+)/.exec(line)?.[1]
+    if (port) return { child, address: `http://127.0.0.1:${port}` }
+  }
+  throw new Error("The server did not start.")
+}
+
+test("nothing that was answered is lost when the server is killed while people edit, undo and save", {
+  timeout: 120_000,
+}, async () => {
+  const dataFolder = await temporaryFolder()
+  const first = await testServer({ dataFolder })
+  const content = "Prefix(:=<http://x.org/p#>)\nOntology(<http://x.org/p> Declaration(Class(:Food)))"
+  const { id, fileIds } = await first.project("Tests", { "food.ofn": content })
+  const path = `/api/ontology/${id}--${fileIds[0]}`
+  await first.close()
+
+  /** What the server has said about each class; `undefined` while an answer is missing. */
+  const expected = new Map<string, boolean | undefined>([["Food", true]])
+  for (let round = 0; round < kills; round++) {
+    const { child, address } = await startProcess(dataFolder)
+    const post = async (to: string, body: object = {}) => {
+      const init = {
+        method: "POST",
+        headers: { "Content-Type": "application/json" },
+        body: JSON.stringify(body),
+      }
+      const answer = await fetch(address + to, init)
+      return { ok: answer.ok, body: await answer.json() }
+    }
+    const edits = async (person: number) => {
+      for (let number = 0; ; number++) {
+        const name = `C${round}_${person}_${number}`
+        expected.set(name, undefined)
+        const iri = x(name)
+        const ops = [{ type: "createClass", iri, label: `Label ${name}`, parent: x("Food") }]
+        const created = await post(path.replace("ontology/", "ontology/mutations/"), { ops })
+        expected.set(name, created.ok)
+        if (number % 3 > 0) continue
+        expected.set(name, undefined)
+        const undone = await post(`${path}/change-sets/${created.body.changeSetId}/undo`)
+        expected.set(name, !undone.ok)
+      }
+    }
+    const saves = async () => {
+      for (;;) await post(path.replace("ontology/", "desktop/save/"))
+    }
+    const work = Promise.allSettled([edits(0), edits(1), edits(2), saves()])
+    await wait(100 + Math.random() * 500)
+    child.kill("SIGKILL")
+    await Promise.all([once(child, "exit"), work])
+
+    const restarted = await testServer({ dataFolder })
+    const ask = async (to: string) => (await restarted.ask("GET", to)).body
+    const children = await ask(
+      `${path.replace("ontology/", "ontology/classes/children/")}?parentIri=${encodeURIComponent(x("Food"))}`,
+    )
+    const labels = new Set(children.data.map((node: { label: string }) => node.label))
+    const all = await ask(`${path.replace("ontology/", "ontology/classes/all/")}?limit=100000`)
+    for (const [name, isThere] of expected) {
+      if (name === "Food") continue
+      const isFound = labels.has(`Label ${name}`)
+      expect(`${name} ${isFound}`).toBe(`${name} ${isThere ?? isFound}`)
+      expected.set(name, isFound)
+    }
+    // An edit whose answer was cut off was made as a whole or not at all.
+    expect(all.data).toHaveLength(1 + labels.size)
+    const { steps } = await ask(`${path}/undo/queue?count=100000`)
+    expect(steps).toHaveLength(labels.size)
+    await restarted.close()
+  }
+  expect(expected.size).toBeGreaterThan(20)
+})
