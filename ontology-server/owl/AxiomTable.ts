@@ -213,10 +213,10 @@ export class AxiomTable {
     return record
   }
 
-  pack(): PackedAxiomTable {
+  pack(isFinished: boolean): PackedAxiomTable {
     return {
       texts: this.texts.pack(),
-      nodes: this.nodes.pack(),
+      nodes: this.nodes.pack(isFinished),
       names: this.#names.items.subarray(0, this.#names.length),
       nameCount: this.#nameCount,
       literals: this.#literals.items.subarray(0, this.#literals.length),
@@ -277,6 +277,7 @@ export class AxiomTable {
   }
 }
 
+/** -1 when there is none. */
 function nodeAt(nodes: IntList, text: number): number {
   return text >= 0 && text < nodes.length ? nodes.items[text]! - 1 : -1
 }

@@ -41,9 +41,9 @@ export function bucketsFor(entries: number): Int32Array {
   return sharedInts(2 ** Math.ceil(Math.log2(Math.max(entries, 1024) * 2)))
 }
 
-/** The old array stays as it was: a worker thread may still be reading it. */
+/** A longer or shorter copy. The old array stays as it was: a worker thread may still be reading it. */
 export function grownInts(items: Int32Array, length: number): Int32Array {
   const grown = sharedInts(Math.max(length, 16))
-  grown.set(items)
+  grown.set(items.subarray(0, grown.length))
   return grown
 }

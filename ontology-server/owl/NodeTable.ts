@@ -1,4 +1,4 @@
-import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, grownInts, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedNodes {
   readonly nodes: Int32Array
@@ -108,9 +108,10 @@ export class NodeTable {
     }
   }
 
-  pack(): PackedNodes {
+  /** Uses are written into nodes that exist already, so a table that goes on growing gives away a copy of these. */
+  pack(isFinished: boolean): PackedNodes {
     return {
-      nodes: this.#nodes.items,
+      nodes: isFinished ? this.#nodes.items : grownInts(this.#nodes.items, this.#nodes.length),
       nodeCount: this.length,
       operands: this.#operands.items,
       operandCount: this.#operands.length / SIZE,

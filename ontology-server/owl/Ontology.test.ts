@@ -40,7 +40,7 @@ test("gives back what was added, once, and in the order of the first adding afte
   expect(edit.removed).toEqual([hasCat])
   expect(ontology.has(hasCat)).toBe(false)
   ontology.apply({ added: edit.removed, removed: edit.added })
-  expect([...new Ontology(structuredClone(ontology.pack())).axioms()]).toEqual(axioms)
+  expect([...new Ontology(structuredClone(ontology.pack(true))).axioms()]).toEqual(axioms)
 })
 
 test("order within a set does not count, within a chain it does", () => {

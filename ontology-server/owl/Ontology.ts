@@ -145,6 +145,11 @@ export class Ontology {
     return isStated
   }
 
+  /** How many axioms and other statements it holds. */
+  get size(): number {
+    return this.#counts.reduce((total, count) => total + count, 0)
+  }
+
   count(type: AxiomType): number {
     return this.#counts[kindOf(type)]!
   }
@@ -225,10 +230,13 @@ export class Ontology {
     }
   }
 
-  /** All that another thread needs to have this ontology too: its memory is shared, later changes of one side are not. */
-  pack(): PackedOntology {
+  /**
+   * All that another thread needs to have this ontology as it is now: `new Ontology(packed)`. Most of the memory is shared,
+   * so only one side may go on changing the ontology: the receiver when the giver `isFinished` with it, else the giver.
+   */
+  pack(isFinished: boolean): PackedOntology {
     return {
-      table: this.table.pack(),
+      table: this.table.pack(isFinished),
       entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
       stated: this.#stated.items.slice(0, this.#stated.length),
       counts: this.#counts,

@@ -1,30 +1,39 @@
-import { bucketsFor, grownInts, IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedTexts {
-  readonly text: string
+  readonly bytes: Uint8Array
   readonly ends: Int32Array
   readonly hashes: Int32Array
   readonly buckets: Int32Array
   readonly length: number
 }
 
-/** Every distinct text once, known by its number. Texts that were there at the start are cut from one long string. */
+/**
+ * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
+ * or in UTF-8 when they need more; a table that was handed over cuts them from one long string.
+ */
 export class TextTable {
-  readonly #text: string
-  readonly #ends: Int32Array
-  readonly #packed: number
-  readonly #added: string[] = []
+  #bytes: Buffer
+  /** By text: where it ends; `~` that for a text in UTF-8. */
+  readonly #ends: IntList
   readonly #hashes: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
+  readonly #string: string
+  /** How many texts `#string` holds. */
+  readonly #stringCount: number
+  /** The text that is being looked up, in bytes. */
+  #wanted = Buffer.alloc(1000)
+  #wantedHash = 0
 
   /** `expected` is a guess at how many texts will come. */
   constructor(packed?: PackedTexts, expected = 1024) {
-    this.#text = packed?.text ?? ""
-    this.#ends = packed?.ends ?? new Int32Array(0)
-    this.#packed = packed?.length ?? 0
+    this.#bytes = packed ? bufferOn(packed.bytes) : sharedBytes(expected * 100)
+    this.#ends = new IntList(packed?.ends ?? expected * 2, packed?.length)
     this.#hashes = new IntList(packed?.hashes ?? expected * 2, packed?.length)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
+    this.#stringCount = this.length
+    this.#string = this.#bytes.toString("latin1", 0, this.#endOf(this.length - 1))
   }
 
   get length(): number {
@@ -32,53 +41,103 @@ export class TextTable {
   }
 
   at(index: number): string {
-    return index < this.#packed
-      ? this.#text.slice(index === 0 ? 0 : this.#ends[index - 1]!, this.#ends[index]!)
-      : this.#added[index - this.#packed]!
+    const start = this.#endOf(index - 1)
+    const end = this.#ends.items[index]!
+    if (end < 0) return this.#bytes.toString("utf8", start, ~end)
+    return index < this.#stringCount
+      ? this.#string.slice(start, end)
+      : this.#bytes.toString("latin1", start, end)
   }
 
   /** The number of a text, -1 when it was never met. */
   find(text: string): number {
-    return this.#buckets[this.#bucketOf(text, hashOf(text))]! - 1
+    return this.#buckets[this.#bucketOf(this.#want(text))]! - 1
   }
 
   intern(text: string): number {
-    const hash = hashOf(text)
-    const bucket = this.#bucketOf(text, hash)
+    const size = this.#want(text)
+    const bucket = this.#bucketOf(size)
     const known = this.#buckets[bucket]! - 1
     if (known >= 0) return known
-    const index = this.#hashes.length
-    this.#hashes.push(hash)
-    this.#added.push(text)
+    const index = this.length
+    this.#append(size)
     this.#buckets[bucket] = index + 1
-    if (index * 2 > this.#buckets.length) this.#rehash()
+    if (index * 1.5 > this.#buckets.length) this.#rehash()
     return index
   }
 
   pack(): PackedTexts {
-    const ends = grownInts(this.#ends, this.length)
-    let end = this.#packed === 0 ? 0 : ends[this.#packed - 1]!
-    this.#added.forEach((text, index) => {
-      end += text.length
-      ends[this.#packed + index] = end
-    })
     return {
-      text: this.#text + this.#added.join(""),
-      ends,
+      bytes: this.#bytes,
+      ends: this.#ends.items,
       hashes: this.#hashes.items,
       buckets: this.#buckets,
       length: this.length,
     }
   }
 
-  #bucketOf(text: string, hash: number): number {
+  /** Writes a text into `#wanted` and returns its size there; `~` that when it is in UTF-8. */
+  #want(text: string): number {
+    const { length } = text
+    if (length * 3 > this.#wanted.length) this.#wanted = Buffer.alloc(length * 4)
+    const bytes = this.#wanted
+    let hash = length
+    for (let index = 0; index < length; index++) {
+      const code = text.charCodeAt(index)
+      if (code > 255) return this.#wantWide(text)
+      bytes[index] = code
+      hash = Math.imul(hash, 31) + code
+    }
+    this.#wantedHash = mixed(hash)
+    return length
+  }
+
+  #wantWide(text: string): number {
+    const size = this.#wanted.write(text, "utf8")
+    let hash = size
+    for (let index = 0; index < size; index++) hash = Math.imul(hash, 31) + this.#wanted[index]!
+    this.#wantedHash = mixed(hash)
+    return ~size
+  }
+
+  #append(wanted: number): void {
+    const size = wanted < 0 ? ~wanted : wanted
+    const start = this.#endOf(this.length - 1)
+    if (start + size > this.#bytes.length) {
+      const grown = sharedBytes(this.#bytes.length * 2 + size)
+      grown.set(this.#bytes)
+      this.#bytes = grown
+    }
+    const bytes = this.#bytes
+    for (let index = 0; index < size; index++) bytes[start + index] = this.#wanted[index]!
+    this.#ends.push(wanted < 0 ? ~(start + size) : start + size)
+    this.#hashes.push(this.#wantedHash)
+  }
+
+  #endOf(index: number): number {
+    const end = index < 0 ? 0 : this.#ends.items[index]!
+    return end < 0 ? ~end : end
+  }
+
+  #bucketOf(wanted: number): number {
     const mask = this.#buckets.length - 1
     const hashes = this.#hashes.items
+    const hash = this.#wantedHash
     for (let bucket = hash & mask; ; bucket = (bucket + 1) & mask) {
       const index = this.#buckets[bucket]! - 1
-      if (index < 0) return bucket
-      if (hashes[index] === hash && index < this.length && this.at(index) === text) return bucket
+      if (index < 0 || (hashes[index] === hash && index < this.length && this.#isWanted(index, wanted)))
+        return bucket
     }
+  }
+
+  #isWanted(index: number, wanted: number): boolean {
+    const start = this.#endOf(index - 1)
+    const size = wanted < 0 ? ~wanted : wanted
+    const isWide = this.#ends.items[index]! < 0
+    if (isWide !== wanted < 0 || this.#endOf(index) - start !== size) return false
+    const bytes = this.#bytes
+    for (let place = 0; place < size; place++) if (bytes[start + place] !== this.#wanted[place]) return false
+    return true
   }
 
   #rehash(): void {
@@ -96,6 +155,18 @@ export class TextTable {
 export function hashOf(text: string): number {
   let hash = text.length
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash, 31) + text.charCodeAt(index)
-  hash = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d)
-  return hash ^ (hash >>> 13)
+  return mixed(hash)
+}
+
+function mixed(hash: number): number {
+  const first = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d)
+  return first ^ (first >>> 13)
+}
+
+function sharedBytes(length: number): Buffer {
+  return Buffer.from(new SharedArrayBuffer(Math.ceil(length)))
+}
+
+function bufferOn(bytes: Uint8Array): Buffer {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 }

@@ -1,77 +1,24 @@
 import { decodeText } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
-import { Graph } from "./Graph.ts"
-import { headComment } from "./headComment.ts"
 import { Ontology } from "./Ontology.ts"
-import type { Prefixes } from "./Prefixes.ts"
-import { readFunctional } from "./readFunctional.ts"
-import { readGraph } from "./readGraph.ts"
-import { readManchester } from "./readManchester.ts"
-import { readOwlXml } from "./readOwlXml.ts"
-import { readRdfXml } from "./readRdfXml.ts"
-import { readTurtle } from "./readTurtle.ts"
-import { recognizeFormat } from "./recognizeFormat.ts"
+import { runInThread } from "./ontologyThreads.ts"
+import { parseOntology, type ReadOntology } from "./parseOntology.ts"
 
-export interface ReadOntology {
-  readonly ontology: Ontology
-  /** What the text was written in: by it the file is written again. */
-  readonly format: OntologyFormat
-}
+export type { ReadOntology }
+
+/** Shorter texts are read before another thread could begin. */
+const longestAtOnce = 300_000
 
 /**
- * Reads an ontology text in any format but OBO; large ones in a worker thread, which takes over the memory of `source`.
- * Throws a `SyntaxFault` for a text that cannot be read.
+ * Reads an ontology text in any format but OBO; a large one in a thread of its own, which takes over the memory of
+ * `source`. Throws a `SyntaxFault` for a text that cannot be read.
  */
 export async function readOntology(
   source: string | Uint8Array,
   format?: OntologyFormat,
 ): Promise<ReadOntology> {
-  const text = typeof source === "string" ? source : decodeText(source)
-  return parseOntology(text, format)
-}
-
-export function parseOntology(text: string, format = recognizeFormat(text)): ReadOntology {
-  switch (format) {
-    case "functional":
-      return { ontology: readFunctional(text), format }
-    case "turtle":
-    case "ntriples": {
-      let isNTriples = false
-      const ontology = readRdf(text.length / 30, graph => {
-        const read = readTurtle(text, graph)
-        isNTriples = read.isNTriples
-        const comment = headComment(text).replace(prefixComment, (_, prefix: string, namespace: string) => {
-          read.prefixes.set(prefix, namespace)
-          return ""
-        })
-        return { prefixes: read.prefixes, comment: comment.trimEnd() }
-      })
-      return { ontology, format: isNTriples ? "ntriples" : "turtle" }
-    }
-    case "rdfxml":
-      return { ontology: readRdf(text.length / 50, graph => readRdfXml(text, graph)), format }
-    case "owlxml":
-      return { ontology: readOwlXml(text), format }
-    case "manchester":
-      return { ontology: readManchester(text), format }
-    default:
-      throw new Error(`Reading ${format} is being written.`)
-  }
-}
-
-/** How our N-Triples keep the prefixes of an ontology. */
-const prefixComment = /^@prefix ([^\s:]*): <([^\s<>]*)> \.(?:\n|$)/gm
-
-/** `expected` is a guess at how many axioms and parts will come. */
-function readRdf(
-  expected: number,
-  read: (graph: Graph) => { readonly prefixes: Prefixes; readonly comment: string },
-): Ontology {
-  const ontology = new Ontology(undefined, expected)
-  const graph = new Graph(ontology.table, expected)
-  const { prefixes, comment } = read(graph)
-  if (comment) ontology.add({ type: "HeadComment", text: comment })
-  prefixes.addTo(ontology)
-  readGraph(graph, ontology)
-  return ontology
+  if (source.length <= longestAtOnce)
+    return parseOntology(typeof source === "string" ? source : decodeText(source), format)
+  const read = await runInThread({ task: "read", source, format })
+  return { ontology: new Ontology(read.ontology), format: read.format }
 }

@@ -50,7 +50,9 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
     const found = /[^\s;,]{1,50}|[;,]|$/y
     found.lastIndex = position
     const word = found.exec(text)?.[0]
-    return fault(`Expected ${wanted} instead of ${word ? quoted(word) : "the end of the text"}`)
+    return word
+      ? fault(`Expected ${wanted} instead of ${quoted(word)}`)
+      : fault(`Expected ${wanted} instead of the end of the text`, text.trimEnd().length)
   }
 
   /** Moves to the next sign that is neither space nor comment: its code, -1 at the end. */

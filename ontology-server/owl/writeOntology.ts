@@ -1,32 +1,16 @@
 import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
-import { writeFunctional } from "./writeFunctional.ts"
-import { writeManchester } from "./writeManchester.ts"
-import { writeNTriples } from "./writeNTriples.ts"
-import { writeOwlXml } from "./writeOwlXml.ts"
-import { writeRdfXml } from "./writeRdfXml.ts"
-import { writeTurtle } from "./writeTurtle.ts"
+import { ontologyText } from "./ontologyText.ts"
+import { runInThread } from "./ontologyThreads.ts"
 
-/** The text of an ontology as UTF-8; large ones are written in a worker thread. Equal ontologies give equal texts. */
+/** Ontologies with fewer axioms are written before another thread could begin. */
+const mostAtOnce = 3000
+
+/**
+ * The text of an ontology as it is now, in UTF-8; a large one is written in a thread of its own, while edits go on. Equal
+ * ontologies give equal texts. Throws an `UnwritableFault` when the format cannot hold the ontology.
+ */
 export async function writeOntology(ontology: Ontology, format: OntologyFormat): Promise<Uint8Array> {
-  return Buffer.from(ontologyText(ontology, format))
-}
-
-export function ontologyText(ontology: Ontology, format: OntologyFormat): string {
-  switch (format) {
-    case "functional":
-      return writeFunctional(ontology)
-    case "turtle":
-      return writeTurtle(ontology)
-    case "ntriples":
-      return writeNTriples(ontology)
-    case "rdfxml":
-      return writeRdfXml(ontology)
-    case "owlxml":
-      return writeOwlXml(ontology)
-    case "manchester":
-      return writeManchester(ontology)
-    default:
-      throw new Error(`Writing ${format} is being written.`)
-  }
+  if (ontology.size <= mostAtOnce) return Buffer.from(ontologyText(ontology, format))
+  return runInThread({ task: "write", ontology: ontology.pack(false), format })
 }

@@ -1,0 +1,69 @@
+import type { OntologyFormat } from "./formats.ts"
+import { Graph } from "./Graph.ts"
+import { headComment } from "./headComment.ts"
+import { Ontology } from "./Ontology.ts"
+import type { Prefixes } from "./Prefixes.ts"
+import { readFunctional } from "./readFunctional.ts"
+import { readGraph } from "./readGraph.ts"
+import { readJsonLd } from "./readJsonLd.ts"
+import { readManchester } from "./readManchester.ts"
+import { readOwlXml } from "./readOwlXml.ts"
+import { readRdfXml } from "./readRdfXml.ts"
+import { readTurtle } from "./readTurtle.ts"
+import { recognizeFormat } from "./recognizeFormat.ts"
+
+export interface ReadOntology {
+  readonly ontology: Ontology
+  /** What the text was written in: by it the file is written again. */
+  readonly format: OntologyFormat
+}
+
+/** Reads an ontology text at once, in this thread. */
+export function parseOntology(text: string, format = recognizeFormat(text)): ReadOntology {
+  switch (format) {
+    case "functional":
+      return { ontology: readFunctional(text), format }
+    case "turtle":
+    case "ntriples": {
+      let isNTriples = false
+      const ontology = readRdf(text.length / 30, graph => {
+        const read = readTurtle(text, graph)
+        isNTriples = read.isNTriples
+        const comment = headComment(text).replace(prefixComment, (_, prefix: string, namespace: string) => {
+          read.prefixes.set(prefix, namespace)
+          return ""
+        })
+        return { prefixes: read.prefixes, comment: comment.trimEnd() }
+      })
+      return { ontology, format: isNTriples ? "ntriples" : "turtle" }
+    }
+    case "rdfxml":
+      return { ontology: readRdf(text.length / 50, graph => readRdfXml(text, graph)), format }
+    case "owlxml":
+      return { ontology: readOwlXml(text), format }
+    case "manchester":
+      return { ontology: readManchester(text), format }
+    case "jsonld":
+      return {
+        ontology: readRdf(text.length / 60, graph => ({ prefixes: readJsonLd(text, graph), comment: "" })),
+        format,
+      }
+  }
+}
+
+/** How our N-Triples keep the prefixes of an ontology. */
+const prefixComment = /^@prefix ([^\s:]*): <([^\s<>]*)> \.(?:\n|$)/gm
+
+/** `expected` is a guess at how many axioms and parts will come. */
+function readRdf(
+  expected: number,
+  read: (graph: Graph) => { readonly prefixes: Prefixes; readonly comment: string },
+): Ontology {
+  const ontology = new Ontology(undefined, expected)
+  const graph = new Graph(ontology.table, expected)
+  const { prefixes, comment } = read(graph)
+  if (comment) ontology.add({ type: "HeadComment", text: comment })
+  prefixes.addTo(ontology)
+  readGraph(graph, ontology)
+  return ontology
+}

@@ -1,0 +1,66 @@
+import type { Iri } from "./axioms.ts"
+import { isList } from "./NestedNodes.ts"
+import type { Ontology } from "./Ontology.ts"
+import { Prefixes } from "./Prefixes.ts"
+import type { RdfValue } from "./rdfOfAxiom.ts"
+import { type RdfResource, rdfResources } from "./rdfResources.ts"
+import { citationNamespaces, rdf } from "./vocabulary.ts"
+
+type Json = string | Json[] | { [key: string]: Json | true }
+
+export function writeJsonLd(ontology: Ontology): string {
+  const prefixes = Prefixes.of(ontology)
+  const nodes: string[] = []
+  for (const resource of rdfResources(ontology, { nested: true }))
+    nodes.push(`    ${jsonText(node(resource), "    ")}`)
+  // Whoever adds a citation to this text finds its vocabularies declared.
+  for (const namespace of Object.values(citationNamespaces)) prefixes.prefixOf(namespace)
+  const context: Json = {}
+  for (const [prefix, namespace] of prefixes.entries())
+    if (prefix === "") context["@vocab"] = namespace
+    else context[prefix] = /[#/:?]$/.test(namespace) ? namespace : { "@id": namespace, "@prefix": true }
+  const graph = nodes.length === 0 ? "[]" : `[\n${nodes.join(",\n")}\n  ]`
+  return `{\n  "@context": ${jsonText(context, "  ")},\n  "@graph": ${graph}\n}\n`
+
+  /** A name without a prefix of its own letters could be taken for a word of the context. */
+  function nameOf(iri: Iri): string {
+    const short = iri.startsWith("_:") ? iri : prefixes.shorten(iri)
+    return short === undefined || short.startsWith(":") ? iri : short
+  }
+
+  function node({ name, properties }: RdfResource): Json {
+    const members: { [key: string]: Json } = name === "" ? {} : { "@id": nameOf(name) }
+    for (const [predicate, value] of properties) {
+      const isType = predicate === rdf("type") && typeof value === "string"
+      const key = isType ? "@type" : nameOf(predicate)
+      const values = members[key]
+      const json = isType ? nameOf(value) : valueOfProperty(value)
+      if (Array.isArray(values)) values.push(json)
+      else members[key] = [json]
+    }
+    return members
+  }
+
+  function valueOfProperty(value: RdfValue): Json {
+    if (typeof value === "string") return { "@id": nameOf(value) }
+    if (isList(value)) return { "@list": value.map(valueOfProperty) }
+    if ("properties" in value) return node({ name: "", properties: value.properties })
+    if (value.language) return { "@value": value.value, "@language": value.language }
+    return value.datatype ? { "@value": value.value, "@type": nameOf(value.datatype) } : value.value
+  }
+}
+
+/** JSON with one member to a line, but values and references in one piece. */
+function jsonText(value: Json | true, indent: string): string {
+  const inner = `${indent}  `
+  if (Array.isArray(value))
+    return value.length === 0
+      ? "[]"
+      : `[\n${value.map(each => inner + jsonText(each, inner)).join(",\n")}\n${indent}]`
+  if (typeof value !== "object") return JSON.stringify(value)
+  const members = Object.entries(value)
+  const isPiece = members.every(([key, each]) => key.startsWith("@") && typeof each !== "object")
+  const texts = members.map(([key, each]) => `${JSON.stringify(key)}: ${jsonText(each, inner)}`)
+  if (members.length === 0) return "{}"
+  return isPiece ? `{ ${texts.join(", ")} }` : `{\n${inner}${texts.join(`,\n${inner}`)}\n${indent}}`
+}
