@@ -18,6 +18,8 @@ export interface PageEvents {
   "ontology:mutated": { readonly projectId: string; readonly ops: readonly string[] }
   "kelvarin:committed-change": CommittedChange
   "kelvarin:public-edit-disabled": undefined
+  /** Somebody who may only read tried to edit. */
+  "kelvarin:view-only-blocked": undefined
   /** Changes were written in a way of their own, so that undo state and reasoner results are out of date. */
   ontologyChangesSaved: { readonly projectId: string; readonly draft?: boolean }
   ontologyRollback: OntologyRollback

@@ -14,6 +14,10 @@ declare global {
     __DESKTOP_MODE__?: boolean
     /** The ontology that the editor screen shows; the desktop asks for it when the window closes. */
     __KELVARIN_PROJECT_ID__?: string | null
+    /** Who works in the editor screen, for a code editor around the page. */
+    vscodeUser?: { readonly id?: string | undefined; readonly email: string; readonly username: string }
+    /** Expands or collapses an entity in the tree of the open editor screen. */
+    toggleNode?: (nodeId: string) => Promise<void>
     /** What the page offers plugin bundles beside its own copies of the libraries they are built on. */
     API_BASE_URL?: string
     authenticatedFetch?: (url: string, options?: RequestInit) => Promise<Response>

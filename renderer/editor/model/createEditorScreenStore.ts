@@ -8,12 +8,14 @@ import { entityListOperations } from "./entityLists.ts"
 import { exportOperations } from "./exports.ts"
 import { hierarchySearchOperations } from "./hierarchySearch.ts"
 import { importQueueOperations } from "./importQueue.ts"
+import { loadingWatchdogOperations } from "./loadingWatchdog.ts"
 import { metadataOperations } from "./metadata.ts"
 import { noticeOperations } from "./notices.ts"
 import { openingOperations } from "./opening.ts"
 import { projectFileOperations } from "./projectFiles.ts"
 import { projectListOperations } from "./projectLists.ts"
 import { requestOperations } from "./requests.ts"
+import { screenLifeOperations } from "./screenLife.ts"
 import { shownKindOperations } from "./shownKind.ts"
 import { startFields } from "./startFields.ts"
 import { syncModeOperations } from "./syncMode.ts"
@@ -43,6 +45,8 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...projectFileOperations(...tools),
     ...duplicateFileOperations(...tools),
     ...importQueueOperations(...tools),
+    ...loadingWatchdogOperations(...tools),
+    ...screenLifeOperations(...tools),
     ...exportOperations(...tools),
   }))
 }

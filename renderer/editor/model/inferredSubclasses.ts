@@ -1,5 +1,8 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { draftParams } from "../../editing/draftRequests.ts"
+import { snapshotInferredChildren } from "../../editing/ReasonerSnapshot.ts"
+import { cachedReasonerSnapshot, reasonerSnapshotScope } from "../../editing/reasonerSnapshots.ts"
+import { normalizeReasonerType } from "../../editing/reasoners.ts"
 import { type ClassItem, OWL_NOTHING } from "../../entities/classItem.ts"
 import { shortIriName } from "../shortIriName.ts"
 import type { ScreenRequest } from "./requests.ts"
@@ -18,14 +21,22 @@ export async function fetchInferredSubclasses(
   classIri: string,
 ): Promise<readonly ClassItem[]> {
   const isNothing = classIri === OWL_NOTHING
+  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.projectId, selectedReasoner))
   try {
-    const answer = await request.answer(
-      apiClient.get(
-        `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
-        { classIri, direct: true, reasonerType: selectedReasoner, ...draftParams() },
-        { signal: request.signal },
-      ),
-    )
+    const answer =
+      snapshotInferredChildren(snapshot, classIri) ??
+      (await request.answer(
+        apiClient.get(
+          `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
+          {
+            classIri,
+            direct: true,
+            reasonerType: normalizeReasonerType(selectedReasoner),
+            ...draftParams(),
+          },
+          { signal: request.signal },
+        ),
+      ))
     return (listIn<InferredSubclass>(answer, "inferredSubClasses") ?? [])
       .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))
       .map(({ iri, label, isUnsatisfiable, ...rest }) => ({

@@ -30,6 +30,8 @@ export interface OpeningOperations {
   ): Promise<void>
   /** Another user saved the ontology, or deleted it: then the id comes with a prefix. */
   onRemoteProjectChange(project: string): Promise<void>
+  /** Ends an opening that takes too long or cannot succeed, and offers a way on. */
+  reportLoadFailure(message: string): void
   /** Leaves the loading overlay while the rest goes on loading. */
   browseNow(): Promise<void>
 }
@@ -56,22 +58,14 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
     })
   }
 
-  /** In the web settings an ontology that does not open sends the user back to the project. */
-  function giveUp(request: ScreenRequest, message: string): void {
-    if (!request.isCurrent()) return
-    fail(request, message)
-    if (isDesktopApp()) return
-    set({ loadFailure: null })
-    get().addCollaborationNotice(message, "error")
-    get().onGoToProjectDashboard?.()
-  }
-
   function showTree(request: ScreenRequest, page: TopLevelClasses): void {
     void get().setTopLevelClasses(request, page)
     const isShown = request.set({
       isLoadingClasses: false,
       isLoadingOntology: false,
+      readyToBrowse: false,
       loadingStatusMessage: "",
+      loadFailure: null,
     })
     if (isShown && page.classes.length > 0) notificationService.success("Ready", "Class tree is available.")
   }
@@ -107,7 +101,7 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
       // Any failure may pass while the server still works on the ontology.
       if ((await read().catch(() => "busy")) === "done") return
     }
-    giveUp(request, isIncomplete ? treeMissing : isDesktopApp() ? indexTimedOutHere : indexTimedOut)
+    get().reportLoadFailure(isIncomplete ? treeMissing : isDesktopApp() ? indexTimedOutHere : indexTimedOut)
   }
 
   /**
@@ -234,6 +228,18 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
       if (project !== get().currentProjectId) return
       notificationService.info("New Changes Available", "Another user saved changes. Refreshing data...")
       await get().fetchData(project, false, undefined, true)
+    },
+
+    reportLoadFailure(message) {
+      const { currentProjectId } = get()
+      console.warn("[Dashboard] The ontology could not be opened:", message)
+      set(nothingLoading)
+      if (isDesktopApp()) {
+        if (currentProjectId) set({ loadFailure: { message, projectId: currentProjectId } })
+        return
+      }
+      get().addCollaborationNotice(message, "error")
+      get().onGoToProjectDashboard?.()
     },
 
     async browseNow() {

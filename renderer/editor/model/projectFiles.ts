@@ -37,7 +37,11 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
       searchQuery: "",
       isOpeningFile: true,
     })
-    get().onFileSelected?.(fileId, fileName)
+    tellSelection(fileId, fileName)
+  }
+
+  function tellSelection(fileId: string, fileName: string): void {
+    if (get().isMounted) get().onFileSelected?.(fileId, fileName)
   }
 
   async function openFile(fileId: string, fileName: string, parentProjectId: string): Promise<void> {
@@ -143,7 +147,7 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
       if (fileLoadInFlight && currentFileId === fileId) return
       if (importKey(parentProjectId, fileId) === currentProjectId && classHierarchy.length > 0) {
         set({ ...nothingLoading, currentFileId: fileId, activeFileName: fileName })
-        get().onFileSelected?.(fileId, fileName)
+        tellSelection(fileId, fileName)
         return
       }
       let opening: Promise<void> | undefined

@@ -1,6 +1,7 @@
 import { preferencesService } from "../../editing/preferencesService.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { closedDialogs, type DialogFields } from "./dialogs.ts"
+import { sectionsLoading } from "./loadingMarks.ts"
 import type {
   DisplayFields,
   DraftFields,
@@ -109,12 +110,8 @@ export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
     estimatedWaitTimeMs: null,
     pendingImportProjectId: null,
     importStatus: {},
-    isLoadingClasses: false,
-    isLoadingMetadata: false,
-    isLoadingProperties: false,
-    isLoadingIndividuals: false,
-    isLoadingAnnotationProperties: false,
-    isLoadingDatatypes: false,
+    // A file of the project is about to be opened.
+    ...sectionsLoading(inputs.parentProjectId != null),
     projects: [],
     myFiles: [],
     sharedFiles: [],
@@ -139,6 +136,7 @@ export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
       "Reasoner",
       "CodeView",
     ],
+    isMounted: false,
     activeEditorTab: "Entities",
     selectedReasoner: "HermiT",
     entityEditorKey: 0,

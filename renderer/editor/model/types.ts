@@ -1,4 +1,6 @@
 import type { ImportStatusRecord } from "../../../protocol/records.ts"
+import type { AuthUser } from "../../core/session.ts"
+import type { CollaborationOperations } from "../../editing/createCollaboration.ts"
 import type { HeaderAnnotation, PrefixMapping } from "../../editing/headerLists.ts"
 import type { HierarchyDisplayMode } from "../../editing/preferencesService.ts"
 import type { useDraftSettings } from "../../editing/useDraftSettings.ts"
@@ -17,12 +19,14 @@ import type { EntityListOperations } from "./entityLists.ts"
 import type { ExportOperations } from "./exports.ts"
 import type { HierarchySearchOperations } from "./hierarchySearch.ts"
 import type { ImportQueueOperations } from "./importQueue.ts"
+import type { LoadingWatchdogOperations } from "./loadingWatchdog.ts"
 import type { MetadataOperations } from "./metadata.ts"
 import type { NoticeOperations } from "./notices.ts"
 import type { OpeningOperations } from "./opening.ts"
 import type { ProjectFileOperations } from "./projectFiles.ts"
 import type { ProjectListOperations } from "./projectLists.ts"
 import type { RequestOperations } from "./requests.ts"
+import type { ScreenLifeOperations } from "./screenLife.ts"
 import type { ShownKindOperations } from "./shownKind.ts"
 import type { SyncModeOperations } from "./syncMode.ts"
 
@@ -56,6 +60,8 @@ export interface EditorScreenModel
     ProjectFileOperations,
     DuplicateFileOperations,
     ImportQueueOperations,
+    LoadingWatchdogOperations,
+    ScreenLifeOperations,
     ExportOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */
@@ -66,36 +72,17 @@ export interface EditorScreenInputs {
   /** The file to open on entry; "__editor__" for a project without a file. */
   readonly selectedFileId: string | null
   readonly selectedFileName: string | null
-  readonly onBackToProjects?: () => void
-  readonly onGoToProjectDashboard?: () => void
-  readonly onGoToWorkspace?: () => void
-  readonly onFileSelected?: (fileId: string, fileName: string) => void
-  readonly user: EditorUser | null
+  readonly onBackToProjects?: (() => void) | undefined
+  readonly onGoToProjectDashboard?: (() => void) | undefined
+  readonly onGoToWorkspace?: (() => void) | undefined
+  readonly onFileSelected?: ((fileId: string, fileName: string) => void) | undefined
+  readonly user: AuthUser | null
   readonly collaboration: CollaborationAccess | null
   readonly draftSettings: DraftSettingsAccess | null
 }
 
-export interface EditorUser {
-  readonly userId?: string
-  readonly username?: string
-  readonly email?: string
-  readonly token?: string
-  readonly workspaceId?: string
-  readonly workspaceRole?: string
-}
-
 /** What the screen asks of the collaboration context. */
-export interface CollaborationAccess {
-  setCurrentProject(projectId: string | null): void
-  addNotification(notice: {
-    readonly type: NoticeLevel
-    readonly message: string
-    readonly userId: string
-    readonly username: string
-    readonly userColor: string
-    readonly timestamp: number
-  }): void
-}
+export type CollaborationAccess = Pick<CollaborationOperations, "setCurrentProject" | "addNotification">
 
 export type NoticeLevel = "info" | "success" | "warning" | "error"
 
@@ -217,6 +204,7 @@ export interface DraftFields {
 }
 
 export interface ScreenFields {
+  readonly isMounted: boolean
   /** Tab ids in the order of the tab bar, which skips those without a label. */
   readonly visibleTabs: readonly string[]
   readonly activeEditorTab: string

@@ -1,0 +1,70 @@
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from "react"
+import { useAuth } from "../../core/AuthContext.tsx"
+import { useCollaboration } from "../../editing/CollaborationContext.tsx"
+import { useDraftSettings } from "../../editing/useDraftSettings.ts"
+import { createEditorScreenStore, type EditorScreenStore } from "./createEditorScreenStore.ts"
+import { EditorScreenContext } from "./EditorScreenContext.ts"
+import { startScreen } from "./startScreen.ts"
+import type { EditorScreenInputs } from "./types.ts"
+
+/** What the application gives the editor screen. */
+export interface EditorScreenProps {
+  readonly projectId?: string | null | undefined
+  readonly projectName?: string | null | undefined
+  readonly selectedFileId?: string | null | undefined
+  readonly selectedFileName?: string | null | undefined
+  readonly onBackToProjects?: (() => void) | undefined
+  readonly onGoToProjectDashboard?: (() => void) | undefined
+  readonly onGoToWorkspace?: (() => void) | undefined
+  readonly onFileSelected?: ((fileId: string, fileName: string) => void) | undefined
+}
+
+/** Creates the screen's store, hands it what comes from outside, and keeps it alive while the screen is shown. */
+export function EditorScreenProvider({
+  children,
+  ...props
+}: EditorScreenProps & { readonly children: ReactNode }) {
+  const { user } = useAuth()
+  const { setCurrentProject, addNotification } = useCollaboration()
+  const collaboration = useMemo(
+    () => ({ setCurrentProject, addNotification }),
+    [setCurrentProject, addNotification],
+  )
+  const inputs = { ...toInputs(props), user, collaboration }
+  const [store] = useState(() => createEditorScreenStore(inputs))
+
+  // Before the effects of the screen, which act on the new inputs.
+  useLayoutEffect(() => store.setState(inputs))
+  useEffect(() => startScreen(store), [store])
+
+  return (
+    <EditorScreenContext value={store}>
+      <DraftSettingsInput store={store} />
+      {children}
+    </EditorScreenContext>
+  )
+}
+
+function toInputs(
+  props: EditorScreenProps,
+): Omit<EditorScreenInputs, "user" | "collaboration" | "draftSettings"> {
+  return {
+    parentProjectId: props.projectId ?? null,
+    projectName: props.projectName ?? null,
+    selectedFileId: props.selectedFileId ?? null,
+    selectedFileName: props.selectedFileName ?? null,
+    onBackToProjects: props.onBackToProjects,
+    onGoToProjectDashboard: props.onGoToProjectDashboard,
+    onGoToWorkspace: props.onGoToWorkspace,
+    onFileSelected: props.onFileSelected,
+  }
+}
+
+/** The draft settings follow the open ontology, not the screen's props. */
+function DraftSettingsInput({ store }: { readonly store: EditorScreenStore }) {
+  const [projectId, setProjectId] = useState(store.getState().currentProjectId)
+  useEffect(() => store.subscribe(model => setProjectId(model.currentProjectId)), [store])
+  const draftSettings = useDraftSettings(projectId)
+  useLayoutEffect(() => store.setState({ draftSettings }))
+  return null
+}

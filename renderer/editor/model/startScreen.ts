@@ -1,0 +1,65 @@
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import {
+  cancelReasonerSnapshots,
+  invalidateReasonerSnapshots,
+  watchReasonerSnapshotInvalidation,
+} from "../../editing/reasonerSnapshots.ts"
+import { OWL_THING } from "../../entities/classItem.ts"
+import { annotationLabelEffects } from "./annotationLabels.ts"
+import type { EditorScreenStore } from "./createEditorScreenStore.ts"
+import { type ScreenEffect, startEffects } from "./effects.ts"
+import { hierarchySearchEffects } from "./hierarchySearch.ts"
+import { importQueueEffects } from "./importQueue.ts"
+import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
+import { screenLifeEffects } from "./screenLife.ts"
+import { shownKindEffects } from "./shownKind.ts"
+
+const effects: readonly ScreenEffect[] = [
+  {
+    reads: model => [model.collaboration, model.currentProjectId],
+    run: ({ collaboration, currentProjectId }) => void collaboration?.setCurrentProject(currentProjectId),
+  },
+  {
+    reads: model => [model.user],
+    run({ user }) {
+      // A code editor around the page reads who works here.
+      if (!user) delete window.vscodeUser
+      else window.vscodeUser = { id: user.userId, email: user.email, username: user.username }
+    },
+  },
+  {
+    reads: model => [model.classHierarchy],
+    run({ classHierarchy: [root], expandedNodes }, store) {
+      if (root?.id !== OWL_THING || !root.children?.length || expandedNodes.includes(OWL_THING)) return
+      store.setState({ expandedNodes: [...expandedNodes, OWL_THING] })
+    },
+  },
+  ...screenLifeEffects,
+  ...shownKindEffects,
+  ...hierarchySearchEffects,
+  ...annotationLabelEffects,
+  ...importQueueEffects,
+  ...loadingWatchdogEffects,
+]
+
+/** Brings the screen to life when it is shown, and gives what ends it. */
+export function startScreen(store: EditorScreenStore): () => void {
+  const { toggleNode, showViewOnlyNotice, cancelAllRequests } = store.getState()
+  store.setState({ isMounted: true })
+  const endings = [
+    startEffects(store, effects),
+    watchReasonerSnapshotInvalidation(),
+    onPageEvent("kelvarin:view-only-blocked", showViewOnlyNotice),
+  ]
+  window.toggleNode = toggleNode
+
+  return () => {
+    for (const end of endings) end()
+    cancelAllRequests()
+    store.setState({ isMounted: false, isOpeningFile: false, fileLoadInFlight: false })
+    cancelReasonerSnapshots()
+    invalidateReasonerSnapshots()
+    // A newer screen may have put its own there.
+    if (window.toggleNode === toggleNode) delete window.toggleNode
+  }
+}
