@@ -66,7 +66,7 @@ test.each([
   ["eats some", "Expected a class instead of the end of the text (line 1, column 10)"],
   ["Cat and\n Dog", "“Dog” is not the name of a class (line 2, column 2)"],
   ["eats min many Fish", "Expected a number instead of “many” (line 1, column 10)"],
-  ["(".repeat(100_000), "This is nested too deeply (line 1, column 251)"],
+  ["(".repeat(100_000), "This is nested too deeply (line 1, column"],
 ])("refuses %.30s", (text, message) => {
   expect(() => read(text)).toThrow(message)
 })

@@ -1,4 +1,5 @@
-import { Worker } from "node:worker_threads"
+import type { Worker } from "node:worker_threads"
+import { startThread } from "../startThread.ts"
 import type { ReadAnswer, ReadTask, WriteTask } from "./ontologyTasks.ts"
 import type { Answer } from "./runOntologyTask.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
@@ -7,9 +8,8 @@ import { UnwritableFault } from "./xmlText.ts"
 /** Each task has a thread of its own and gives its memory back at the end; the next one starts ahead of its task. */
 let next: Worker | undefined
 
-function startThread(): Worker {
-  const thread = new Worker(new URL("./ontologyThread.mjs", import.meta.url), {
-    execArgv: [],
+function startNext(): Worker {
+  const thread = startThread(new URL("./runOntologyTask.ts", import.meta.url), {
     // Texts come and go quickly here: room for them saves half of the clearing up.
     resourceLimits: { maxYoungGenerationSizeMb: 128, maxOldGenerationSizeMb: 3072 },
   })
@@ -19,13 +19,13 @@ function startThread(): Worker {
 
 /** Has a thread ready for the first large ontology. */
 export function prepareThread(): void {
-  next ??= startThread()
+  next ??= startNext()
 }
 
 export function runInThread(task: ReadTask): Promise<ReadAnswer>
 export function runInThread(task: WriteTask): Promise<Uint8Array>
 export async function runInThread(task: ReadTask | WriteTask): Promise<unknown> {
-  const thread = next ?? startThread()
+  const thread = next ?? startNext()
   next = undefined
   thread.ref()
   try {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
+import { ontologyText } from "../owl/ontologyText.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
-import { ontologyText } from "../owl/writeOntology.ts"
 import { countAllTriples } from "./countTriples.ts"
 
 test.each([
