@@ -115,6 +115,8 @@ export class BrowserWindow
       if (targetId === session.targetId) this.closedByUser()
     })
     if (!this.visible) await setState(session, "minimized")
+    const color = rgbOf(this.options.backgroundColor)
+    if (color) await session.send("Emulation.setDefaultBackgroundColorOverride", { color })
     return session
   }
 
@@ -141,4 +143,10 @@ async function setState({ targetId }: DevToolsSession, windowState: "minimized" 
   if (chromium.headless) return
   const { windowId } = await chromium.send("Browser.getWindowForTarget", { targetId })
   await chromium.send("Browser.setWindowBounds", { windowId, bounds: { windowState } })
+}
+
+/** Colours are written as "#rrggbb". */
+function rgbOf(text = ""): { r: number; g: number; b: number } | undefined {
+  const [r, g, b] = (text.match(/[\da-f]{2}/gi) ?? []).map(part => Number.parseInt(part, 16))
+  return r === undefined || g === undefined || b === undefined ? undefined : { r, g, b }
 }

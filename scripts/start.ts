@@ -51,7 +51,8 @@ await page.listen()
 console.log(`Kelvarin Studio: ${pageAddress} (ontology server: ${apiAddress})`)
 
 if (hasDisplay()) {
-  const window = startProgram("chromium-shell/launch.ts", [], {
+  const window = startProgram("chromium-shell/launch.ts", process.argv.slice(2), {
+    SHELL_USER_DATA: join(dataFolder, "desktop"),
     DESKTOP_IS_DEV: "1",
     DESKTOP_DEV_API_URL: apiAddress,
     DESKTOP_DEV_UI_URL: pageAddress,

@@ -33,6 +33,8 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
     minHeight: 600,
     title: "Kelvarin Studio",
     show: false,
+    // The page's own dark ground, until it has painted.
+    backgroundColor: "#14161b",
     webPreferences: { preload: options.bridgeScript },
   })
   const page = window.webContents
