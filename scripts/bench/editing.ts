@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { startServer } from "../../ontology-server/main.ts"
 import type { Measurement } from "../bench.ts"
-import { largeOntologyFile } from "./largeOntology.ts"
+import { largeOntologyFile } from "../largeOntology.ts"
 
 const rounds = 101
 
