@@ -145,6 +145,6 @@ export async function loadLevelsInOrder(
 ): Promise<void> {
   for (const level of levels) {
     if (isOver()) return
-    await Promise.all(level.map(load))
+    await Promise.all(level.map(id => load(id)))
   }
 }
