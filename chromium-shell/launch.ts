@@ -14,5 +14,7 @@ if (process.connected) {
   const { serveTestControl } = await import("./TestControl.ts")
   serveTestControl()
 }
+// Chromium gives the page of the application's own scheme this origin.
+process.env.KELVARIN_ALLOWED_ORIGINS ??= "http://kelvarin.app.localhost"
 await buildWindows()
 await import(process.env.SHELL_PROGRAM ?? "../desktop/main/DesktopMain.ts")

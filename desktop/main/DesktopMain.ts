@@ -2,13 +2,15 @@ import { app } from "electron"
 import { loadUpdateClient } from "../services/AutoUpdater.ts"
 import { backend } from "../services/backend.ts"
 import { DesktopProcess } from "./DesktopProcess.ts"
-import { registerPageScheme } from "./servePage.ts"
+import { PAGE_ORIGIN, registerPageScheme } from "./servePage.ts"
 
 if (process.platform === "linux") {
   if (process.env.WAYLAND_DISPLAY) process.env.XDG_SESSION_TYPE = "wayland"
   app.commandLine.appendSwitch("ozone-platform-hint", "auto")
 }
 registerPageScheme()
+// Proxy and server answer this page and no other.
+process.env.KELVARIN_ALLOWED_ORIGINS ??= PAGE_ORIGIN
 
 // The instance that runs already gets this one's command line.
 if (app.requestSingleInstanceLock()) {
