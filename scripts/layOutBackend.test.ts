@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process"
-import { access, mkdtemp, readFile, rm } from "node:fs/promises"
+import { access, mkdtemp, readdir, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
@@ -67,8 +67,9 @@ test.runIf(process.platform === "linux")(
     const ps = (...options: string[]) => execFileSync("ps", options, { encoding: "utf8" }).trim()
     expect(ps("-p", String(program.pid), "-o", "comm=")).toBe("java")
     expect(ps("-ww", "-p", String(program.pid), "-o", "args=")).toBe([java, ...args].join(" "))
-    await expect(readFile(`/proc/${program.pid}/task/${program.pid}/children`, "utf8")).resolves.toBe("")
     expect(await (await fetch(`${address}/actuator/health`)).json()).toEqual({ status: "UP" })
+    await openLargeOntology(address)
+    expect(await childrenOf(program)).toBe("")
     program.kill("SIGTERM")
     expect(await ended).toBe(0)
     expect(text.errors).toBe("")
@@ -144,6 +145,29 @@ test("loses nothing that was answered when it is killed while it writes", async 
     }
   }
 })
+
+async function childrenOf({ pid }: ChildProcess): Promise<string> {
+  const threads = await readdir(`/proc/${pid}/task`)
+  // Threads come and go.
+  const read = (thread: string) => readFile(`/proc/${pid}/task/${thread}/children`, "utf8").catch(() => "")
+  return (await Promise.all(threads.map(read))).join("")
+}
+
+/** Large enough to be read and written in threads. */
+async function openLargeOntology(address: string) {
+  const ask = async (path: string, body: object) => (await post(address + path, body)).json()
+  const classes = Array.from({ length: 20_000 }, (_, index) => `<http://x.org/${index}> a owl:Class .`)
+  const text = ["@prefix owl: <http://www.w3.org/2002/07/owl#> .", ...classes].join("\n")
+  const { project } = await ask("/api/projects", { name: "Large" })
+  const { fileId } = await ask(`/api/projects/${project.projectId}/files`, {
+    fileName: "large.ttl",
+    fileData: `data:;base64,${btoa(text)}`,
+  })
+  const id = `${project.projectId}--${fileId}`
+  expect(await ask(`/api/ontology/warm/${id}`, {})).toMatchObject({ ready: true, classCount: 20_000 })
+  await ask(`/api/ontology/metadata/${id}/prefixes`, { prefix: "x", iri: "http://x.org/" })
+  expect(await ask(`/api/desktop/save/${id}`, {})).toEqual({ saved: true })
+}
 
 function post(address: string, body: object): Promise<Response> {
   return fetch(address, { method: "POST", body: JSON.stringify(body) })
