@@ -64,13 +64,17 @@ export function ProjectMemberRow({
       ) : (
         <span className="text-muted">{roleLabel(role)}</span>
       )}
-      {canManage && canRemoveProjectMember(member, isWorkspaceOwner) && (
-        <IconButton
-          label="Remove member"
-          danger
-          icon={<UserMinus size={15} />}
-          onClick={() => onRemoveMember(project, member)}
-        />
+      {canManage && (
+        <span className="w-7 shrink-0">
+          {canRemoveProjectMember(member, isWorkspaceOwner) && (
+            <IconButton
+              label="Remove member"
+              danger
+              icon={<UserMinus size={15} />}
+              onClick={() => onRemoveMember(project, member)}
+            />
+          )}
+        </span>
       )}
     </li>
   )

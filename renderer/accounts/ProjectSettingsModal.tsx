@@ -39,6 +39,8 @@ export function ProjectSettingsModal(props: ProjectSettingsModalProps) {
       onClose={settings.closeProjectSettings}
       closesOnBackdrop={false}
       flush
+      // The same height on every tab, so that the tabs stay under the pointer.
+      className="h-[464px]"
       footer={
         tab === "general" && (
           <>
@@ -65,7 +67,7 @@ export function ProjectSettingsModal(props: ProjectSettingsModalProps) {
         onSelect={settings.setProjectSettingsTab}
         className="px-4"
       />
-      <div className="h-[368px] overflow-y-auto px-4 py-4">
+      <div className="min-h-0 flex-1 overflow-y-auto px-4 py-4">
         {tab === "general" && (
           <ProjectGeneralTab formId={formId} project={project} settings={settings} canEdit={canEdit} />
         )}

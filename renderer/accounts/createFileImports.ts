@@ -22,13 +22,15 @@ interface FileImportsState {
 
 /** One file's polling. Answers may overtake each other, so every question has a number. */
 interface Poll {
-  timer?: ReturnType<typeof setInterval>
+  timer?: ReturnType<typeof setTimeout>
   asked: number
   answered: number
   isOver: boolean
 }
 
-const POLL_INTERVAL = 3000
+/** In milliseconds. Small files are done at once, so the first questions come sooner. */
+const FIRST_PAUSE = 400
+const LONGEST_PAUSE = 3000
 
 export interface FileImports extends StoreApi<FileImportsState> {
   /** Imports a file; with `skipPost` it only follows an import that runs already. */
@@ -62,7 +64,7 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     const poll = polls.get(fileId)
     if (!poll) return
     poll.isOver = true
-    clearInterval(poll.timer)
+    clearTimeout(poll.timer)
     polls.delete(fileId)
   }
 
@@ -98,6 +100,15 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     }
   }
 
+  /** Asks again and again, whether or not the last answer has come. */
+  function pollAfter(pause: number, fileId: string, poll: Poll): void {
+    if (poll.isOver) return
+    poll.timer = setTimeout(() => {
+      void pollImportStatus(fileId, poll)
+      pollAfter(Math.min(LONGEST_PAUSE, pause * 2), fileId, poll)
+    }, pause)
+  }
+
   async function startFileImport({ id }: Pick<ProjectFile, "id">, skipPost = false): Promise<void> {
     if (isStopped) return
     endPoll(id)
@@ -120,7 +131,7 @@ export function createFileImports(projectId: string, workspaceId: string | undef
       }
     }
     await pollImportStatus(id, poll)
-    if (!poll.isOver) poll.timer = setInterval(() => void pollImportStatus(id, poll), POLL_INTERVAL)
+    pollAfter(FIRST_PAUSE, id, poll)
   }
 
   return {
