@@ -1,7 +1,7 @@
 import { apiClient } from "../core/apiClient.ts"
+import { fieldIn } from "../core/serverAnswers.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { findNode, type TreeNode } from "./model/entityTree.ts"
-import { fieldIn } from "./model/serverAnswers.ts"
 
 /** The server's search over all entities of an ontology, loaded or not. */
 

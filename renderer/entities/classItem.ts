@@ -1,4 +1,5 @@
 import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
 export const OWL_THING = "http://www.w3.org/2002/07/owl#Thing"
 export const OWL_NOTHING = "http://www.w3.org/2002/07/owl#Nothing"
@@ -81,14 +82,19 @@ export interface AxiomEntry {
   readonly navigable?: Flag
 }
 
-export type ClassAxiomType = "SubClassOf" | "EquivalentTo" | "DisjointWith"
+const classAxiomTypes = ["SubClassOf", "EquivalentTo", "DisjointWith"] as const
+const restrictionTypes = ["some", "only", "min", "max", "exactly", "value"] as const
+const cardinalityTypes: ReadonlySet<string> = new Set(["min", "max", "exactly"])
+
+export type ClassAxiomType = (typeof classAxiomTypes)[number]
+export type RestrictionType = (typeof restrictionTypes)[number]
 
 /** One object or data restriction in parts, as dialogs and axiom rows hand it to the class editor. */
 export interface RestrictionData {
   readonly type: "objectRestriction" | "dataRestriction"
   readonly axiomType: ClassAxiomType
   readonly propertyIri: string
-  readonly restrictionType: "some" | "only" | "min" | "max" | "exactly" | "value"
+  readonly restrictionType: RestrictionType
   readonly fillerIri: string
   readonly cardinality?: number
   readonly isDataProperty: boolean
@@ -110,4 +116,47 @@ export interface ClassInstanceEntry {
   readonly iri?: string
   readonly label: string
   readonly isInferred?: Flag
+}
+
+/** Whether a flag is set, in either way of writing it. */
+export function isTrueFlag(value: unknown): boolean {
+  return value === true || value === "true"
+}
+
+/** Whether a text is an IRI, and not a name or a class expression. */
+export function isIriText(text: string): boolean {
+  return /^(https?:\/\/|urn:)/.test(text)
+}
+
+/** The entity that an axiom relates to: the server may put more behind its IRI. */
+export function relatedIri(axiomId: string): string {
+  return axiomId.split("|||", 1)[0] ?? axiomId
+}
+
+export function isDataProperty(
+  propertyIri: string,
+  dataProperties: readonly { readonly id: string }[],
+): boolean {
+  return propertyIri === TOP_DATA_PROPERTY || dataProperties.some(({ id }) => id === propertyIri)
+}
+
+/** The parts of an axiom that is one restriction; null for every other axiom. */
+export function restrictionOf(
+  axiom: AxiomEntry,
+  dataProperties: readonly { readonly id: string }[],
+): RestrictionData | null {
+  const { propertyIri, restrictionType, fillerIri } = axiom
+  const type = restrictionTypes.find(known => known === restrictionType)
+  if (!isTrueFlag(axiom.isRestriction) || !propertyIri || !type || !fillerIri) return null
+  const isData = isDataProperty(propertyIri, dataProperties)
+  const cardinality = Number.parseInt(String(axiom.cardinality), 10)
+  return {
+    type: isData ? "dataRestriction" : "objectRestriction",
+    axiomType: classAxiomTypes.find(known => known === axiom.type) ?? "SubClassOf",
+    propertyIri,
+    restrictionType: type,
+    fillerIri,
+    isDataProperty: isData,
+    ...(cardinalityTypes.has(type) && Number.isFinite(cardinality) && { cardinality }),
+  }
 }

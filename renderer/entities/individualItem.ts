@@ -1,3 +1,4 @@
+import { unwrapInnermost } from "../core/serverAnswers.ts"
 import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
 
 /** One individual. */
@@ -32,4 +33,24 @@ export interface PropertyAssertion {
   readonly datatype?: string
   readonly isNegative?: boolean
   readonly isInferred?: boolean
+}
+
+/** What the server's details say of an individual; lists that they lack stay, but for the assertions. */
+export function withIndividualDetails(individual: IndividualItem, reply: unknown): IndividualItem {
+  const details = unwrapInnermost<Partial<IndividualItem>>(reply) ?? {}
+  return {
+    ...individual,
+    types: details.types ?? individual.types ?? [],
+    annotations: details.annotations ?? individual.annotations ?? {},
+    annotationLiterals: details.annotationLiterals ?? individual.annotationLiterals ?? [],
+    sameIndividualAs: details.sameIndividualAs ?? individual.sameIndividualAs ?? [],
+    differentIndividualFrom: details.differentIndividualFrom ?? individual.differentIndividualFrom ?? [],
+    propertyAssertions: details.propertyAssertions ?? [],
+    fuzzyMemberships: details.fuzzyMemberships ?? [],
+  }
+}
+
+/** What an assertion's target is called: an individual by its label, else by its local name; a literal by its text. */
+export function assertionTarget({ targetLabel, targetIri = "", targetLiteral }: PropertyAssertion): string {
+  return targetLabel || targetLiteral || targetIri.slice(targetIri.lastIndexOf("#") + 1)
 }

@@ -1,10 +1,10 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { unwrapInnermost } from "../../core/serverAnswers.ts"
 import { withDraftUser } from "../../editing/draftRequests.ts"
 import { preferencesService } from "../../editing/preferencesService.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { flattenTree } from "./entityTree.ts"
-import { unwrapInnermost } from "./serverAnswers.ts"
 
 /** The values of the annotation by which the user has the rows of trees and lists labelled. */
 export interface AnnotationLabelOperations {

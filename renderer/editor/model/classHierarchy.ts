@@ -1,4 +1,5 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { failureStatus, isNotReady, listIn } from "../../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "../../entities/classItem.ts"
 import type { EntityItem } from "../../entities/entityItem.ts"
 import {
@@ -15,7 +16,6 @@ import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
 import { readParameters } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { failureStatus, isNotReady, listIn } from "./serverAnswers.ts"
 
 export interface ClassHierarchyOperations {
   /** Loads the subclasses of a class unless they are there. `keepChildren` are shown even if the answer lacks them. */

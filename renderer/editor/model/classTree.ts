@@ -1,6 +1,6 @@
+import { fieldIn, isNotReady, listIn, numberIn } from "../../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "../../entities/classItem.ts"
 import { LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
-import { fieldIn, isNotReady, listIn, numberIn } from "./serverAnswers.ts"
 import type { InstanceCounts } from "./types.ts"
 
 /** How the nodes of the class tree are made from what the server sends. */

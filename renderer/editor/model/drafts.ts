@@ -1,11 +1,11 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { failureStatus, listIn, numberIn } from "../../core/serverAnswers.ts"
 import { type DraftCopyStatus, draftTrackingService } from "../../editing/draftTrackingService.ts"
 import { apiErrorMessage } from "../apiErrorMessage.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { failureStatus, listIn, numberIn } from "./serverAnswers.ts"
 
 export interface DraftOperations {
   /** How far the user's private copy of the ontology is. */

@@ -1,5 +1,6 @@
 import { getWithWarmupRetry, waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { listIn } from "../../core/serverAnswers.ts"
 import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
@@ -15,7 +16,6 @@ import {
   buildPropertyHierarchies,
 } from "./propertyTree.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { listIn } from "./serverAnswers.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface EntityListOperations {

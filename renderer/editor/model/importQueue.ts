@@ -1,11 +1,11 @@
 import type { ImportQueuePositionRecord } from "../../accounts/fileImports.ts"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
+import { fieldIn } from "../../core/serverAnswers.ts"
 import { humanizeImportMessage } from "../../editing/importMessages.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { noImport } from "./loadingMarks.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
-import { fieldIn } from "./serverAnswers.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface ImportQueueOperations {

@@ -1,4 +1,5 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { listIn } from "../../core/serverAnswers.ts"
 import { draftParams } from "../../editing/draftRequests.ts"
 import { snapshotInferredChildren } from "../../editing/ReasonerSnapshot.ts"
 import { cachedReasonerSnapshot, reasonerSnapshotScope } from "../../editing/reasonerSnapshots.ts"
@@ -6,7 +7,6 @@ import { normalizeReasonerType } from "../../editing/reasoners.ts"
 import { type ClassItem, OWL_NOTHING } from "../../entities/classItem.ts"
 import { shortIriName } from "../shortIriName.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { listIn } from "./serverAnswers.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 interface InferredSubclass extends Pick<ClassItem, "hasChildren" | "isUnsatisfiable" | "equivalentClasses"> {

@@ -1,10 +1,10 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { failureStatus, fieldIn, textIn } from "../../core/serverAnswers.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { isProjectFileId } from "./opening.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
-import { failureStatus, fieldIn, textIn } from "./serverAnswers.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface LoadingWatchdogOperations {

@@ -1,5 +1,6 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "../../core/serverAnswers.ts"
 import {
   type HeaderAnnotation,
   normalizeAnnotationValues,
@@ -8,7 +9,6 @@ import {
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { readParameters } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "./serverAnswers.ts"
 import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "./types.ts"
 
 export interface MetadataOperations {

@@ -6,6 +6,7 @@ import {
 } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { failureStatus, fieldIn, textIn, unwrapInnermost } from "../../core/serverAnswers.ts"
 import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
 import { mergeInstanceCounts, type TopLevelClasses } from "./classTree.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
@@ -14,7 +15,6 @@ import { withCountsOf } from "./metadata.ts"
 import { fetchProcessingStatus, waitForProjectReady } from "./processingStatus.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { failureStatus, fieldIn, textIn, unwrapInnermost } from "./serverAnswers.ts"
 import type { InstanceCount } from "./types.ts"
 
 export interface OpeningOperations {

@@ -1,7 +1,7 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { failureStatus, fieldIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { humanizeImportMessage, importStageMessage } from "../../editing/importMessages.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { failureStatus, fieldIn, numberIn, textIn } from "./serverAnswers.ts"
 
 export interface ProjectReadiness {
   readonly ready: boolean

@@ -2,13 +2,13 @@ import { importKey } from "../../accounts/fileImports.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { fieldIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { isViewOnly } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { isProjectFileId } from "./opening.ts"
 import { projectListPath } from "./projectLists.ts"
 import type { ScreenRequest } from "./requests.ts"
-import { fieldIn, numberIn, textIn } from "./serverAnswers.ts"
 
 export interface ProjectFileOperations {
   /** Opens a file of the parent project; one that the server does not hold yet is imported first. */

@@ -1,7 +1,7 @@
 import { fetchProjectFiles, type ProjectFile } from "../../accounts/projectFiles.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { failureStatus, fieldIn, listIn } from "../../core/serverAnswers.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
-import { failureStatus, fieldIn, listIn } from "./serverAnswers.ts"
 import type { FileLists } from "./syncMode.ts"
 import type { EditorScreenModel, ProjectEntry, ProjectFileEntry } from "./types.ts"
 

@@ -1,5 +1,6 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { unwrapInnermost } from "../../core/serverAnswers.ts"
 import { withDraftFlag } from "../../editing/draftRequests.ts"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
@@ -7,7 +8,6 @@ import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
-import { unwrapInnermost } from "./serverAnswers.ts"
 import type { EditorScreenModel, HierarchyViewMode } from "./types.ts"
 
 /** What is read because the user looks at a kind of entity or selects one. */

@@ -1,4 +1,4 @@
-import { readField } from "../../core/readField.ts"
+import { readField } from "./readField.ts"
 
 /** Readers for the forms in which servers wrap their answers. */
 

@@ -1,0 +1,42 @@
+import { type AnnotationMap, annotationValues, RDFS_LABEL } from "./annotationMap.ts"
+import type { EntityItem } from "./entityItem.ts"
+import type { IndividualItem } from "./individualItem.ts"
+
+type EntityDetails = {
+  readonly label?: string
+  readonly annotations?: AnnotationMap
+} & Partial<IndividualItem>
+
+const individualFields = [
+  "types",
+  "propertyAssertions",
+  "sameIndividualAs",
+  "differentIndividualFrom",
+  "fuzzyMemberships",
+] as const
+
+/** A node with what the server's details tell of it: of a class no more than its name and annotations. */
+export function mergeEntityDetails<Item extends EntityItem>(
+  kind: "property" | "individual" | "class",
+  node: Item,
+  details: EntityDetails,
+): Item {
+  const annotations = details.annotations ?? node.annotations ?? {}
+  const [firstLabel] = annotationValues(annotations, RDFS_LABEL)
+  const label = details.label?.trim() ? details.label : firstLabel?.trim() ? firstLabel : node.label
+  switch (kind) {
+    case "property":
+      return { ...node, ...details, id: node.id, annotations, label, _propertyDetailsLoaded: true }
+    case "individual": {
+      const sent = individualFields.filter(field => details[field] !== undefined)
+      return {
+        ...node,
+        ...Object.fromEntries(sent.map(field => [field, details[field]])),
+        annotations,
+        label,
+      }
+    }
+    case "class":
+      return { ...node, annotations, label }
+  }
+}
