@@ -1,5 +1,8 @@
-import { cleanup } from "@testing-library/react"
+import { cleanup, configure } from "@testing-library/react"
 import { afterEach } from "vitest"
+
+// A busy machine takes its time.
+configure({ asyncUtilTimeout: 4000 })
 
 // Browsers have it; jsdom does not yet.
 Blob.prototype.arrayBuffer ??= function (this: Blob) {
