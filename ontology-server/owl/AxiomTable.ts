@@ -213,6 +213,32 @@ export class AxiomTable {
     return record
   }
 
+  /** By number in another table: the number that the same thing has here, -1 when it was never met. */
+  numbersOf(other: AxiomTable): Int32Array {
+    const numbers = new Int32Array(other.nodes.length)
+    const findText = (text: string) => {
+      const index = this.texts.find(text)
+      return index < 0 ? UNKNOWN : ~index
+    }
+    // A part always has a lower number than what it is a part of.
+    for (let node = 0; node < numbers.length; node++) {
+      const kind = other.nodes.kind(node)
+      const size = other.nodes.size(node)
+      if (kind === NAME) numbers[node] = nodeAt(this.#names, this.texts.find(other.textAt(node)))
+      else if (kind === LITERAL && size === 1)
+        numbers[node] = nodeAt(this.#literals, this.texts.find(other.textAt(node)))
+      else {
+        const operands = Array.from({ length: size }, (_, index) => {
+          const operand = other.nodes.operand(node, index)
+          if (operand < 0) return findText(other.textAt(node, index))
+          return numbers[operand]! < 0 ? UNKNOWN : numbers[operand]!
+        })
+        numbers[node] = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
+      }
+    }
+    return numbers
+  }
+
   pack(isFinished: boolean): PackedAxiomTable {
     return {
       texts: this.texts.pack(),

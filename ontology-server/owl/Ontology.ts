@@ -117,12 +117,18 @@ export class Ontology {
   variants<Type extends AxiomType>(axiom: AxiomOf<Type>): AxiomOf<Type>[] {
     const { annotations: _, ...bare } = { annotations: undefined, ...axiom }
     const node = this.table.find(bare as Axiom)
-    return node === UNKNOWN ? [] : this.#variantsOf(node).map(variant => this.#read<Type>(variant))
+    return node === UNKNOWN ? [] : this.#variantsOf(node).map(variant => this.read<Type>(variant))
   }
 
   /** All axioms, or those of one type. */
   *axioms<Type extends AxiomType = AxiomType>(type?: Type): Generator<AxiomOf<Type>> {
-    for (const node of this.nodes(type)) yield this.#read<Type>(node)
+    for (const node of this.nodes(type)) yield this.read<Type>(node)
+  }
+
+  /** The axiom with this number in `table`. */
+  read<Type extends AxiomType = AxiomType>(node: number): AxiomOf<Type> {
+    // It was written field by field from an axiom of this type.
+    return this.table.read(node) as AxiomOf<Type>
   }
 
   /** The numbers of the axioms in `table`. */
@@ -296,11 +302,6 @@ export class Ontology {
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {
     const { table } = this
-    return axioms.sort((a, b) => table.bare(a) - table.bare(b) || a - b).map(axiom => this.#read<Type>(axiom))
-  }
-
-  #read<Type extends AxiomType>(node: number): AxiomOf<Type> {
-    // It was written field by field from an axiom of this type.
-    return this.table.read(node) as AxiomOf<Type>
+    return axioms.sort((a, b) => table.bare(a) - table.bare(b) || a - b).map(axiom => this.read<Type>(axiom))
   }
 }

@@ -1,31 +1,46 @@
+import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
+import type { AxiomChanges } from "./axioms.ts"
 import { decodeText } from "./decodeText.ts"
+import { differenceOf } from "./differenceOf.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
 import { ontologyText } from "./ontologyText.ts"
 import { parseOntology } from "./parseOntology.ts"
 
-export interface ReadTask {
-  readonly task: "read"
-  readonly source: string | Uint8Array
-  readonly format?: OntologyFormat
+/** What a new text makes of an ontology. */
+export interface Revision {
+  readonly changes: AxiomChanges
+  readonly oldSize: number
+  readonly newSize: number
+  /** Why the new text is inconsistent; missing when the old one was, too. */
+  readonly inconsistency?: string
 }
 
-export interface WriteTask {
-  readonly task: "write"
-  readonly ontology: PackedOntology
-  readonly format: OntologyFormat
+/** Long work on ontologies, to be done in a thread of its own. */
+export const ontologyTasks = {
+  read(
+    source: string | Uint8Array,
+    format?: OntologyFormat,
+  ): { readonly ontology: PackedOntology; readonly format: OntologyFormat } {
+    const read = parseOntology(typeof source === "string" ? source : decodeText(source), format)
+    return { ontology: read.ontology.pack(true), format: read.format }
+  },
+
+  write(ontology: PackedOntology, format: OntologyFormat): Uint8Array {
+    return Buffer.from(ontologyText(new Ontology(ontology), format))
+  },
+
+  revise(before: Uint8Array, after: string, format: OntologyFormat): Revision {
+    const next = parseOntology(after, format).ontology
+    const last = parseOntology(decodeText(before), format).ontology
+    const inconsistency = inconsistencyOf(next)
+    return {
+      changes: differenceOf(last, next),
+      oldSize: last.size,
+      newSize: next.size,
+      ...(inconsistency !== undefined && inconsistencyOf(last) === undefined && { inconsistency }),
+    }
+  },
 }
 
-export interface ReadAnswer {
-  readonly ontology: PackedOntology
-  readonly format: OntologyFormat
-}
-
-export function read({ source, format }: ReadTask): ReadAnswer {
-  const read = parseOntology(typeof source === "string" ? source : decodeText(source), format)
-  return { ontology: read.ontology.pack(true), format: read.format }
-}
-
-export function write({ ontology, format }: WriteTask): Uint8Array {
-  return Buffer.from(ontologyText(new Ontology(ontology), format))
-}
+export type OntologyTasks = typeof ontologyTasks

@@ -1,8 +1,8 @@
 import { decodeText } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Ontology } from "./Ontology.ts"
-import { runInThread } from "./ontologyThreads.ts"
 import { parseOntology, type ReadOntology } from "./parseOntology.ts"
+import { runInThread } from "./runInThread.ts"
 
 export type { ReadOntology }
 
@@ -19,6 +19,6 @@ export async function readOntology(
 ): Promise<ReadOntology> {
   if (source.length <= longestAtOnce)
     return parseOntology(typeof source === "string" ? source : decodeText(source), format)
-  const read = await runInThread({ task: "read", source, format })
+  const read = await runInThread("read", source, format)
   return { ontology: new Ontology(read.ontology), format: read.format }
 }

@@ -1,31 +1,27 @@
 import { parentPort } from "node:worker_threads"
-import { type ReadTask, read, type WriteTask, write } from "./ontologyTasks.ts"
+import { ontologyTasks } from "./ontologyTasks.ts"
+import type { ThreadAnswer, ThreadRequest } from "./runInThread.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 import { UnwritableFault } from "./xmlText.ts"
 
-/** Errors lose their class on the way to another thread. */
-export type Answer =
-  | { readonly result: unknown }
-  | { readonly fault: "syntax"; readonly reason: string; readonly line: number; readonly column: number }
-  | { readonly fault: "unwritable"; readonly text: string }
-
-parentPort?.once("message", (task: ReadTask | WriteTask) => {
-  const { answer, transfer } = run(task)
-  parentPort?.postMessage(answer, transfer)
+parentPort?.once("message", (request: ThreadRequest) => {
+  const answer = run(request)
+  const { result } = answer
+  const buffer = result instanceof Uint8Array && result.buffer instanceof ArrayBuffer ? [result.buffer] : []
+  parentPort?.postMessage(answer, buffer)
 })
 
-function run(task: ReadTask | WriteTask): { answer: Answer; transfer: ArrayBuffer[] } {
+/** Errors lose their class on the way to another thread. */
+function run({ task, args }: ThreadRequest): ThreadAnswer {
   try {
-    if (task.task === "read") return { answer: { result: read(task) }, transfer: [] }
-    const text = write(task)
-    return { answer: { result: text }, transfer: text.buffer instanceof ArrayBuffer ? [text.buffer] : [] }
+    const work: (...args: never) => unknown = ontologyTasks[task]
+    return { result: work(...(args as never)) }
   } catch (error) {
     if (error instanceof SyntaxFault) {
       const { reason, line, column } = error
-      return { answer: { fault: "syntax", reason, line, column }, transfer: [] }
+      return { syntaxFault: { reason, line, column } }
     }
-    if (error instanceof UnwritableFault)
-      return { answer: { fault: "unwritable", text: error.message }, transfer: [] }
+    if (error instanceof UnwritableFault) return { unwritable: error.message }
     throw error
   }
 }

@@ -1,7 +1,7 @@
 import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { ontologyText } from "./ontologyText.ts"
-import { runInThread } from "./ontologyThreads.ts"
+import { runInThread } from "./runInThread.ts"
 
 /** Ontologies with fewer axioms are written before another thread could begin. */
 const mostAtOnce = 3000
@@ -12,5 +12,5 @@ const mostAtOnce = 3000
  */
 export async function writeOntology(ontology: Ontology, format: OntologyFormat): Promise<Uint8Array> {
   if (ontology.size <= mostAtOnce) return Buffer.from(ontologyText(ontology, format))
-  return runInThread({ task: "write", ontology: ontology.pack(false), format })
+  return runInThread("write", ontology.pack(false), format)
 }
