@@ -10,9 +10,9 @@ const root = fileURLToPath(new URL("..", import.meta.url))
  * JavaScript, and in the place of the Java runtimes the program that becomes the server a command line names.
  */
 export async function layOutBackend(backend = join(root, "resources/backend")): Promise<void> {
+  await rm(join(backend, "server"), { recursive: true, force: true })
   await Promise.all(["ontology-server", "protocol"].map(folder => compile(folder, join(backend, "server"))))
   await write(join(backend, "server/package.json"), `{ "type": "module" }\n`)
-  await rm(join(backend, "server/node_modules"), { force: true })
   await symlink(join(root, "node_modules"), join(backend, "server/node_modules"), "junction")
   const runtime = [
     "#!/bin/sh",

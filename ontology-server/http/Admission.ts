@@ -1,5 +1,6 @@
 import { timingSafeEqual } from "node:crypto"
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
 import { HttpError } from "./HttpError.ts"
 import { readToken } from "./token.ts"
 import { desktopUser, type User } from "./User.ts"
@@ -15,13 +16,6 @@ export interface AdmissionRules {
 }
 
 const thisMachine = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/i
-
-const preflightHeaders = {
-  "Access-Control-Allow-Methods": "GET, HEAD, POST, PUT, PATCH, DELETE",
-  "Access-Control-Allow-Headers":
-    "Content-Type, Authorization, X-Kelvarin-User-Id, X-Kelvarin-Desktop-Key, Idempotency-Key, Cache-Control, Pragma",
-  "Access-Control-Max-Age": "600",
-}
 
 /** Decides whose request this is, and whether its page may ask at all. */
 export class Admission {
@@ -44,9 +38,7 @@ export class Admission {
       throw new HttpError(403, "This server only answers under its own name.")
     if (origin !== undefined) {
       if (!this.#accepts(origin, host)) throw new HttpError(403, "This page may not use the server.")
-      response?.setHeader("Access-Control-Allow-Origin", origin)
-      response?.setHeader("Access-Control-Allow-Credentials", "true")
-      response?.setHeader("Access-Control-Expose-Headers", "Content-Disposition, Retry-After")
+      for (const [name, value] of Object.entries(crossOriginHeaders(origin))) response?.setHeader(name, value)
     }
     const key = headers["x-kelvarin-desktop-key"]
     if (launchKey && key !== undefined && !same(String(key), launchKey))
