@@ -260,12 +260,13 @@ async function rowId(ontologyId: string, classIri: string, list: string): Promis
   return details[list]?.find(row => row.id.startsWith("_:"))?.id ?? "none"
 }
 
-/** Everything that the header counts: two versions with the same axioms have the same figures. */
-async function figures(ontologyId: string): Promise<object> {
-  const { updatedAt, sourceVersion, ...figures } = await apiClient.get<Record<string, unknown>>(
-    `/api/ontology/metadata/${ontologyId}`,
-  )
-  return figures
+/** What the ontology holds: all that its header counts, and the records of what the edits touch most. */
+async function content(ontologyId: string): Promise<object> {
+  const read = (path: string, query?: object) =>
+    apiClient.get<Record<string, unknown>>(`/api/ontology/${path}/${ontologyId}`, { ...query })
+  const { updatedAt, sourceVersion, ...header } = await read("metadata")
+  const classes = await Promise.all([food, pizza].map(classIri => read("classes/details", { classIri })))
+  return { header, classes, property: await read("properties/detail", { iri: has }) }
 }
 
 /** A new ontology on a server of its own, which the page takes for the desktop's. */
@@ -306,7 +307,7 @@ test("every type of edit goes through, and all are undone and done again in a hu
 }, async () => {
   const ontologyId = await openOntology()
   const post = vi.spyOn(apiClient, "post")
-  const before = await figures(ontologyId)
+  const before = await content(ontologyId)
 
   for (const [type, [edit, fields]] of Object.entries(edits)) {
     post.mockClear()
@@ -315,13 +316,14 @@ test("every type of edit goes through, and all are undone and done again in a hu
     expect(ops).toEqual([{ type, ...fields }])
     expect(await post.mock.results[0]?.value, type).toMatchObject({ changeSetId: expect.any(String) })
   }
-  const after = await figures(ontologyId)
+  const after = await content(ontologyId)
+  expect(after).not.toEqual(before)
 
   const count = Object.keys(edits).length
   expect(await pressUntilDone(ontologyId, "undo")).toBe(count)
-  expect(await figures(ontologyId)).toEqual(before)
+  expect(await content(ontologyId)).toEqual(before)
   expect(await pressUntilDone(ontologyId, "redo")).toBe(count)
-  expect(await figures(ontologyId)).toEqual(after)
+  expect(await content(ontologyId)).toEqual(after)
 })
 
 test("an undo whose answer was lost is applied once", async () => {
