@@ -1,9 +1,8 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { randomUUID } from "node:crypto"
-import { existsSync } from "node:fs"
-import { delimiter, join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.d.ts"
+import { findChromium } from "./findChromium.ts"
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -252,20 +251,4 @@ function readMessages(stream: Readable, receive: (message: Message) => void): vo
     }
     if (rest) pieces.push(rest)
   })
-}
-
-/** `CHROMIUM_PATH`, else the first of the usual names on the search path. */
-function findChromium(): string {
-  const chosen = process.env.CHROMIUM_PATH
-  if (chosen) return chosen
-  const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome.exe"]
-  const folders = (process.env.PATH ?? "").split(delimiter)
-  const places = [
-    ...names.flatMap(name => folders.map(folder => join(folder, name))),
-    "/Applications/Chromium.app/Contents/MacOS/Chromium",
-    "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-  ]
-  const found = places.find(place => existsSync(place))
-  if (!found) throw new Error("Chromium is not installed. Install it, or set CHROMIUM_PATH to its program.")
-  return found
 }

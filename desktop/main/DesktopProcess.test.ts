@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import type { Page } from "@playwright/test"
 import { afterEach, expect, test, vi } from "vitest"
 import { launchDesktop, type RunningDesktop } from "../../chromium-shell/testInterface.ts"
 
@@ -48,9 +49,48 @@ test("backend and proxy start before the window; a proxy that won't stop does no
   const address = "http://127.0.0.1:1"
   await expect.poll(globals).toEqual([address, "launch-key", true, false, address])
 
+  // A refused update leaves everything running.
+  expect(await page.evaluate(() => window.desktopBridge?.updateInstall())).toMatchObject({ ok: false })
+  await followLinks(page, "file:///etc/passwd", "smb://host/x", "mailto:a@b.example", "http://away.example/")
+  const opened = ["mailto:a@b.example", "http://away.example/"]
+  await expect.poll(() => desktop.control.openedOutside()).toEqual([...opened, ...opened])
+  expect(page.url()).toMatch(/^http:\/\/kelvarin\.app\.localhost/)
+  expect(said(desktop)).toHaveLength(3)
+
   await desktop.control.quit()
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
+}, 40_000)
+
+/** Presses each link twice: once as it is, once for a new window. */
+async function followLinks(page: Page, ...addresses: readonly string[]): Promise<void> {
+  for (const target of ["_self", "_blank"]) {
+    for (const href of addresses) {
+      await page.evaluate(
+        properties => {
+          const link = Object.assign(document.createElement("a"), properties)
+          document.body.append(link)
+          link.click()
+        },
+        { href, target },
+      )
+      // A link that opens nothing gives no sign of it.
+      await new Promise(resolve => setTimeout(resolve, 200))
+    }
+  }
+}
+
+test("a failed start is in the crash log before the user has seen the reason", async () => {
+  const desktop = start("failing start")
+  await expect
+    .poll(() => desktop.control.dialog(), { timeout: 15_000 })
+    .toMatchObject({
+      title: "Startup failed",
+      message: expect.stringContaining("No free port"),
+    })
+  expect(readFileSync(join(userData, "crash.log"), "utf8")).toContain("startupFailed: Error: No free port")
+  await desktop.control.answerDialog("OK")
+  expect(await desktop.exited).toBe(0)
 }, 40_000)
 
 test("closing the window during the shut-down changes nothing; a second quit ends at once", async () => {

@@ -1,4 +1,4 @@
-import { type BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron"
+import { ipcMain } from "electron"
 import type {
   ChannelAnswer,
   OneWayChannels,
@@ -6,6 +6,7 @@ import type {
   RequestChannels,
   SynchronousChannels,
 } from "../../protocol/requestChannels.ts"
+import { type Askers, mayAsk } from "./mayAsk.ts"
 
 type Handlers<Channels> = {
   readonly [Channel in keyof Channels]: Channels[Channel] extends (...args: infer Arguments) => infer Answer
@@ -16,15 +17,6 @@ type Handlers<Channels> = {
 export type RequestHandlers = Handlers<RequestChannels> &
   Handlers<SynchronousChannels> &
   Handlers<OneWayChannels>
-
-/** The windows whose own pages may ask; every other sender is refused. */
-export interface Askers {
-  mainWindow(): BrowserWindow | undefined
-  splashWindow(): BrowserWindow | undefined
-  isOwnPage(address: string): boolean
-}
-
-type Sender = Pick<IpcMainInvokeEvent | IpcMainEvent, "sender" | "senderFrame">
 
 /** Registers every channel, before any window exists. */
 export function registerRequestChannels(handlers: RequestHandlers, askers: Askers): void {
@@ -48,11 +40,3 @@ export function registerRequestChannels(handlers: RequestHandlers, askers: Asker
 type AnyHandler = (
   ...args: unknown[]
 ) => ChannelAnswer<RequestChannel> | Promise<ChannelAnswer<RequestChannel>>
-
-export function mayAsk({ sender, senderFrame }: Sender, channel: string, askers: Askers): boolean {
-  const isSplash = channel === "splash:quit"
-  const window = isSplash ? askers.splashWindow() : askers.mainWindow()
-  // A frame inside the page is somebody else's page.
-  if (!window || window.isDestroyed() || sender !== window.webContents || !senderFrame) return false
-  return senderFrame.parent === null && (isSplash || askers.isOwnPage(senderFrame.url))
-}

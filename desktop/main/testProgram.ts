@@ -4,7 +4,7 @@ import { DesktopProcess } from "./DesktopProcess.ts"
 
 /**
  * The desktop process with a backend that only says what is asked of it. `TEST_BACKEND` names how it misbehaves:
- * "slow start", "slow stop", "refused stop", "no java".
+ * "slow start", "failing start", "slow stop", "refused stop", "no java".
  */
 const behaviour = process.env.TEST_BACKEND ?? ""
 const say = (text: string) => console.log(`backend: ${text}`)
@@ -19,6 +19,7 @@ const backend: Backend = {
     setDesktopSecrets: () => say("secrets"),
     async startAll() {
       say("start")
+      if (behaviour === "failing start") throw new Error("No free port")
       if (behaviour !== "slow start") return
       await new Promise((_, reject) => {
         cancelStart = () => reject(new Error("Startup cancelled"))
