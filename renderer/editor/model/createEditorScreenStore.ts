@@ -8,6 +8,7 @@ import { entityListOperations } from "./entityLists.ts"
 import { exportOperations } from "./exports.ts"
 import { hierarchySearchOperations } from "./hierarchySearch.ts"
 import { importQueueOperations } from "./importQueue.ts"
+import { leavingOperations } from "./leaving.ts"
 import { loadingWatchdogOperations } from "./loadingWatchdog.ts"
 import { metadataOperations } from "./metadata.ts"
 import { noticeOperations } from "./notices.ts"
@@ -47,6 +48,7 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...importQueueOperations(...tools),
     ...loadingWatchdogOperations(...tools),
     ...screenLifeOperations(...tools),
+    ...leavingOperations(...tools),
     ...exportOperations(...tools),
   }))
 }

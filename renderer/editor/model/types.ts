@@ -19,6 +19,7 @@ import type { EntityListOperations } from "./entityLists.ts"
 import type { ExportOperations } from "./exports.ts"
 import type { HierarchySearchOperations } from "./hierarchySearch.ts"
 import type { ImportQueueOperations } from "./importQueue.ts"
+import type { LeavingOperations } from "./leaving.ts"
 import type { LoadingWatchdogOperations } from "./loadingWatchdog.ts"
 import type { MetadataOperations } from "./metadata.ts"
 import type { NoticeOperations } from "./notices.ts"
@@ -62,6 +63,7 @@ export interface EditorScreenModel
     ImportQueueOperations,
     LoadingWatchdogOperations,
     ScreenLifeOperations,
+    LeavingOperations,
     ExportOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */

@@ -1,0 +1,43 @@
+import { AccessNotice } from "./layout/AccessNotice.tsx"
+import { ActionStrip } from "./layout/ActionStrip.tsx"
+import { BackgroundLoadingBanner } from "./layout/BackgroundLoadingBanner.tsx"
+import { CollaborationNotices } from "./layout/CollaborationNotices.tsx"
+import { EditorTabBar } from "./layout/EditorTabBar.tsx"
+import { EntitiesTab } from "./layout/EntitiesTab.tsx"
+import { EntityKindRow } from "./layout/EntityKindRow.tsx"
+import { LoadingOverlay } from "./layout/LoadingOverlay.tsx"
+import { LoadingSections } from "./layout/LoadingSectionsBanner.tsx"
+import { ProgressChips } from "./layout/ProgressChips.tsx"
+import { TopMenuBar } from "./menu/TopMenuBar.tsx"
+import { useEditorScreen } from "./model/EditorScreenContext.ts"
+import { type EditorScreenProps, EditorScreenProvider } from "./model/EditorScreenProvider.tsx"
+
+/** The editor screen of an open project. */
+export function Dashboard(props: EditorScreenProps) {
+  return (
+    <EditorScreenProvider {...props}>
+      <LoadingOverlay />
+      <Frame />
+      <AccessNotice />
+      <CollaborationNotices />
+      <ProgressChips />
+    </EditorScreenProvider>
+  )
+}
+
+function Frame() {
+  const showsEntities = useEditorScreen(model => model.activeEditorTab === "Entities")
+  return (
+    <div className="flex h-full flex-col overflow-hidden bg-canvas">
+      <BackgroundLoadingBanner />
+      <TopMenuBar />
+      <div className="flex h-9 shrink-0 items-stretch border-b border-line bg-surface">
+        <EditorTabBar />
+        <ActionStrip />
+      </div>
+      {showsEntities && <EntityKindRow />}
+      <LoadingSections />
+      <main className="flex min-h-0 flex-1 flex-col md:flex-row">{showsEntities && <EntitiesTab />}</main>
+    </div>
+  )
+}

@@ -1,0 +1,53 @@
+import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
+import { isViewOnly } from "../model/access.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { viewModeOf } from "../model/hierarchySources.ts"
+import { EntityPane } from "./EntityPane.tsx"
+import { entityKinds } from "./entityKinds.ts"
+
+/** The hierarchy of the chosen kind beside the editor of the chosen entity. */
+export function EntitiesTab() {
+  return (
+    <>
+      <HierarchyPane />
+      <EntityPane />
+    </>
+  )
+}
+
+function HierarchyPane() {
+  const store = useEditorScreenStore()
+  const set = store.setState
+  const shown = useEditorScreen(model => ({
+    entitiesTab: model.entitiesTab,
+    filteredData: model.filterRecursively(),
+    selectedItem: model.selectedItem,
+    expandedNodes: model.expandedNodes,
+    loadingNodes: model.loadingNodes,
+    searchQuery: model.searchQuery,
+    searchMatchSubtreeDepth: model.searchMatchSubtreeDepth,
+    viewMode: viewModeOf(model),
+    displayMode: model.displayMode,
+    customTemplate: model.customTemplate,
+    annotationValues: model.annotationValues,
+    isViewOnly: isViewOnly(model),
+    isLoading: entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading),
+    isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
+    topLevelTotal: model.topLevelClassTotal,
+  }))
+  const { toggleNode, setHierarchyViewMode, showViewOnlyNotice, loadMoreTopLevel } = store.getState()
+  return (
+    <EntityHierarchyPanel
+      {...shown}
+      onSearchQueryChange={searchQuery => set({ searchQuery })}
+      onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
+      onSelectItem={selectedItem => set({ selectedItem })}
+      onToggleNode={toggleNode}
+      onOpenPreferences={() => set({ entityPreferencesOpen: true })}
+      onViewModeChange={setHierarchyViewMode}
+      onDisplayModeChange={displayMode => set({ displayMode })}
+      onViewOnlyAction={showViewOnlyNotice}
+      onLoadMoreTopLevel={loadMoreTopLevel}
+    />
+  )
+}

@@ -1,0 +1,32 @@
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { OntologyLoadingOverlay } from "./OntologyLoadingOverlay.tsx"
+
+/** The overlay with what the screen knows of the file that is being opened. */
+export function LoadingOverlay() {
+  const { loadFailure, ...loading } = useEditorScreen(model => ({
+    isOpen:
+      model.isLoadingOntology ||
+      model.isProcessingFile ||
+      model.isExpectingFileReady ||
+      model.loadFailure !== null,
+    projectName: model.loadingFileName || undefined,
+    loadingStatusMessage: model.loadingStatusMessage || undefined,
+    progress: model.uploadProgress,
+    queuePosition: model.queuePosition,
+    totalInQueue: model.totalInQueue,
+    estimatedWaitTimeMs: model.estimatedWaitTimeMs,
+    inImportQueue: model.inImportQueue,
+    readyToBrowse: model.readyToBrowse,
+    loadFailure: model.loadFailure,
+    onBrowseNow: model.browseNow,
+    onRetry: model.retryOpenFailedFile,
+    onOpenAnotherFile: model.openAnotherFile,
+  }))
+  return (
+    <OntologyLoadingOverlay
+      {...loading}
+      failed={loadFailure !== null}
+      failureMessage={loadFailure?.message}
+    />
+  )
+}
