@@ -1,5 +1,7 @@
 import { Construction } from "lucide-react"
-import { Activity, lazy, type ReactNode, Suspense } from "react"
+import { Activity, type ReactNode, Suspense, useEffect } from "react"
+import { ProjectDashboard } from "../../accounts/ProjectDashboard.tsx"
+import { isDesktopApp } from "../hostEnvironment.ts"
 import type { AuthContextValue } from "../session.ts"
 import type { AppActions } from "./appActions.ts"
 import type { AppState } from "./appState.ts"
@@ -8,17 +10,15 @@ import { MaintenancePage } from "./MaintenancePage.tsx"
 import type { ScreenName } from "./placeInApp.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { StartupScreen } from "./StartupScreen.tsx"
+import { screenOnDemand } from "./screenOnDemand.tsx"
 
-// Each screen is loaded when it is first shown.
-const DeploymentChooser = lazy(async () => ({
-  default: (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
-}))
-const ProjectDashboard = lazy(async () => ({
-  default: (await import("../../accounts/ProjectDashboard.tsx")).ProjectDashboard,
-}))
-const ProjectLibrary = lazy(async () => ({
-  default: (await import("../../accounts/ProjectLibrary.tsx")).ProjectLibrary,
-}))
+const Dashboard = screenOnDemand(async () => (await import("../../editor/Dashboard.tsx")).Dashboard)
+const DeploymentChooser = screenOnDemand(
+  async () => (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
+)
+const ProjectLibrary = screenOnDemand(
+  async () => (await import("../../accounts/ProjectLibrary.tsx")).ProjectLibrary,
+)
 
 interface AppScreenProps {
   readonly screen: ScreenName
@@ -35,6 +35,12 @@ interface AppScreenProps {
  */
 export function AppScreen({ isUnderMaintenance, ...props }: AppScreenProps) {
   const { maintenanceMessage, resumeAfterMaintenance } = props.auth
+  const { screen } = props
+  useEffect(() => {
+    // Where the user goes next is ready by then.
+    if (screen === "ProjectDashboard") void ProjectLibrary.preload()
+    if (screen === "ProjectLibrary") void Dashboard.preload()
+  }, [screen])
   return (
     <>
       <Activity mode={isUnderMaintenance ? "hidden" : "visible"}>
@@ -77,6 +83,20 @@ function renderScreen({
           onBack={actions.goToProjectDashboard}
           onFileSelect={choice.handleFileSelected}
           onOpenEditor={actions.openEditorWithoutFile}
+        />
+      )
+    case "Dashboard":
+      return (
+        <Dashboard
+          projectId={app.selectedProjectId}
+          projectName={app.selectedProjectName}
+          selectedFileId={app.selectedFileId}
+          selectedFileName={app.selectedFileName}
+          onFileSelected={choice.handleFileSelected}
+          onBackToProjects={actions.goToProjectLibrary}
+          onGoToProjectDashboard={actions.goToProjectDashboard}
+          // The desktop application has no workspaces to choose from.
+          onGoToWorkspace={isDesktopApp() ? undefined : actions.goToWorkspace}
         />
       )
     default:
