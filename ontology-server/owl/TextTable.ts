@@ -49,6 +49,29 @@ export class TextTable {
       : this.#bytes.toString("latin1", start, end)
   }
 
+  /**
+   * By number of a text: 1 when the pattern finds something in it. The pattern must be global and must not ask what
+   * stands around a find, because most texts are searched in one go.
+   */
+  textsWith(pattern: RegExp): Uint8Array {
+    const found = new Uint8Array(this.length)
+    let text = 0
+    pattern.lastIndex = 0
+    for (let match = pattern.exec(this.#string); match; match = pattern.exec(this.#string)) {
+      while (this.#endOf(text) <= match.index) text++
+      const isInside = match.index + match[0].length <= this.#endOf(text)
+      if (isInside) found[text] = 1
+      pattern.lastIndex = isInside ? this.#endOf(text) : match.index + 1
+    }
+    const isInString = (index: number) => index < this.#stringCount && this.#ends.items[index]! >= 0
+    for (let index = 0; index < found.length; index++) {
+      if (isInString(index)) continue
+      pattern.lastIndex = 0
+      found[index] = pattern.test(this.at(index)) ? 1 : 0
+    }
+    return found
+  }
+
   /** The number of a text, -1 when it was never met. */
   find(text: string): number {
     return this.#buckets[this.#bucketOf(this.#want(text))]! - 1

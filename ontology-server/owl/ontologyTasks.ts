@@ -2,7 +2,7 @@ import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import type { AxiomChanges } from "./axioms.ts"
 import { decodeText } from "./decodeText.ts"
 import { differenceOf } from "./differenceOf.ts"
-import type { OntologyFormat } from "./formats.ts"
+import type { ExportFormat, OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
 import { ontologyText } from "./ontologyText.ts"
 import { parseOntology } from "./parseOntology.ts"
@@ -26,7 +26,7 @@ export const ontologyTasks = {
     return { ontology: read.ontology.pack(true), format: read.format }
   },
 
-  write(ontology: PackedOntology, format: OntologyFormat): Uint8Array {
+  write(ontology: PackedOntology, format: ExportFormat): Uint8Array {
     return Buffer.from(ontologyText(new Ontology(ontology), format))
   },
 

@@ -6,6 +6,7 @@ import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
 import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
+import { exportRoutes } from "./exports.ts"
 import { fileRoutes } from "./files.ts"
 import { headerRoutes } from "./header.ts"
 import { healthRoutes } from "./health.ts"
@@ -15,6 +16,7 @@ import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
 import { searchRoutes } from "./search.ts"
 import { shareRoutes } from "./shares.ts"
+import { sourceRoutes } from "./source.ts"
 import { undoRoutes } from "./undo.ts"
 import { uploadRoutes } from "./uploads.ts"
 
@@ -32,6 +34,8 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   searchRoutes,
   editRoutes,
   undoRoutes,
+  sourceRoutes,
+  exportRoutes,
   datatypeDefinitionRoutes,
   axiomAnnotationRoutes,
   personalRoutes,

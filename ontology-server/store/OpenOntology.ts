@@ -81,6 +81,7 @@ export class OpenOntology {
   /** What the save that is being written covers. */
   #beingSaved: UnsavedChanges | undefined
   #lastSave: Promise<unknown> = Promise.resolve()
+  #saveCount = 0
 
   private constructor(
     file: StoredFile,
@@ -151,6 +152,11 @@ export class OpenOntology {
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
     return this.#unsaved.count + (this.#beingSaved?.count ?? 0)
+  }
+
+  /** How often somebody has saved, whether there was anything to save or not. */
+  get saveCount(): number {
+    return this.#saveCount
   }
 
   /** Labels, kinds and the class tree, without imports. */
@@ -289,6 +295,7 @@ export class OpenOntology {
 
   /** Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved. */
   save(): Promise<boolean> {
+    this.#saveCount++
     const save = this.#lastSave.then(() => this.#save())
     this.#lastSave = save.catch(() => {})
     return save

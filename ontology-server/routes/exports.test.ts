@@ -1,0 +1,43 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const food = `Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p>
+  Declaration(Class(:Pizza)) AnnotationAssertion(rdfs:label :Pizza "Pizza") SubClassOf(:Pizza :Food)
+  SubClassOf(:Pizza ObjectSomeValuesFrom(:hasBase :Dough))
+  DLSafeRule(Body(ClassAtom(:Pizza Variable(<urn:x>))) Head(ClassAtom(:Food Variable(<urn:x>)))))`
+
+test("exports in the background and directly, with edits that are not saved yet", async () => {
+  const { ask, read } = await serverWith(food, "my food.ofn")
+  await ask("POST", "/api/ontology/mutations/{pid}", {
+    ops: [{ type: "createClass", iri: "http://x.org/p#Pasta" }],
+  })
+  const { jobId } = (await ask("POST", "/api/ontology/export-async/{pid}?format=turtle")).body
+  const status = () => read(`/api/ontology/export-async/status/${jobId}`)
+  while ((await status()).status !== "COMPLETED") await wait(20)
+  const file = await ask("GET", `/api/ontology/export-async/download/${jobId}`)
+  expect(file.headers.get("content-disposition")).toContain('filename="my food.ttl"')
+  expect(file.headers.get("content-type")).toContain("text/turtle")
+  expect(file.body).toContain(":Pasta a owl:Class")
+  expect((await ask("GET", "/api/ontology/export/{pid}?format=turtle")).body).toBe(file.body)
+})
+
+test("an export that nobody knows is over, not missing", async () => {
+  const { read, ask } = await serverWith(food)
+  expect(await read("/api/ontology/export-async/status/nobodys")).toEqual({
+    status: "ERROR",
+    error: "This export is no longer available.",
+  })
+  expect((await ask("POST", "/api/ontology/export-async/{pid}?format=word")).status).toBe(400)
+})
+
+test("OBO holds classes and their relations; lost rules are announced", async () => {
+  const { ask, read } = await serverWith(food)
+  expect((await ask("GET", "/api/ontology/export/{pid}?format=obo")).body).toBe(
+    "format-version: 1.2\nontology: p\n\n[Term]\nid: Pizza\nname: Pizza\nis_a: Food\nrelationship: hasBase Dough\n",
+  )
+  expect((await read("/api/ontology/{pid}/rules/export-check", { format: "obo" })).warning).toContain(
+    "one rule",
+  )
+  expect(await read("/api/ontology/{pid}/rules/export-check", { format: "turtle" })).toEqual({})
+})

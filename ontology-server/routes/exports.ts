@@ -1,0 +1,147 @@
+import { randomUUID } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { mkdir, rm, stat, writeFile } from "node:fs/promises"
+import type { ServerResponse } from "node:http"
+import { join } from "node:path"
+import { pipeline } from "node:stream/promises"
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { Router } from "../http/Router.ts"
+import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { rdf, swrl } from "../owl/vocabulary.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
+import { UnwritableFault } from "../owl/xmlText.ts"
+import type { Services } from "../Services.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+interface ExportJob {
+  readonly userId: string
+  readonly fileName: string
+  readonly format: ExportFormat
+  status: "QUEUED" | "PROCESSING" | "COMPLETED" | "ERROR"
+  error?: string
+}
+
+/** How long a finished export waits for whoever started it. */
+const keptFor = 60 * 60 * 1000
+
+/** The ontology as a file in any format, unsaved edits included. */
+export function exportRoutes(router: Router, services: Services): void {
+  const folder = join(services.dataFolder, "exports")
+  const jobs = new Map<string, ExportJob>()
+  // What an earlier run left behind belongs to nobody any more.
+  const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
+  ready.catch(error => console.error("Exports have no folder:", error))
+
+  const fileNameFor = (pid: string, format: ExportFormat) => {
+    const name = services.projects.find(pid)?.name ?? pid
+    return `${name.replace(/\.[^.]*$/, "")}.${exportFormats[format].extension}`
+  }
+  const write = async (pid: string, format: ExportFormat) =>
+    writeOntology((await whenOpen(services, pid)).ontology, format)
+
+  router.post(
+    "/api/ontology/export-async/{pid}",
+    async ({ params: { pid }, query, user }) => {
+      const format = formatIn(query)
+      const jobId = randomUUID()
+      const job: ExportJob = { userId: user.id, fileName: fileNameFor(pid, format), format, status: "QUEUED" }
+      jobs.set(jobId, job)
+      void run(jobId, job, pid)
+      return { jobId }
+    },
+    { reads: true },
+  )
+
+  async function run(jobId: string, job: ExportJob, pid: string): Promise<void> {
+    const file = join(folder, jobId)
+    try {
+      const open = await services.ontologies.open(pid)
+      job.status = "PROCESSING"
+      const text = await writeOntology(open.ontology, job.format)
+      await ready
+      await writeFile(file, text)
+      job.status = "COMPLETED"
+    } catch (error) {
+      job.error = reasonOf(error)
+      job.status = "ERROR"
+    }
+    setTimeout(() => {
+      jobs.delete(jobId)
+      rm(file, { force: true }).catch(() => {}) // The next start clears up.
+    }, keptFor).unref()
+  }
+
+  router.get("/api/ontology/export-async/status/{jobId}", ({ params, user }) => {
+    const job = jobs.get(params.jobId)
+    if (job?.userId !== user.id) return { status: "ERROR", error: "This export is no longer available." }
+    return { status: job.status, ...(job.error !== undefined && { error: job.error }) }
+  })
+
+  router.get("/api/ontology/export-async/download/{jobId}", async ({ params, user, response, request }) => {
+    const job = jobs.get(params.jobId)
+    if (job?.userId !== user.id || job.status !== "COMPLETED")
+      throw new HttpError(404, "This export is no longer available.")
+    const file = join(folder, params.jobId)
+    startFile(response, job, (await stat(file)).size)
+    if (request.method === "HEAD") response.end()
+    else await pipeline(createReadStream(file), response)
+    return undefined
+  })
+
+  router.get("/api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
+    const format = formatIn(query)
+    const text = await write(pid, format).catch(error => {
+      throw error instanceof UnwritableFault ? new HttpError(422, error.message) : error
+    })
+    startFile(response, { fileName: fileNameFor(pid, format), format }, text.length)
+    response.end(request.method === "HEAD" ? undefined : text)
+    return undefined
+  })
+
+  router.get("/api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
+    const format = formatIn(query)
+    const count = lostRules((await whenOpen(services, params.pid)).ontology, format)
+    if (count === 0) return {}
+    const rules = count === 1 ? "one rule, which" : `${count} rules, which`
+    return {
+      warning: `This ontology holds ${rules} this format cannot hold. The exported file is without them.`,
+    }
+  })
+}
+
+function formatIn(query: Fields): ExportFormat {
+  const format = query.text("format", "rdfxml")
+  if (isExportFormat(format)) return format
+  throw new HttpError(400, `“${format}” is not a format for exports.`)
+}
+
+/** OBO has no rules. Those that are not understood are plain data, which only the RDF formats have. */
+function lostRules(ontology: Ontology, format: ExportFormat): number {
+  if (["turtle", "ntriples", "rdfxml", "jsonld"].includes(format)) return 0
+  const data = ontology
+    .find("Triple", "object", swrl("Imp"))
+    .filter(({ predicate }) => predicate === rdf("type")).length
+  return format === "obo" ? data + ontology.count("Rule") : data
+}
+
+function startFile(
+  response: ServerResponse,
+  { fileName, format }: Pick<ExportJob, "fileName" | "format">,
+  size: number,
+): void {
+  const plainName = fileName.replace(/[^\w.() -]/g, "_")
+  response.writeHead(200, {
+    "Content-Type": `${exportFormats[format].mediaType}; charset=utf-8`,
+    "Content-Length": size,
+    "Content-Disposition": `attachment; filename="${plainName}"; filename*=UTF-8''${encodeURIComponent(fileName)}`,
+    "Cache-Control": "no-store",
+  })
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof UnwritableFault || error instanceof HttpError) return error.message
+  console.error("An export failed:", error)
+  return "The export failed. Please try again."
+}

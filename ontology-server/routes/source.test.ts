@@ -1,0 +1,105 @@
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const pets = `@prefix : <http://x.org/p#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+<http://x.org/p> a owl:Ontology .
+:Cat a owl:Class ; rdfs:label "Cat" ; owl:disjointWith :Dog .
+:Dog a owl:Class ; rdfs:seeAlso [ rdfs:label "a note" ] .
+:shelf <http://www.w3.org/1999/02/22-rdf-syntax-ns#value> "plain data" .
+`
+
+async function serverWithPets(content = pets) {
+  const server = await serverWith(content, "pets.ttl")
+  const source = (format: string) => server.read("/api/ontology/{pid}/content", { format })
+  const save = (content: string, format: string, fields: object = {}) =>
+    server.ask("POST", "/api/ontology/{pid}/code-view-save", { content, format, ...fields })
+  return { ...server, source, save }
+}
+
+test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional", "jsonld"])(
+  "an edit of the %s text is one change that leaves everything else alone, and can be undone",
+  async format => {
+    const { source, save, ask, read } = await serverWithPets()
+    const before = await source(format)
+    const all = await source("turtle")
+    expect(await save(before.content, format, { expectedSourceVersion: before.sourceVersion })).toMatchObject(
+      {
+        status: 200,
+        body: { success: true, sourceVersion: before.sourceVersion },
+      },
+    )
+    const saved = await save(before.content.replace(/(["> ])Cat(["<])/, "$1Tom$2"), format)
+    expect(saved.body).toEqual({
+      success: true,
+      sourceVersion: before.sourceVersion + 1,
+      changeSetId: expect.any(String),
+    })
+    expect((await source("turtle")).content).toBe(all.content.replace('"Cat"', '"Tom"'))
+    expect((await read("/api/ontology/{pid}/undo/queue")).steps[0]).toMatchObject({ label: "Edit source" })
+    await ask("POST", "/api/ontology/{pid}/undo", {})
+    expect((await source(format)).content).toBe(before.content)
+  },
+)
+
+test("refuses what does not parse, is out of date, loses most of the ontology or contradicts itself", async () => {
+  const many = Array.from({ length: 40 }, (_, number) => `:C${number} a owl:Class .\n`).join("")
+  const { source, save } = await serverWithPets(pets + many)
+  const { content, sourceVersion } = await source("turtle")
+  const refusals = [
+    await save(`${content}\n:Fish a Class .\n`, "turtle"),
+    await save(content, "turtle", { expectedSourceVersion: sourceVersion + 1 }),
+    await save(pets, "turtle"),
+    await save(`${content}\n:tom a :Cat , :Dog .\n`, "turtle"),
+  ]
+  const line = content.split("\n").length + 1
+  expect(
+    refusals.map(({ status, body }) => [status, body.errorType ?? body.conflictBlocked, body.error]),
+  ).toEqual([
+    [422, "SYNTAX_ERROR", `Expected a name instead of “Class” (line ${line}, column 9)`],
+    [409, true, expect.any(String)],
+    [422, "SUSPICIOUS_SIZE_REDUCTION", expect.any(String)],
+    [
+      422,
+      "INCONSISTENT_ONTOLOGY",
+      "Inconsistent: “tom” belongs to “Cat” and “Dog”, which exclude each other.",
+    ],
+  ])
+  expect(await source("turtle")).toMatchObject({ content, sourceVersion })
+  expect((await save(pets, "turtle", { confirmLargeReduction: true })).status).toBe(200)
+})
+
+test("an inconsistent ontology may be mended in steps", async () => {
+  const { source, save } = await serverWithPets(`${pets}:tom a :Cat , :Dog .\n:rex a :Cat , :Dog .\n`)
+  const { content } = await source("turtle")
+  expect((await save(content.replace(/(:tom [^.]*)a :Dog/, "$1a :Cat"), "turtle")).status).toBe(200)
+})
+
+test("shows pages of the same text, and a text put in its place until the next change", async () => {
+  const { source, save, read, ask } = await serverWithPets()
+  const { content } = await source("turtle")
+  const lines = content.trimEnd().split("\n")
+  expect(
+    await read("/api/ontology/{pid}/content-page", { format: "turtle", startLine: "2", lineCount: "3" }),
+  ).toEqual({
+    success: true,
+    content: lines.slice(2, 5).join("\n"),
+    lineCount: 3,
+    totalLines: lines.length,
+    totalBytes: Buffer.byteLength(content),
+    sourceVersion: 1,
+  })
+  await ask("POST", "/api/ontology/{pid}/code-view-cache", { content: "# mine", format: "turtle" })
+  expect(await source("turtle")).toMatchObject({ content: "# mine", cached: true })
+  await save(content.replace("Cat", "Tom"), "turtle")
+  expect(await source("turtle")).toMatchObject({ cached: false })
+})
+
+test("names the classes that can have no members", async () => {
+  const { read } = await serverWithPets(`${pets}:CatDog rdfs:subClassOf :Cat , :Dog .\n`)
+  expect(await read("/api/ontology/{pid}/unsatisfiable-classes-quick")).toEqual({
+    unsatisfiableClasses: ["http://x.org/p#CatDog"],
+    skipped: false,
+  })
+})

@@ -1,0 +1,142 @@
+import type { Fields } from "../http/Fields.ts"
+import { HttpError } from "../http/HttpError.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
+import { inPairs } from "../owl/inPairs.ts"
+import { reviseText } from "../owl/reviseText.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { UnwritableFault } from "../owl/xmlText.ts"
+import { findClashes } from "../reasoning/findClashes.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { type SourceText, SourceTexts } from "../store/SourceTexts.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/** Above this many classes the quick look for contradictions would not be quick. */
+const mostClasses = 50_000
+/** A text that loses more than half of the ontology is suspicious, unless that is next to nothing. */
+const smallLoss = 20
+
+const rdfFormats: readonly OntologyFormat[] = ["turtle", "ntriples", "rdfxml", "jsonld"]
+
+/** The ontology as text: to read, to edit, and with what others put into it. */
+export function sourceRoutes(router: Router, services: Services): void {
+  const texts = new SourceTexts()
+  const clashes = new WeakMap<
+    OpenOntology,
+    { readonly version: number; readonly classes: readonly string[] }
+  >()
+
+  router.get("/api/ontology/{pid}/content", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    return answerWith(texts.shown(open, formatIn(query)), text => ({
+      content: text.bytes.toString("utf8"),
+      sourceVersion: text.sourceVersion,
+      cached: text.isReplaced,
+    }))
+  })
+
+  router.get("/api/ontology/{pid}/content-page", async ({ params, query }) => {
+    const open = await whenOpen(services, params.pid)
+    const startLine = Math.max(0, Math.floor(query.number("startLine", 0)))
+    const wanted = Math.max(0, Math.floor(query.number("lineCount", 10_000)))
+    return answerWith(texts.shown(open, formatIn(query)), text => ({
+      content: text.lines(startLine, wanted),
+      lineCount: Math.max(0, Math.min(wanted, text.lineCount - startLine)),
+      totalLines: text.lineCount,
+      totalBytes: text.bytes.length,
+      sourceVersion: text.sourceVersion,
+    }))
+  })
+
+  router.post("/api/ontology/{pid}/code-view-save", context => save(context))
+  router.post("/api/ontology/{pid}/content", context => save(context))
+
+  async function save({ params, body, user }: RequestContext<"/{pid}">): Promise<object> {
+    const open = await whenOpen(services, params.pid)
+    const format = formatIn(body)
+    const content = body.text("content").replaceAll("\r\n", "\n")
+    const expected = body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined
+    checkVersion(open, expected)
+    const before = await texts.written(open, format)
+    const revision = await reviseText(before.bytes, content, format).catch(refuseSyntax)
+    // Reading takes its time, in which others may have made an edit.
+    checkVersion(open, expected)
+    const { changes, oldSize, newSize, inconsistency } = revision
+    const isSuspicious = newSize < oldSize / 2 && oldSize - newSize >= smallLoss
+    if (isSuspicious && !body.flag("confirmLargeReduction", false))
+      throw refusal("SUSPICIOUS_SIZE_REDUCTION", `This text keeps ${newSize} of ${oldSize} axioms.`, {
+        oldAxiomCount: oldSize,
+        newAxiomCount: newSize,
+      })
+    if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
+    const changeSetId = await open.commit(
+      rdfFormats.includes(open.format) ? { ...changes, added: changes.added.flatMap(inPairs) } : changes,
+      {
+        user,
+        label: "Edit source",
+        source: "Code View",
+        operations: [{ operationType: "editSource", operationData: { format } }],
+      },
+    )
+    return {
+      success: true,
+      sourceVersion: open.sourceVersion,
+      ...(changeSetId !== undefined && { changeSetId }),
+    }
+  }
+
+  router.post("/api/ontology/{pid}/code-view-cache", async ({ params, body }) => {
+    const open = await whenOpen(services, params.pid)
+    texts.replace(open, formatIn(body), body.text("content").replaceAll("\r\n", "\n"))
+    return undefined
+  })
+
+  router.get("/api/ontology/{pid}/unsatisfiable-classes-quick", async ({ params }) => {
+    const open = await whenOpen(services, params.pid)
+    if (open.entities.entities("Class").length > mostClasses)
+      return { unsatisfiableClasses: [], skipped: true }
+    const version = open.sourceVersion
+    const known = clashes.get(open)
+    if (known?.version === version) return { unsatisfiableClasses: known.classes, skipped: false }
+    const { classes, isIncomplete } = findClashes(open.ontology)
+    if (!isIncomplete) clashes.set(open, { version, classes })
+    return { unsatisfiableClasses: isIncomplete ? [] : classes, skipped: isIncomplete }
+  })
+}
+
+export function formatIn(fields: Fields): OntologyFormat {
+  const format = fields.text("format", "rdfxml")
+  if (isOntologyFormat(format)) return format
+  throw new HttpError(400, `“${format}” is not a format of ontologies.`)
+}
+
+/** Some ontologies do not fit into every format: no failure of the request. */
+async function answerWith(text: Promise<SourceText>, answer: (text: SourceText) => object): Promise<object> {
+  try {
+    return { success: true, ...answer(await text) }
+  } catch (error) {
+    if (error instanceof UnwritableFault) return { success: false, error: error.message }
+    throw error
+  }
+}
+
+function checkVersion(open: OpenOntology, expected: number | undefined): void {
+  if (expected !== undefined && expected !== open.sourceVersion)
+    throw new HttpError(
+      409,
+      "This ontology changed since you opened its source. Reload it and make your edit again.",
+      {
+        success: false,
+        conflictBlocked: true,
+      },
+    )
+}
+
+function refuseSyntax(error: unknown): never {
+  throw error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
+}
+
+function refusal(errorType: string, text: string, extra: Readonly<Record<string, unknown>> = {}): HttpError {
+  return new HttpError(422, text, { success: false, errorType, ...extra })
+}
