@@ -1,10 +1,12 @@
-import { existsSync, statSync } from "node:fs"
+import { type Dirent, existsSync, readdirSync, statSync } from "node:fs"
 import { homedir } from "node:os"
-import { isAbsolute, join } from "node:path"
+import { dirname, extname, isAbsolute, join, sep } from "node:path"
 import type * as Electron from "electron"
 import { BrowserWindow } from "./BrowserWindow.ts"
-import type { DialogAnswer, DialogQuestion } from "./dialogQuestions.ts"
+import type { DialogAnswer, DialogQuestion, FolderContent } from "./dialogQuestions.ts"
 import { PartOfElectron } from "./PartOfElectron.ts"
+
+type PathQuestion = Exclude<DialogQuestion, { type: "message" }>
 
 type Owned<Options> = [options: Options] | [owner: unknown, options: Options]
 
@@ -87,10 +89,14 @@ function ask(owner: BrowserWindow | undefined, question: DialogQuestion): Promis
   return new Promise<DialogAnswer>(resolve => {
     const draw = () => page?.tell({ kind: "dialog", id, question })
     const onAnswer = (answered: number, answer: DialogAnswer) => answered === id && settle(answer)
+    const onFolder = (asked: number, path: string) => {
+      if (asked !== id || question.type === "message") return
+      page?.tell({ kind: "folder", id, content: readFolder(path, question) })
+    }
     const dismissed = () => settle(null)
     function settle(answer: DialogAnswer): void {
       page?.tell({ kind: "dialogEnded", id })
-      page?.off("did-finish-load", draw).off("dialog-answered", onAnswer)
+      page?.off("did-finish-load", draw).off("dialog-answered", onAnswer).off("folder-asked", onFolder)
       window?.off("closed", dismissed)
       openDialogs.delete(id)
       ownWindow?.destroy()
@@ -98,10 +104,34 @@ function ask(owner: BrowserWindow | undefined, question: DialogQuestion): Promis
     }
     openDialogs.set(id, { id, question, answer: settle })
     // A page that loads anew loses the dialog with everything else in it.
-    page?.on("did-finish-load", draw).on("dialog-answered", onAnswer)
+    page?.on("did-finish-load", draw).on("dialog-answered", onAnswer).on("folder-asked", onFolder)
     window?.on("closed", dismissed)
     draw()
   })
+}
+
+/** The folder that a path leads to; a file leads to its own. */
+function readFolder(path: string, { type, extensions }: PathQuestion): FolderContent {
+  const folder = existsSync(path) && statSync(path).isDirectory() ? path : dirname(path)
+  const content: Dirent[] = []
+  try {
+    content.push(...readdirSync(folder, { withFileTypes: true }))
+  } catch {
+    // A folder that cannot be read looks empty.
+  }
+  const names = (wanted: (entry: Dirent) => boolean) =>
+    content
+      .filter(entry => !entry.name.startsWith(".") && wanted(entry))
+      .map(({ name }) => name)
+      .sort((one, other) => one.localeCompare(other))
+  const fits = ({ name }: Dirent) =>
+    extensions.length === 0 || extensions.includes(extname(name).slice(1).toLowerCase())
+  return {
+    folder: join(folder, sep),
+    parent: join(dirname(folder), sep),
+    folders: names(entry => entry.isDirectory()),
+    files: type === "folder" ? [] : names(entry => entry.isFile() && fits(entry)),
+  }
 }
 
 function dialogWindow(): BrowserWindow {

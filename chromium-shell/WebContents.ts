@@ -247,6 +247,8 @@ export class WebContents extends PartOfElectron {
       ipcMain.deliver(this, message.channel, message.args)
     } else if (message.kind === "dialog") {
       this.emit("dialog-answered", message.id, message.answer)
+    } else if (message.kind === "folder") {
+      this.emit("folder-asked", message.id, message.path)
     } else if (message.newWindow) {
       this.openWindow(message.url)
     } else {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type * as Electron from "electron"
@@ -141,6 +141,23 @@ test("a person answers a dialog in the window", async () => {
   await run(`${button}.click()`)
   expect(await answer).toEqual({ response: 0, checkboxChecked: false })
   expect(openDialogs.size).toBe(0)
+})
+
+test("a person finds a file in the open dialog", async () => {
+  const path = join(folder, "found", "wine.ttl")
+  mkdirSync(join(folder, "found"))
+  for (const name of ["wine.ttl", "notes.txt"]) writeFileSync(join(folder, "found", name), "")
+  const filters = [{ name: "Ontologies", extensions: ["ttl"] }]
+  const answer = dialog.showOpenDialog(window, { defaultPath: folder, filters })
+  const buttons = `[...document.querySelector("chromium-shell")?.shadowRoot.querySelectorAll("button") ?? []]`
+  const labels = () => run(`${buttons}.map(button => button.textContent)`)
+  const press = (label: string) => run(`${buttons}.find(button => button.textContent === "${label}").click()`)
+  await expect.poll(labels).toContain("found/")
+  await press("found/")
+  await expect.poll(labels).toEqual(["‹ Up", "wine.ttl", "Cancel", "Open"])
+  await press("wine.ttl")
+  await press("Open")
+  expect(await answer).toEqual({ canceled: false, filePaths: [path] })
 })
 
 test("a download goes where the user says", async () => {

@@ -20,3 +20,12 @@ export type DialogQuestion =
 
 /** The number of the pressed button, or the chosen path; null when the dialog was dismissed. */
 export type DialogAnswer = number | string | null
+
+/** What a path dialog shows of a folder: its folders, and the files that may be chosen. */
+export interface FolderContent {
+  /** Ends with the system's separator. */
+  readonly folder: string
+  readonly parent: string
+  readonly folders: readonly string[]
+  readonly files: readonly string[]
+}

@@ -1,7 +1,7 @@
 import type * as Electron from "electron"
 import type { FromPage, ToPage } from "../pageMessages.ts"
 import { connectWorlds } from "./connectWorlds.ts"
-import { drawDialog, drawNotification, removeDialog } from "./drawDialog.ts"
+import { drawDialog, drawNotification, removeDialog, showFolder } from "./drawDialog.ts"
 
 declare global {
   /** The shell's way from the bridge's world to its process; the page's world has none. */
@@ -37,7 +37,13 @@ export function startBridgeWorld(secret: string, holdsWindow: boolean): (name: s
         break
       }
       case "dialog":
-        drawDialog(message, answer => send({ kind: "dialog", id: message.id, answer }))
+        drawDialog(message, {
+          answer: answer => send({ kind: "dialog", id: message.id, answer }),
+          openFolder: path => send({ kind: "folder", id: message.id, path }),
+        })
+        break
+      case "folder":
+        showFolder(message.id, message.content)
         break
       case "dialogEnded":
         removeDialog(message.id)

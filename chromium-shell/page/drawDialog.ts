@@ -1,4 +1,4 @@
-import type { DialogAnswer, DialogQuestion } from "../dialogQuestions.ts"
+import type { DialogAnswer, DialogQuestion, FolderContent } from "../dialogQuestions.ts"
 
 /** The colours follow the page's own choice of light or dark. */
 const style = `
@@ -9,6 +9,8 @@ const style = `
   h2 { font-size: 15px; margin: 0 0 8px; }
   p { margin: 0 0 8px; white-space: pre-wrap; overflow-wrap: anywhere; }
   input { font: inherit; width: 100%; box-sizing: border-box; padding: 6px 8px; margin: 4px 0 8px; }
+  ul { list-style: none; margin: 0; padding: 4px; height: 220px; overflow: auto; border: 1px solid #8886; border-radius: 6px; }
+  li button { display: block; width: 100%; border: 0; text-align: left; padding: 3px 8px; }
   footer { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; }
   button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer;
     border: 1px solid light-dark(#858f9e, #697384); border-radius: 6px; }
@@ -17,11 +19,18 @@ const style = `
     font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; }`
 
 const drawn = new Map<number, HTMLElement>()
+const folderLists = new Map<number, (content: FolderContent) => void>()
+
+export interface DialogActions {
+  answer(answer: DialogAnswer): void
+  /** Asks what is in a folder; `showFolder` then shows it. */
+  openFolder(path: string): void
+}
 
 /** Draws a system dialog over the page, in a tree of its own that the page's styles do not reach. */
 export function drawDialog(
   { id, question }: { readonly id: number; readonly question: DialogQuestion },
-  answer: (answer: DialogAnswer) => void,
+  { answer, openFolder }: DialogActions,
 ): void {
   removeDialog(id)
   const { host, root } = addHost()
@@ -51,8 +60,24 @@ export function drawDialog(
     cancel.addEventListener("click", () => answer(null))
     choose.addEventListener("click", () => answer(path.value.trim() || null))
     path.addEventListener("keydown", event => event.key === "Enter" && choose.click())
-    dialog.append(label)
+    const list = element("ul", {})
+    folderLists.set(id, ({ folder, parent, folders, files }) => {
+      const chosenName = question.type === "save" ? path.value.split(/[/\\]/).at(-1) : ""
+      path.value = folder + chosenName
+      const open = (name: string, target: string) => listButton(name, () => openFolder(target))
+      const pick = (name: string) =>
+        listButton(name, () => {
+          path.value = folder + name
+        })
+      list.replaceChildren(
+        ...(parent === folder ? [] : [open("‹ Up", parent)]),
+        ...folders.map(name => open(`${name}/`, folder + name)),
+        ...files.map(pick),
+      )
+    })
+    dialog.append(label, list)
     footer.append(cancel, choose)
+    openFolder(question.proposal)
   }
 
   dialog.append(footer)
@@ -67,6 +92,19 @@ export function drawDialog(
 export function removeDialog(id: number): void {
   drawn.get(id)?.remove()
   drawn.delete(id)
+  folderLists.delete(id)
+}
+
+export function showFolder(id: number, content: FolderContent): void {
+  folderLists.get(id)?.(content)
+}
+
+function listButton(textContent: string, press: () => void): HTMLElement {
+  const row = element("li", {})
+  const button = element("button", { textContent })
+  button.addEventListener("click", press)
+  row.append(button)
+  return row
 }
 
 export function drawNotification(title: string, body: string): void {

@@ -117,7 +117,7 @@ export class DesktopProcess {
     session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
       answer(permission !== "openExternal"),
     )
-    splash.createSplash(windowsFolder)
+    const splashShows = splash.createSplash(windowsFolder)
     this.#backend?.supervisor.onLog((level, text) => splash.sendSplashLog(level, text))
     this.#backend?.supervisor.onServiceEvent(event => this.#reportIncident(event))
     // A daemon of an earlier run would keep the port.
@@ -136,7 +136,11 @@ export class DesktopProcess {
       splash.sendSplashLog("info", `Dev mode — connecting to ${DEV_API_URL}…`)
       splash.sendSplashLog("ok", "Skipping bundled service startup (using Docker)")
       this.#openMainWindow()
-    } else if (!(await this.#startBackend())) return
+    } else {
+      // Looking for Java blocks this process, and the splash could not come up meanwhile.
+      await Promise.race([splashShows, new Promise(resolve => setTimeout(resolve, 2000))])
+      if (!(await this.#startBackend())) return
+    }
     setupTray({ open: () => this.#openOrFocus(), focus: () => this.#focusExistingWindow() })
     app.on("activate", () => {
       if (BrowserWindow.getAllWindows().length === 0) this.#openMainWindow()

@@ -129,6 +129,7 @@ function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): vo
       ask: failure => askAboutDraft(window, failure),
     })
     checking = false
+    if (window.isDestroyed()) return
     if (closeConfirmed) window.close()
     else options.onCloseCancelled()
   })

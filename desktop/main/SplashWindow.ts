@@ -9,7 +9,8 @@ export class SplashWindow {
   /** Lines from before the page could listen. */
   #early: ServiceLogLine[] | undefined = []
 
-  createSplash(builtFolder: string): void {
+  /** Ends when the page shows, or will not. */
+  async createSplash(builtFolder: string): Promise<void> {
     const window = new BrowserWindow({
       width: 560,
       height: 620,
@@ -23,13 +24,16 @@ export class SplashWindow {
     this.window = window
     window.once("closed", () => {
       this.window = undefined
+      this.#early = undefined
     })
     window.webContents.once("did-finish-load", () => {
       for (const line of this.#early ?? []) sendToPage(window, "service-log", line)
       this.#early = undefined
     })
     // The start goes on without it.
-    window.loadFile(join(builtFolder, "splash.html")).catch(error => console.warn("No splash page:", error))
+    await window
+      .loadFile(join(builtFolder, "splash.html"))
+      .catch(error => console.warn("No splash page:", error))
   }
 
   sendSplashLog(level: ServiceLogLevel, msg: string): void {
