@@ -236,7 +236,8 @@ export class ExpressionReader {
   /** Behind "min 2" a class may follow, or not. */
   #isPartNext(): boolean {
     const { kind, value } = this.#tokens
-    if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase())
+    // In a file the next section may follow, as "SubClassOf:".
+    if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase()) && !value.endsWith(":")
     return kind === "iri" || value === "(" || value === "{"
   }
 

@@ -1,0 +1,94 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { expect, test } from "vitest"
+import { type Axiom, axiomFields, expressionFields, isOwlAxiom } from "./axioms.ts"
+import { differenceOf } from "./differenceOf.ts"
+import { formats, type OntologyFormat } from "./formats.ts"
+import { Ontology } from "./Ontology.ts"
+import { ontologyText } from "./ontologyText.ts"
+import { parseOntology } from "./parseOntology.ts"
+
+const examples = new URL("../../examples/", import.meta.url)
+const example = (name: string) => readFileSync(new URL(name, examples), "utf8")
+const all = Object.keys(formats) as OntologyFormat[]
+const rdfFormats: OntologyFormat[] = ["turtle", "rdfxml", "ntriples", "jsonld"]
+const pairsOf = (list: readonly OntologyFormat[]) => list.flatMap(from => list.map(to => [from, to] as const))
+
+/** Prefixes are declared as a text needs them, and not every format has comments. */
+const content = (axioms: Iterable<Axiom>) =>
+  Ontology.of([...axioms].filter(({ type }) => type !== "Prefix" && type !== "HeadComment"))
+
+function throughFormats(ontology: Ontology, ...way: readonly OntologyFormat[]): Ontology {
+  return way.reduce((last, format) => parseOntology(ontologyText(last, format)).ontology, ontology)
+}
+
+test("the examples use every kind of axiom and expression, and are written as they stand", () => {
+  const kinds = new Set<string>()
+  const collect = (part: unknown): void => {
+    if (typeof part !== "object" || part === null) return
+    if ("type" in part) kinds.add(String(part.type))
+    Object.values(part).forEach(collect)
+  }
+  for (const name of readdirSync(examples)) {
+    const { ontology, format } = parseOntology(example(name))
+    expect(ontologyText(ontology, format), name).toBe(example(name))
+    for (const axiom of ontology.axioms()) collect(axiom)
+  }
+  const expected = [...Object.keys(axiomFields), ...Object.keys(expressionFields)]
+  const inNoExample = ["Triple", "DataRangeAtom", "SameIndividualAtom", "DifferentIndividualsAtom"]
+  expect(expected.filter(kind => !kinds.has(kind))).toEqual(inNoExample)
+})
+
+const garden = parseOntology(example("garden.ofn")).ontology
+
+test.each(pairsOf(all))("everything that OWL can say survives %s and then %s", (first, second) => {
+  const result = throughFormats(garden, first, second)
+  expect(differenceOf(content(garden.axioms()), content(result.axioms()))).toEqual({ added: [], removed: [] })
+})
+
+const data = `@prefix : <http://x.org/#> .
+@prefix skos: <http://www.w3.org/2004/02/skos/core#> .
+@prefix sh: <http://www.w3.org/ns/shacl#> .
+@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+:cats a skos:Concept ; skos:prefLabel "cats"@en , "Katzen"@de ; skos:broader :pets ; skos:notation "a\\"b\\\\c\\nd\\te &<é日本😀>" .
+:CatShape a sh:NodeShape ; sh:property [ sh:path :eats ; sh:in ( :fish "milk" ( 1 2.5 ) ) ] , [ sh:path :eats ] .
+:thing rdf:value [ rdfs:label "nested" ; rdfs:seeAlso _:shared ] , _:shared .
+_:shared rdfs:label "twice" .
+:Broken rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :eats ; rdfs:comment "no filler" ] .
+:Odd rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :eats ; owl:someValuesFrom :Fish ; rdfs:label "with a label" ] .
+`
+
+test.each(pairsOf(rdfFormats))("plain data survives %s and then %s", (first, second) => {
+  const { ontology } = parseOntology(data)
+  const result = throughFormats(ontology, first, second)
+  expect(differenceOf(content(ontology.axioms()), content(result.axioms()))).toEqual({
+    added: [],
+    removed: [],
+  })
+})
+
+test.each(all)(
+  "%s: an unchanged ontology gives the same text, an edit changes only its own lines",
+  format => {
+    const ontology = parseOntology(ontologyText(garden, format)).ontology
+    const before = ontologyText(ontology, format)
+    expect(ontologyText(parseOntology(before).ontology, format)).toBe(before)
+    const x = (name: string) => `http://example.org/garden#${name}`
+    const gone: Axiom = { type: "SubClassOf", subClass: x("Bee"), superClass: x("Animal") }
+    ontology.apply({
+      removed: [gone],
+      added: [{ type: "Declaration", kind: "Class", entity: x("Ladybird") }],
+    })
+    const after = ontologyText(ontology, format)
+    const lines = new Set(after.split("\n"))
+    const lost = before.split("\n").filter(line => !lines.has(line))
+    expect(lost.length).toBeLessThanOrEqual(2)
+    ontology.apply({
+      removed: [{ type: "Declaration", kind: "Class", entity: x("Ladybird") }],
+      added: [gone],
+    })
+    expect(ontologyText(ontology, format)).toBe(before)
+    expect([...ontology.axioms()].some(isOwlAxiom)).toBe(true)
+  },
+)
