@@ -1,5 +1,6 @@
 import { apiClient, unwrapData } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { isIriLike } from "../core/iriNames.ts"
 import { announceAppliedMutation } from "./committedChanges.ts"
 import { isDraftRequestMode } from "./draftRequests.ts"
 
@@ -17,11 +18,6 @@ export interface ExpressionParseResult {
 
 export type ClassAxiomKind = "SubClassOf" | "EquivalentTo" | "DisjointWith"
 export type PropertyRelationKind = "Domain" | "Range"
-
-/** Whether a text names an entity: an IRI or a prefixed name. */
-export function isIriLike(text: string): boolean {
-  return /^(?:https?:\/\/|urn:)|^[A-Za-z_][\w.-]*:[\w.-]+$/.test(text.trim())
-}
 
 /** Whether a text is a class expression, which only the expression endpoints take. */
 export function isAnonymousExpression(text: string): boolean {

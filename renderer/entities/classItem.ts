@@ -123,11 +123,6 @@ export function isTrueFlag(value: unknown): boolean {
   return value === true || value === "true"
 }
 
-/** Whether a text is an IRI, and not a name or a class expression. */
-export function isIriText(text: string): boolean {
-  return /^(https?:\/\/|urn:)/.test(text)
-}
-
 /** The entity that an axiom relates to: the server may put more behind its IRI. */
 export function relatedIri(axiomId: string): string {
   return axiomId.split("|||", 1)[0] ?? axiomId

@@ -9,3 +9,7 @@ export type EntityKind =
 
 /** Whatever can be selected in a tree or list of the editor. */
 export type EntityItem = ClassItem | PropertyItem | IndividualItem | DatatypeItem
+
+/** What has changed of an entity: every field that it names; the others stay as they are. */
+export type EntityChanges = Pick<EntityItem, "id"> &
+  (Partial<ClassItem> | Partial<PropertyItem> | Partial<IndividualItem> | Partial<DatatypeItem>)

@@ -1,3 +1,4 @@
+import { localName } from "../../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../model/types.ts"
 import type { HierarchyNode } from "./HierarchyNode.ts"
 
@@ -5,13 +6,6 @@ export interface RowLabelSettings {
   readonly displayMode: HierarchyDisplayMode
   readonly customTemplate: string
   readonly annotationValues: Readonly<Record<string, string>>
-}
-
-/** The text after the last "#", else after the last "/", else all of it. */
-export function localName(iri: string | undefined): string {
-  if (!iri) return ""
-  const cut = iri.includes("#") ? iri.lastIndexOf("#") : iri.lastIndexOf("/")
-  return iri.slice(cut + 1)
 }
 
 export function applyLabelTemplate(template: string, label: string | undefined, iri: string): string {

@@ -3,7 +3,7 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { listIn } from "../../core/serverAnswers.ts"
 import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
-import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
+import type { EntityChanges, EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
@@ -28,10 +28,16 @@ export interface EntityListOperations {
   refreshIndividuals(): Promise<void>
   refreshDatatypes(): Promise<void>
   /**
-   * Puts a changed entity into its tree or list and, when it is selected, into the selection. `previousId` is its
-   * former IRI. Pass `kind` for whatever comes late: the user may look at another kind by then.
+   * Puts what has changed of an entity into its tree or list and, when it is selected, into the selection; fields
+   * that `changes` does not name stay. `previousId` is its former IRI. Pass `kind` for whatever comes late: the user
+   * may look at another kind by then.
    */
-  updateItemInState(item: EntityItem, markChanged?: boolean, previousId?: string, kind?: EntityKind): void
+  updateItemInState(
+    changes: EntityChanges,
+    markChanged?: boolean,
+    previousId?: string,
+    kind?: EntityKind,
+  ): void
 }
 
 type SectionFlag = keyof ReturnType<typeof sectionsLoading>
@@ -124,16 +130,16 @@ export const entityListOperations: OperationGroup<EntityListOperations> = (set, 
     },
 
     updateItemInState(
-      item,
+      changes,
       markChanged = true,
-      previousId = item.id,
-      kind = kindOf(item, get().entitiesTab),
+      previousId = changes.id,
+      kind = kindOf(changes, get().entitiesTab),
     ) {
       set(model => {
         const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
         return {
-          ...withItem(model, kind, item, previousId),
-          ...(isSelected && { selectedItem: item }),
+          ...withChanges(model, kind, changes, previousId),
+          ...(isSelected && { selectedItem: { ...model.selectedItem, ...changes } }),
           ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
         }
       })
@@ -147,19 +153,19 @@ const kindsByType = {
   AnnotationProperty: "AnnotationProperties",
 } as const
 
-function kindOf(item: EntityItem, shownKind: EntityKind): EntityKind {
-  return "type" in item ? (kindsByType[item.type] ?? shownKind) : shownKind
+function kindOf(item: EntityChanges, shownKind: EntityKind): EntityKind {
+  return "type" in item && item.type ? kindsByType[item.type] : shownKind
 }
 
-function withItem(
+function withChanges(
   model: EditorScreenModel,
   kind: EntityKind,
-  item: EntityItem,
+  changes: EntityChanges,
   id: string,
 ): Partial<EditorScreenModel> {
   // The tree alone knows what stands below a node: the editor's record was copied from it when it was selected,
   // and entities may have been added there since.
-  const { children: _children, hasChildren: _hasChildren, ...content } = item
+  const { children: _children, hasChildren: _hasChildren, ...content } = changes
   const inList = <Item extends EntityItem>(list: readonly Item[]) =>
     list.map(entry => (entry.id === id ? { ...entry, ...content } : entry))
   const inTree = <Node extends TreeNode<Node>>(tree: readonly Node[]) =>

@@ -1,7 +1,7 @@
+import { shortIriName } from "../../core/iriNames.ts"
 import { listIn } from "../../core/serverAnswers.ts"
 import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../entities/annotationMap.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
-import { shortIriName } from "../shortIriName.ts"
 
 /** The property trees, built from the flat lists in which the server sends properties. */
 

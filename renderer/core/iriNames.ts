@@ -1,0 +1,85 @@
+/**
+ * How IRIs are recognised and shortened. The rules differ in what they make of an IRI that ends with a separator or
+ * that has both; each view keeps the one that it has always used.
+ */
+
+/** Whether a text is an IRI, and not a name or a class expression. */
+export function isIriText(text: string): boolean {
+  return /^(https?:\/\/|urn:)/.test(text)
+}
+
+/** Whether an axiom's id names an entity, and not the axiom itself. */
+export function isEntityId(id: string): boolean {
+  return /^(https?|urn):/.test(id)
+}
+
+/** Whether an IRI leads somewhere, so that it can be copied, opened and explained. */
+export function isHttpIri(iri: string): boolean {
+  return iri.startsWith("http")
+}
+
+/** Whether a text names an entity: an IRI or a prefixed name. */
+export function isIriLike(text: string): boolean {
+  return isIriText(text.trim()) || /^[A-Za-z_][\w.-]*:[\w.-]+$/.test(text.trim())
+}
+
+/** The text after the last "#", else after the last "/", else all of it; empty when the IRI ends there. */
+export function localName(iri: string | null | undefined): string {
+  if (!iri) return ""
+  return iri.slice(iri.lastIndexOf(iri.includes("#") ? "#" : "/") + 1)
+}
+
+/** As `localName`, but the whole IRI when it ends with the separator. */
+export function shortIriName(iri: string | null | undefined): string {
+  return localName(iri) || (iri ?? "")
+}
+
+/** The text after whichever of "#" and "/" comes last; empty when the IRI ends there. */
+export function lastSegment(iri: string): string {
+  return iri.slice(Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/")) + 1)
+}
+
+/** As `lastSegment`, but the whole IRI when it ends with the separator. */
+export function iriLocalName(iri: string | null | undefined): string {
+  return iri ? lastSegment(iri) || iri : ""
+}
+
+const namespaces = {
+  rdfs: "http://www.w3.org/2000/01/rdf-schema#",
+  owl: "http://www.w3.org/2002/07/owl#",
+  rdf: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",
+  xsd: "http://www.w3.org/2001/XMLSchema#",
+  skos: "http://www.w3.org/2004/02/skos/core#",
+  dcterms: "http://purl.org/dc/terms/",
+  dc: "http://purl.org/dc/elements/1.1/",
+}
+
+const prefixes = Object.entries(namespaces)
+
+/** With the prefix of a standard vocabulary, such as "rdfs:label"; other IRIs by their short name. */
+export function prefixedName(iri: string): string {
+  for (const [prefix, namespace] of prefixes) {
+    if (iri.startsWith(namespace)) return `${prefix}:${iri.slice(namespace.length)}`
+  }
+  return shortIriName(iri)
+}
+
+/** As `prefixedName`, but a namespace alone stays an IRI and datatypes get no prefix. */
+export function compactIri(iri: string | null | undefined): string {
+  if (!iri) return ""
+  const found = prefixes.find(
+    ([prefix, namespace]) => prefix !== "xsd" && iri.startsWith(namespace) && iri !== namespace,
+  )
+  return found ? `${found[0]}:${iri.slice(found[1].length)}` : iriLocalName(iri)
+}
+
+/** How an entity is called that no label is known of: the vocabularies of OWL itself with their prefix. */
+export function entityShortName(iri: string): string {
+  const fragment = iri.slice(iri.lastIndexOf("#") + 1)
+  if (iri.includes("XMLSchema#")) return `xsd:${fragment}`
+  if (iri.includes("rdf-syntax-ns#")) return `rdf:${fragment}`
+  if (iri.includes("rdf-schema#")) return `rdfs:${fragment}`
+  if (iri.startsWith(namespaces.owl)) return `owl:${fragment}`
+  if (iri.includes("#")) return fragment || iri
+  return lastSegment(iri.replace(/\/+$/, "")) || iri
+}
