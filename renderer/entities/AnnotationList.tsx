@@ -1,0 +1,104 @@
+import { Pencil, Trash2 } from "lucide-react"
+import { prefixedName } from "../core/iriNames.ts"
+import { Badge } from "../ui/Badge.tsx"
+import { IconButton } from "../ui/IconButton.tsx"
+import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import { type AnnotationRow, annotationRows } from "./annotationRows.ts"
+
+/** Told of an annotation by property and value; the literal tells apart what differs in language or datatype. */
+export type AnnotationAction = (property: string, value: string, literal?: AnnotationLiteral) => void
+
+interface AnnotationListProps {
+  readonly annotations: AnnotationMap | undefined
+  readonly literals?: readonly AnnotationLiteral[] | undefined
+  readonly onDelete: AnnotationAction
+  readonly onEdit?: AnnotationAction | undefined
+  readonly isViewOnly?: boolean
+  readonly onViewOnlyAction?: (() => void) | undefined
+}
+
+/** An entity's annotations: names and notes first, then the others by name. */
+export function AnnotationList({
+  annotations,
+  literals,
+  onDelete,
+  onEdit,
+  isViewOnly = false,
+  onViewOnlyAction,
+}: AnnotationListProps) {
+  const rows = inReadingOrder(annotationRows(annotations, literals))
+  if (rows.length === 0) return <p className="py-6 text-center text-faint">No annotations</p>
+
+  const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
+    isViewOnly ? onViewOnlyAction?.() : action(property, value, literal)
+  return (
+    <ul>
+      {rows.map(row => {
+        const name = prefixedName(row.property)
+        return (
+          <li
+            key={row.rowKey}
+            className="group border-b border-line px-4 py-1.5 last:border-b-0 focus-within:bg-hover hover:bg-hover"
+          >
+            <div className="flex h-5 items-center gap-2">
+              <span title={row.property} className="truncate font-mono text-sm text-faint">
+                {name}
+              </span>
+              <LiteralMark literal={row.literal} />
+              <span className="ml-auto flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+                {onEdit && (
+                  <IconButton
+                    size="small"
+                    label={`Edit ${name}`}
+                    icon={<Pencil size={13} />}
+                    onClick={() => run(onEdit, row)}
+                  />
+                )}
+                <IconButton
+                  size="small"
+                  danger
+                  label={`Delete ${name}`}
+                  icon={<Trash2 size={13} />}
+                  onClick={() => run(onDelete, row)}
+                />
+              </span>
+            </div>
+            <AnnotationValueText value={row.value} />
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
+
+/** The language, else a datatype other than the usual one. */
+function LiteralMark({ literal }: { readonly literal: AnnotationLiteral | undefined }) {
+  const datatype = literal?.datatype && prefixedName(literal.datatype)
+  const mark = literal?.language || (datatype !== "xsd:string" && datatype)
+  return mark ? <Badge title={literal?.language ? "Language" : "Datatype"}>{mark}</Badge> : null
+}
+
+export function AnnotationValueText({ value }: { readonly value: unknown }) {
+  return <p className="wrap-break-word whitespace-pre-wrap select-text">{withoutQuotes(String(value))}</p>
+}
+
+/** A literal may come in the form that Turtle has for it. Quotes that belong to the text stay. */
+function withoutQuotes(text: string): string {
+  return /^"((?:[^"\\]|\\.)*)"(?:\^\^xsd:string)?$/.exec(text)?.[1] ?? text
+}
+
+const firstProperties = ["label", "comment", "isDefinedBy", "seeAlso"].map(
+  name => `http://www.w3.org/2000/01/rdf-schema#${name}`,
+)
+
+function inReadingOrder(rows: readonly AnnotationRow[]): readonly AnnotationRow[] {
+  const rank = ({ property }: AnnotationRow) => {
+    const place = firstProperties.indexOf(property)
+    return place < 0 ? firstProperties.length : place
+  }
+  return rows.toSorted((a, b) => {
+    const difference = rank(a) - rank(b)
+    if (difference !== 0 || rank(a) < firstProperties.length) return difference
+    return prefixedName(a.property).localeCompare(prefixedName(b.property))
+  })
+}
