@@ -49,7 +49,18 @@ function parse(text: string) {
         Math.max(text.indexOf("@context"), 0),
         "A context at another address is not fetched",
       )
-    throw SyntaxFault.at(text, findFaultyNode(text), message)
+    throw jsonFault(text) ?? SyntaxFault.at(text, findFaultyNode(text), message)
+  }
+}
+
+function jsonFault(text: string): SyntaxFault | undefined {
+  try {
+    JSON.parse(text)
+    return undefined
+  } catch (error) {
+    const [, reason = "This is no JSON", position] =
+      /^(.*?)(?: in JSON)?(?: at position (\d+).*)?$/.exec(String(Object(error).message)) ?? []
+    return SyntaxFault.at(text, Number(position ?? text.trimEnd().length), reason)
   }
 }
 

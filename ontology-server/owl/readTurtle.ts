@@ -40,7 +40,7 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
   let inverse = false
 
   while (next() !== -1) readStatement()
-  return { prefixes, isNTriples }
+  return { prefixes, isNTriples: isNTriples && graph.size > 0 }
 
   function fault(reason: string, at = position): SyntaxFault {
     return SyntaxFault.at(text, at, reason)

@@ -4,7 +4,8 @@ import type { OntologyFormat } from "./formats.ts"
 export function recognizeFormat(text: string): OntologyFormat {
   // A head comment may be long; what follows it decides.
   const start = text.slice(startOfContent(text)).slice(0, 100_000)
-  if (/^<(?:[?!]|[\w-]+(?::[\w-]+)?[\s/>])/.test(start)) return isOwlXml(start) ? "owlxml" : "rdfxml"
+  // A root element has attributes: without them it would be an IRI in brackets.
+  if (/^<(?:[?!]|[\w-]+(?::[\w-]+)?(?:\s|\/>))/.test(start)) return isOwlXml(start) ? "owlxml" : "rdfxml"
   if (/^(?:\{\s*["}]|\[\s*(?:\{|$|\]\s*$))/.test(start)) return "jsonld"
   if (/^(?:Prefix|Ontology)\s*\(/.test(start)) return "functional"
   if (/^(?:Prefix|Ontology|[A-Z][A-Za-z]+):(?:\s|$)/.test(start)) return "manchester"

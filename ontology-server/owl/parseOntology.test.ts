@@ -1,0 +1,163 @@
+import { expect, test } from "vitest"
+import type { Axiom } from "./axioms.ts"
+import { parseOntology } from "./parseOntology.ts"
+import { readOntology } from "./readOntology.ts"
+
+const prefixes = "@prefix : <http://x.org/#> .\n@prefix owl: <http://www.w3.org/2002/07/owl#> .\n"
+const rdfXml = (content: string, doctype = "", attributes = 'xml:base="http://x.org/"') =>
+  `<?xml version="1.0"?>\n${doctype}<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" ${attributes}
+ xmlns:owl="http://www.w3.org/2002/07/owl#" xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">\n${content}\n</rdf:RDF>`
+const owlXml = (content: string) =>
+  `<Ontology xmlns="http://www.w3.org/2002/07/owl#">\n${content}\n</Ontology>`
+
+const axiomsOf = (text: string): Axiom[] =>
+  [...parseOntology(text).ontology.axioms()].filter(({ type }) => type !== "Prefix" && type !== "OntologyIri")
+
+test.each([
+  [`${prefixes}:a a owl:Class`, "turtle"],
+  ['<u:a> <u:b> <u:c> .\n<u:a> <u:b> "c"@en .', "ntriples"],
+  ["# a comment\n<u:a> <u:b> <u:c> , <u:d> .", "turtle"],
+  [rdfXml(""), "rdfxml"],
+  [`<!-- hi -->\n${owlXml("")}`, "owlxml"],
+  ['{ "@context": {} }', "jsonld"],
+  ["# x\nPrefix(:=<u:>)\nOntology()", "functional"],
+  ["Prefix: : <u:>\nOntology:", "manchester"],
+  ["", "turtle"],
+  ["[ <u:a> <u:b> ] .", "turtle"],
+])("recognizes %j as %s", (text, format) => {
+  expect(parseOntology(text.endsWith("owl:Class") ? `${text} .` : text).format).toBe(format)
+})
+
+test.each([
+  [`${prefixes}:a a owl:Class ;\n  :b "open .\n`, "This text has no closing quote (line 4, column 6)"],
+  [`${prefixes}:a zoo:b :c .`, "The prefix of “zoo:b” is not declared (line 3, column 4)"],
+  [`${prefixes}:a :b :c\n:d :e :f .`, "Expected “.” instead of “:d” (line 4, column 1)"],
+  [
+    `${prefixes}:a :b <http://x.org/a b> .`,
+    "An IRI cannot hold blanks, quotes or braces (line 3, column 22)",
+  ],
+  [
+    `${prefixes}{ :a :b :c } => { :d :e :f } .`,
+    "Formulas in braces are no part of an ontology (line 3, column 1)",
+  ],
+  [rdfXml("<owl:Class>\n</owl:Klass>"), /^The XML is not well-formed: .* \(line 5, column \d+\)$/],
+  [rdfXml('<zoo:Cat rdf:about="a"/>'), /^The prefix of “zoo:Cat” is not declared \(line 4/],
+  [owlXml("<SubClassOf>\n<Class IRI='a'/></SubClassOf>"), /^“SubClassOf” lacks a part \(line 2/],
+  ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
+  ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
+  ['{\n"@id": "u:a",\n"u:b" "c" }', /\(line 3, column \d+\)$/],
+  ['{\n"@graph": [\n{ "@id": "u:a" },\n{ "@id": 5 }\n] }', /\(line 4, column 1\)$/],
+])("a faulty text is refused with the place of the fault: %j", (text, message) => {
+  expect(() => parseOntology(text)).toThrow(message)
+})
+
+const deep = 200_000
+const laughs = `<!DOCTYPE rdf:RDF [ <!ENTITY a "ha"> ${Array.from("bcdefghijklmnop", (name, index) => `<!ENTITY ${name} "${`&${"abcdefghijklmnop"[index]};`.repeat(10)}">`).join(" ")} ]>`
+
+test.each([
+  ["nested Turtle", `${prefixes}:a :b ${"[ :b ".repeat(deep)}`],
+  ["nested lists", `${prefixes}:a :b ${"(".repeat(deep)}`],
+  ["nested XML", rdfXml("<owl:Class><rdfs:subClassOf>".repeat(deep))],
+  ["nested OWL/XML", owlXml(`<SubClassOf>${"<ObjectComplementOf>".repeat(deep)}`)],
+  ["nested functional syntax", `Ontology(SubClassOf(<u:a> ${"ObjectComplementOf(".repeat(deep)}`],
+  ["nested Manchester syntax", `Ontology:\nClass: <u:a>\n SubClassOf: ${"(".repeat(deep)}`],
+  ["entities that grow", rdfXml("<owl:Class rdf:about='&p;'/>", laughs)],
+  [
+    "entities used without end",
+    rdfXml(
+      `<rdfs:comment>${"&a;".repeat(100_000)}</rdfs:comment>`,
+      `<!DOCTYPE rdf:RDF [ <!ENTITY a "${"x".repeat(1999)}"> ]>`,
+    ),
+  ],
+])("%s is refused quickly", (_, text) => {
+  const start = performance.now()
+  expect(() => parseOntology(text)).toThrow(/too deeply|too long/)
+  expect(performance.now() - start).toBeLessThan(5000)
+})
+
+test("expressions told by a long chain of nodes stay data", () => {
+  const chain = Array.from({ length: 5000 }, (_, index) => `_:n${index} owl:complementOf _:n${index + 1} .`)
+  const axioms = axiomsOf(`${prefixes}:a owl:equivalentClass _:n0 .\n${chain.join("\n")}`)
+  expect(axioms).toHaveLength(5001)
+  expect(new Set(axioms.map(({ type }) => type))).toEqual(new Set(["Triple"]))
+})
+
+test("a text of 10 MB in one value is read in a thread and comes back whole", async () => {
+  const value = "x".repeat(10_000_000)
+  const { ontology } = await readOntology(`${prefixes}:a :b "${value}" .`)
+  const [axiom] = ontology.axioms("AnnotationAssertion")
+  expect(axiom?.value).toEqual({ value })
+  await expect(readOntology(`${prefixes}:a :b "${value}`)).rejects.toThrow(
+    "no closing quote (line 3, column 7)",
+  )
+})
+
+const x = (name: string) => `http://x.org/#${name}`
+
+test("reads what older and other tools write", () => {
+  const doctype = '<!DOCTYPE rdf:RDF [ <!ENTITY x "http://x.org/#"> ]>'
+  const text = rdfXml(
+    `<owl:Ontology rdf:about=""/>
+     <owl:Class rdf:ID="Wine"><rdfs:label xml:lang="en">Wine</rdfs:label>
+       <owl:intersectionOf rdf:parseType="Collection"><owl:Class rdf:about="#Drink"/><owl:Class rdf:about="&x;Grapes"/></owl:intersectionOf>
+     </owl:Class>`,
+    doctype,
+  )
+  const class_ = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: x(name) })
+  expect(axiomsOf(text)).toEqual([
+    class_("Wine"),
+    {
+      type: "AnnotationAssertion",
+      property: "http://www.w3.org/2000/01/rdf-schema#label",
+      subject: x("Wine"),
+      value: { value: "Wine", language: "en" },
+    },
+    class_("Drink"),
+    class_("Grapes"),
+    {
+      type: "EquivalentClasses",
+      classes: [x("Wine"), { type: "ObjectIntersectionOf", operands: [x("Drink"), x("Grapes")] }],
+    },
+  ])
+  const assertion = (subject: string, target: string): Axiom => ({
+    type: "ObjectPropertyAssertion",
+    property: x("knows"),
+    subject: x(subject),
+    target: x(target),
+  })
+  expect(
+    axiomsOf(`${prefixes}:knows a owl:ObjectProperty . :a :knows :b . :c is :knows of :d . :e = :f .`),
+  ).toEqual([
+    { type: "Declaration", kind: "ObjectProperty", entity: x("knows") },
+    assertion("a", "b"),
+    assertion("d", "c"),
+    { type: "SameIndividual", individuals: [x("e"), x("f")] },
+  ])
+})
+
+test("an undeclared property is what the text uses it as", () => {
+  const restriction = (filler: string) =>
+    `[ a owl:Restriction ; owl:onProperty :p ; owl:someValuesFrom ${filler} ]`
+  const kinds = (filler: string, value: string) =>
+    axiomsOf(`${prefixes}@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+      :A rdfs:subClassOf ${restriction(filler)} . :a :p ${value} .`).map(({ type }) => type)
+  expect(kinds(":B", ":b")).toEqual(["SubClassOf", "ObjectPropertyAssertion"])
+  expect(kinds("<http://www.w3.org/2001/XMLSchema#integer>", "5")).toEqual([
+    "SubClassOf",
+    "DataPropertyAssertion",
+  ])
+  expect(axiomsOf(`${prefixes}:a :p :b .`).map(({ type }) => type)).toEqual(["AnnotationAssertion"])
+})
+
+test("citations need no declared prefixes", () => {
+  const texts = [
+    `${prefixes}<urn:citation:AB1> a owl:NamedIndividual ,\n prov:Entity ;\n dc:title "T" ;\n dc:date "2021"^^xsd:gYear .`,
+    rdfXml(
+      '<owl:NamedIndividual rdf:about="urn:citation:AB1"><rdf:type rdf:resource="http://www.w3.org/ns/prov#Entity"/><dc:title>T</dc:title><dc:date rdf:datatype="http://www.w3.org/2001/XMLSchema#gYear">2021</dc:date></owl:NamedIndividual>',
+    ),
+    'Ontology:\n\n# Citation: T\nIndividual: <urn:citation:AB1>\n    Types: prov:Entity\n    Annotations:\n        dc:title "T",\n        dc:date "2021"^^xsd:gYear\n',
+  ]
+  const [first, ...others] = texts.map(axiomsOf)
+  expect(first).toHaveLength(4)
+  for (const other of others) expect(other).toEqual(first)
+})
