@@ -2,11 +2,11 @@ import { act, render, renderHook, screen, waitFor, within } from "@testing-libra
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { AuthProvider } from "../core/AuthContext.tsx"
 import { makeDesktopLocalUser } from "../core/session.ts"
 import { ConfirmModal } from "./ConfirmModal.tsx"
 import { ProjectDashboard } from "./ProjectDashboard.tsx"
 import type { ProjectRecord } from "./projects.ts"
+import { TestSession } from "./TestSession.tsx"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "./testServer.ts"
 import { useDashboardNotices } from "./useDashboardNotices.ts"
 import { workspacePermissions } from "./useDashboardPermissions.ts"
@@ -40,9 +40,9 @@ afterEach(() => {
 
 const open = (props: Partial<Parameters<typeof ProjectDashboard>[0]> = {}) =>
   render(
-    <AuthProvider>
+    <TestSession>
       <ProjectDashboard onSelectProject={onSelectProject} {...props} />
-    </AuthProvider>,
+    </TestSession>,
   )
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }))
 const choose = async (projectName: string, action: string) => {

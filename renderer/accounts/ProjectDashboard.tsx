@@ -75,13 +75,12 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
 
   // A reload that takes but a moment leaves the page as it stands.
   const isReloading = useDelayedSpinner(loading)
-  if (isReloading || (loading && !hasLoaded)) return <DashboardLoading />
-  if (loadError) return <WorkspaceLoadError error={loadError} onRetry={loadData} onSignOut={signOut} />
+  const isWaiting = isReloading || (loading && !hasLoaded)
 
   const title = isDesktopApp()
     ? "My projects"
     : workspace.workspaceDisplayName || user?.workspaceName || "Workspace"
-  return (
+  const page = (
     <main className="flex h-full flex-col">
       <ProjectDashboardHeader
         title={title}
@@ -110,7 +109,6 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         }}
       />
 
-      <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
       {projectSettingsModal && (
         <ProjectSettingsModal
           project={projectSettingsModal}
@@ -149,6 +147,20 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         <CollaborationToasts toasts={notices.toasts} onDismiss={notices.dismissToast} />
       </div>
     </main>
+  )
+
+  return (
+    <>
+      {isWaiting ? (
+        <DashboardLoading />
+      ) : loadError ? (
+        <WorkspaceLoadError error={loadError} onRetry={loadData} onSignOut={signOut} />
+      ) : (
+        page
+      )}
+      {/* Beside the page, so that what was typed outlasts its reloads. */}
+      <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
+    </>
   )
 }
 

@@ -2,10 +2,10 @@ import { act, fireEvent, render, screen, waitFor, within } from "@testing-librar
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
-import { AuthProvider } from "../core/AuthContext.tsx"
 import { readDesktopActiveFile, writeDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { ProjectLibrary } from "./ProjectLibrary.tsx"
+import { TestSession } from "./TestSession.tsx"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "./testServer.ts"
 
 const LIST = "GET /api/projects/p/files"
@@ -41,7 +41,7 @@ afterEach(() => {
 
 const open = (props: Partial<Parameters<typeof ProjectLibrary>[0]> = {}) =>
   render(
-    <AuthProvider>
+    <TestSession>
       <ProjectLibrary
         projectId="p"
         projectName="Wine"
@@ -49,7 +49,7 @@ const open = (props: Partial<Parameters<typeof ProjectLibrary>[0]> = {}) =>
         onFileSelect={onFileSelect}
         {...props}
       />
-    </AuthProvider>,
+    </TestSession>,
   )
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }))
 const choose = async (fileName: string, action: string) => {
