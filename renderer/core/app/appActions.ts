@@ -1,6 +1,5 @@
 import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../apiClient.ts"
 import { localStore } from "../browserStorage.ts"
-import { isDesktopApp } from "../hostEnvironment.ts"
 import type { Session, WorkspaceGrant } from "../session.ts"
 import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
@@ -29,8 +28,7 @@ export function createAppActions(
     },
 
     goToWorkspace(): void {
-      if (isDesktopApp()) goToProjectDashboard()
-      else navigateTo({ view: "workspace" })
+      navigateTo({ view: "workspace" })
     },
 
     openEditorWithoutFile(): void {
