@@ -6,12 +6,15 @@ import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
+import { type NamedEntities, writeWithNames } from "./writeWithNames.ts"
 
 /** One row of the class editor. */
 export interface AxiomEntry {
   readonly id: string
   readonly type: "SubClassOf" | "EquivalentTo" | "DisjointWith" | "DisjointUnion" | "HasKey"
   readonly definition: string
+  /** What the names in an expression stand for, so that each can lead to its entity. */
+  readonly names?: NamedEntities
   readonly isRestriction?: true
   readonly propertyIri?: Iri
   readonly restrictionType?: string
@@ -75,7 +78,9 @@ function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: Cl
   return {
     id,
     type,
-    definition: typeof other === "string" ? open.names.label(other) : open.names.expression(other),
+    ...(typeof other === "string"
+      ? { definition: open.names.label(other) }
+      : writeWithNames(open, write => write(other))),
     ...shapeOf(other),
     ...(isShared && { isAllDisjointClasses: true }),
     ...(ontologyIri !== undefined && { ontologyIri }),
@@ -131,7 +136,7 @@ function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {
   return findStated(open, "DisjointUnion", "class", iri).map(({ axiom, ontologyIri }) => ({
     id: axiomId(axiom),
     type: "DisjointUnion",
-    definition: axiom.classes.map(member => open.names.expression(member)).join(", "),
+    ...writeWithNames(open, write => axiom.classes.map(write).join(", ")),
     members: axiom.classes.filter(member => typeof member === "string"),
     ...(ontologyIri !== undefined && { ontologyIri }),
   }))
@@ -143,7 +148,7 @@ function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
     return {
       id: axiomId(axiom),
       type: "HasKey",
-      definition: properties.map(property => open.names.expression(property)).join(", "),
+      ...writeWithNames(open, write => properties.map(write).join(", ")),
       properties: properties.map(property => (typeof property === "string" ? property : property.property)),
       ...(ontologyIri !== undefined && { ontologyIri }),
     }
@@ -152,12 +157,11 @@ function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
 
 /** Axioms between expressions that name the class on either side. */
 function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
-  const write = (expression: ClassExpression) => open.names.expression(expression)
   const entries = (ontology: Ontology, ontologyIri?: Iri): AxiomEntry[] =>
     generalAxiomsNaming(ontology, iri).map(axiom => ({
       id: axiomId(axiom),
       type: "SubClassOf",
-      definition: generalAxiomText(axiom, write),
+      ...writeWithNames(open, write => generalAxiomText(axiom, write)),
       ...(ontologyIri !== undefined && { ontologyIri }),
     }))
   return [...entries(open.ontology), ...open.imports.flatMap(({ iri, ontology }) => entries(ontology, iri))]
@@ -166,13 +170,15 @@ function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
 function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
   return ancestorRows(open, iri).map(({ id, ancestor, condition, isFromDefinition, ontologyIri }) => {
     const isNamed = typeof condition === "string"
-    const text = open.names.expression(condition)
+    const text = isNamed
+      ? { definition: open.names.label(condition) }
+      : writeWithNames(open, write => write(condition))
     return {
       id,
       type: "SubClassOf",
-      definition: isNamed ? open.names.label(condition) : text,
+      ...text,
       ...shapeOf(condition),
-      ...(!isNamed && { manchester: text }),
+      ...(!isNamed && { manchester: text.definition }),
       ancestorIri: ancestor,
       fromDefinition: isFromDefinition,
       navigable: isNamed,

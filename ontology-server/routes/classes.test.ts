@@ -77,6 +77,11 @@ test("details of a class say what is stated, what it inherits and where", async 
         isComplex: true,
         expressionType: "ObjectAllValuesFrom",
         definition: "'has topping' only (Tomato or Cheese)",
+        names: {
+          "'has topping'": { iri: x("has"), type: "objectProperty" },
+          Tomato: { iri: x("Tomato"), type: "class" },
+          Cheese: { iri: x("Cheese"), type: "class" },
+        },
       },
     ],
     disjointClassesAxioms: [{ id: x("Cheese"), isAllDisjointClasses: true }, { id: x("Tomato") }],

@@ -56,6 +56,16 @@ export interface ClassDetails {
   readonly isUnsatisfiable?: Flag
 }
 
+/** The kinds of entities as axiom rows, links and marks name them. */
+export type EntityWord =
+  "class" | "objectProperty" | "dataProperty" | "individual" | "datatype" | "annotationProperty"
+
+/** An entity that a text names. */
+export interface NamedEntity {
+  readonly iri: string
+  readonly type: EntityWord
+}
+
 /** One axiom row of an entity editor's section. */
 export interface AxiomEntry {
   /** The IRI on the other side of the axiom, or an id that edits and deletions take back. */
@@ -63,6 +73,8 @@ export interface AxiomEntry {
   readonly type?: string
   /** The text shown: Manchester syntax, or the label of a named target. */
   readonly definition?: string
+  /** What the names in the definition stand for, as they are written there. */
+  readonly names?: Readonly<Record<string, NamedEntity>>
   readonly manchester?: string
   readonly isRestriction?: Flag
   readonly isComplex?: Flag

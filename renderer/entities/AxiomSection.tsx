@@ -1,0 +1,140 @@
+import { Plus } from "lucide-react"
+import { Fragment, type KeyboardEvent, type ReactNode, useState } from "react"
+import { classNames } from "../ui/classNames.ts"
+import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
+import { AxiomRow, type AxiomRowHandlers } from "./AxiomRow.tsx"
+import type { AxiomEntry } from "./classItem.ts"
+import { focusNeighbour, focusStop } from "./rowFocus.ts"
+
+export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple"
+
+const bars: Readonly<Record<SectionTheme, string>> = {
+  blue: "border-info",
+  green: "border-success",
+  orange: "border-warning",
+  yellow: "border-warning",
+  purple: "border-accent",
+}
+
+interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
+  readonly title: string
+  readonly axioms: readonly AxiomEntry[]
+  /** Shown after the stated ones in the inferred view. */
+  readonly inferredAxioms?: readonly AxiomEntry[] | undefined
+  readonly viewMode?: "asserted" | "inferred"
+  /** Takes a new axiom as text, from the section's own editor; used only without `onAddClick`. */
+  readonly onAdd?: (text: string) => void
+  readonly onAddClick?: () => void
+  readonly emptyMessage?: string
+  readonly activeOntologyIri?: string
+  readonly themeColor?: SectionTheme
+  readonly renderRowFooter?: (axiom: AxiomEntry) => ReactNode
+}
+
+const rowsWithoutScrolling = 5
+
+/** A titled list of axioms. */
+export function AxiomSection({
+  title,
+  axioms,
+  inferredAxioms = [],
+  viewMode = "asserted",
+  onAdd,
+  onAddClick,
+  emptyMessage = "No axioms defined",
+  activeOntologyIri,
+  themeColor,
+  renderRowFooter,
+  ...handlers
+}: AxiomSectionProps) {
+  const [isAdding, setAdding] = useState(false)
+  const { isViewOnly, onViewOnlyAction } = handlers
+  const inferred = viewMode === "inferred" ? inferredAxioms : []
+  const count = axioms.length + inferred.length
+  const add = () => {
+    if (isViewOnly) onViewOnlyAction?.()
+    else if (onAddClick) onAddClick()
+    else setAdding(true)
+  }
+
+  return (
+    <section aria-label={title}>
+      <SectionHeader title={title} themeColor={themeColor} onAdd={onAddClick || onAdd ? add : undefined} />
+      {count > 0 ? (
+        <div className={classNames(count > rowsWithoutScrolling && "max-h-48 overflow-y-auto")}>
+          {axioms.map(axiom => (
+            <Fragment key={`${axiom.id} ${axiom.ancestorIri ?? ""}`}>
+              <AxiomRow
+                {...handlers}
+                axiom={axiom}
+                sectionName={title}
+                ontologyIri={axiom.ontologyIri}
+                isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
+              />
+              {renderRowFooter?.(axiom)}
+            </Fragment>
+          ))}
+          {inferred.map(axiom => (
+            <AxiomRow
+              key={`inferred-${axiom.id}`}
+              axiom={axiom}
+              isInferred
+              ontologyIri="Inferred by reasoner"
+              properties={handlers.properties}
+              dataProperties={handlers.dataProperties}
+              onNavigate={handlers.onNavigate}
+            />
+          ))}
+        </div>
+      ) : (
+        !isAdding && <p className="min-h-1.5 px-4 text-sm text-faint">{emptyMessage}</p>
+      )}
+      {isAdding && onAdd && (
+        <div className="px-4">
+          <AxiomInlineEditor
+            onCancel={() => setAdding(false)}
+            onSave={text => {
+              onAdd(text)
+              setAdding(false)
+            }}
+          />
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** With something to add the whole heading is its button. */
+function SectionHeader({
+  title,
+  themeColor,
+  onAdd,
+}: {
+  readonly title: string
+  readonly themeColor: SectionTheme | undefined
+  readonly onAdd: (() => void) | undefined
+}) {
+  const look = classNames(
+    "flex h-7 w-full items-center gap-2 border-l-3 pr-3 pl-[13px] text-left text-sm font-semibold text-muted focus-visible:bg-accent-hover focus-visible:-outline-offset-2",
+    themeColor ? bars[themeColor] : "border-transparent [font-variant:small-caps]",
+  )
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (focusNeighbour(event)) event.preventDefault()
+  }
+  if (!onAdd) return <h3 className={look}>{title}</h3>
+  return (
+    <h3>
+      <button
+        type="button"
+        {...focusStop}
+        title={`Add ${title} (Enter when focused)`}
+        onClick={onAdd}
+        onKeyDown={onKeyDown}
+        className={classNames(look, "hover:bg-hover hover:text-ink")}
+      >
+        <span className="min-w-0 flex-1 truncate">{title}</span>
+        <Plus size={14} aria-hidden className="text-faint" />
+      </button>
+    </h3>
+  )
+}
