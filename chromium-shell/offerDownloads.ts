@@ -11,21 +11,23 @@ export async function offerDownloads(chromium: Chromium, folder: string): Promis
   chromium.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) =>
     names.set(guid, suggestedFilename),
   )
-  chromium.on("Browser.downloadProgress", async ({ guid, state }) => {
-    if (state !== "completed") return
-    const received = join(folder, guid)
-    const options = { defaultPath: names.get(guid) ?? "" }
-    const owner = BrowserWindow.getFocusedWindow()
-    const { filePath } = await (owner
-      ? dialog.showSaveDialog(owner, options)
-      : dialog.showSaveDialog(options))
-    try {
-      if (filePath) await copyFile(received, filePath)
-    } catch (error) {
-      await dialog.showMessageBox({ type: "error", title: "Download", message: String(error) })
-    }
-    await rm(received, { force: true })
-  })
+  chromium.on(
+    "Browser.downloadProgress",
+    async ({ guid, state, filePath: received = join(folder, guid) }) => {
+      if (state !== "completed") return
+      const options = { defaultPath: names.get(guid) ?? "" }
+      const owner = BrowserWindow.getFocusedWindow()
+      const { filePath } = await (owner
+        ? dialog.showSaveDialog(owner, options)
+        : dialog.showSaveDialog(options))
+      try {
+        if (filePath) await copyFile(received, filePath)
+      } catch (error) {
+        await dialog.showMessageBox({ type: "error", title: "Download", message: String(error) })
+      }
+      await rm(received, { force: true })
+    },
+  )
   await chromium.send("Browser.setDownloadBehavior", {
     behavior: "allowAndName",
     downloadPath: folder,

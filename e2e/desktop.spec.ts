@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { launchDesktop } from "../chromium-shell/testInterface.ts"
@@ -11,6 +11,8 @@ const saveDocument = (name: string) => {
   writeFileSync(join(documents, name), ontology)
   return join(documents, name)
 }
+
+test.afterAll(() => rmSync(documents, { recursive: true }))
 
 test.describe("started with a file", () => {
   test.use({ desktopArguments: [saveDocument("wine.ttl"), "--some-switch"] })
@@ -54,42 +56,45 @@ test("a second start hands its file to the window that is open", async ({
   expect(await desktop.control.windows()).toHaveLength(1)
 })
 
-test("closing with unsaved changes asks, and each answer does what it says", async ({
-  window: page,
-  desktop,
-  server,
-}) => {
-  const ontologyId = await createUnsavedChange(server)
-  const hasDraft = async () =>
-    (await server.request<{ hasDraft: boolean }>(`/api/desktop/draft-status/${ontologyId}`)).hasDraft
-  const close = async () => {
-    await desktop.control.closeWindow("Kelvarin Studio")
-    await expect(page.getByText("You have unsaved changes")).toBeVisible()
-  }
-  await page.evaluate(id => {
-    window.__KELVARIN_PROJECT_ID__ = id
-  }, ontologyId)
+for (const [answer, keepsDraft] of [
+  ["Save & Exit", false],
+  ["Exit Without Saving", true],
+] as const) {
+  test(`closing with unsaved changes asks: Cancel, then ${answer}`, async ({
+    window: page,
+    desktop,
+    server,
+  }) => {
+    const ontologyId = await createUnsavedChange(server)
+    const close = async () => {
+      await desktop.control.closeWindow("Kelvarin Studio")
+      await expect(page.getByText("You have unsaved changes")).toBeVisible()
+    }
+    await page.evaluate(id => {
+      window.__KELVARIN_PROJECT_ID__ = id
+    }, ontologyId)
 
-  await close()
-  await page.getByRole("button", { name: "Cancel" }).click()
-  await expect(page.getByText("You have unsaved changes")).toBeHidden()
-  expect(await hasDraft()).toBe(true)
+    await close()
+    await page.getByRole("button", { name: "Cancel" }).click()
+    await expect(page.getByText("You have unsaved changes")).toBeHidden()
 
-  await close()
-  await page.getByRole("button", { name: "Save & Exit" }).click()
-  expect(await desktop.exited).toBe(0)
-  expect(await hasDraft()).toBe(false)
-})
+    await close()
+    await desktop.control.answerDialog(answer)
+    expect(await desktop.exited).toBe(0)
+    const status = await server.request(`/api/desktop/draft-status/${ontologyId}`)
+    expect(status).toEqual({ hasDraft: keepsDraft })
+  })
+}
 
 test("developer tools and undo belong to the application, not to the page", async ({
   window: page,
   desktop,
 }) => {
   await page.evaluate(() => {
-    const heard: string[] = []
-    Object.assign(window, { heard })
-    addEventListener("keydown", event => event.key.length === 1 && heard.push(event.key))
-    window.desktopBridge?.onMenuUndoRedo(action => heard.push(action))
+    const [keys, actions]: string[][] = [[], []]
+    Object.assign(window, { heard: { keys, actions } })
+    addEventListener("keydown", event => event.key.length === 1 && keys?.push(event.key))
+    window.desktopBridge?.onMenuUndoRedo(action => actions?.push(action))
   })
   const developerTools = async () => (await desktop.control.windows())[0]?.developerTools
   const before = await developerTools()
@@ -107,14 +112,30 @@ test("developer tools and undo belong to the application, not to the page", asyn
   // The second one is a key that is held down.
   for (const _ of [1, 2]) await page.keyboard.down("z")
   expect(await developerTools()).toBe(!before)
-  expect(await page.evaluate(() => Reflect.get(window, "heard"))).toEqual([
-    "undo",
-    "redo",
-    "redo",
-    "Y",
-    "z",
-    "undo",
-  ])
+  await expect
+    .poll(() => page.evaluate(() => Reflect.get(window, "heard")))
+    .toEqual({ keys: ["Y", "z"], actions: ["undo", "redo", "redo", "undo"] })
+})
+
+test("an export goes into the file that the user chooses", async ({ window: page, desktop, server }) => {
+  const projectId = await createUnsavedChange(server)
+  const path = join(documents, "exported.ttl")
+  const finished = page.evaluate(
+    id =>
+      new Promise(resolve => {
+        addEventListener(
+          "message",
+          ({ data }) => data.type.startsWith("downloadOntology") && resolve(data.type),
+        )
+        const request = { projectId: id, filename: "wine.ttl", format: "turtle", requestId: 1 }
+        window.vscode?.postMessage({ type: "downloadOntology", ...request })
+      }),
+    projectId,
+  )
+  await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save" })
+  await desktop.control.answerDialog(path)
+  expect(await finished).toBe("downloadOntologyComplete")
+  await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toContain("Red and white")
 })
 
 async function createProject(server: Server, name: string): Promise<string> {
