@@ -11,16 +11,17 @@ export interface QueryOptions {
   readonly wholeWords: boolean
   /** Runs of white space, and none, are equal. */
   readonly ignoreWhitespace: boolean
-  /** The query is a regular expression. */
-  readonly regex: boolean
 }
 
-/** The regular expression that finds what the user has typed. */
-export function patternFor(query: string, options: QueryOptions): Pattern {
-  const letters = options.ignoreWhitespace && !options.regex ? [...query.replace(/\s+/g, "")] : [query]
-  const text = options.regex ? query : letters.map(escaped).join("\\s*")
-  const source = options.wholeWords ? `(?<![\\p{L}\\p{N}_])(?:${text})(?![\\p{L}\\p{N}_])` : text
-  return { source, flags: options.caseSensitive ? "gu" : "giu" }
+/** The regular expression that finds what the user has typed; `inWords` also where it is part of a longer word. */
+export function patternFor(query: string, options: QueryOptions): { pattern: Pattern; inWords: Pattern } {
+  const letters = options.ignoreWhitespace ? [...query.replace(/\s+/g, "")] : [query]
+  const inWords = { source: letters.map(escaped).join("\\s*"), flags: options.caseSensitive ? "gu" : "giu" }
+  return { pattern: options.wholeWords ? asWholeWords(inWords) : inWords, inWords }
+}
+
+export function asWholeWords({ source, flags }: Pattern): Pattern {
+  return { source: `(?<![\\p{L}\\p{N}_])(?:${source})(?![\\p{L}\\p{N}_])`, flags }
 }
 
 /** The places of a pattern in each text; those of length 0 are none. */

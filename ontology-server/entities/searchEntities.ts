@@ -5,6 +5,7 @@ import { EntityIndex, localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { ClassTree, type Scope } from "./ClassTree.ts"
 import type { Range } from "./findRanges.ts"
+import type { TextQuery } from "./TextQuery.ts"
 
 export const searchTypes = {
   CLASS: "Class",
@@ -16,9 +17,6 @@ export const searchTypes = {
 } as const satisfies Record<string, EntityKind>
 
 export type SearchType = keyof typeof searchTypes
-
-/** Finds the places of the query in many texts at once. */
-export type TextMatcher = (texts: readonly string[]) => Promise<readonly (readonly Range[])[]>
 
 export interface SearchOptions {
   readonly types: readonly SearchType[]
@@ -57,23 +55,24 @@ export interface SearchResult {
 interface Candidate {
   readonly index: EntityIndex
   readonly name: number
-  readonly label: string
+  /** Its label in lower case. */
+  readonly key: string
 }
 
 const ANNOTATION = kindOf("AnnotationAssertion")
 
 export async function searchEntities(
   open: OpenOntology,
-  match: TextMatcher,
+  query: TextQuery,
   options: SearchOptions,
 ): Promise<SearchResult> {
   const imports = options.scope === "closure" ? open.imports : []
   const indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
+  const search = new EntitySearch(open, query, options)
   const groups: SearchResult["groups"] = {}
   let truncated = false
   for (const type of options.types) {
-    const candidates = candidatesOf(indexes, searchTypes[type], options)
-    const found = await find(open, candidates, match, options)
+    const found = await search.find(candidatesOf(indexes, searchTypes[type], options))
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
   }
@@ -94,22 +93,18 @@ function candidatesOf(
   const deprecated = new Set(options.hideDeprecated ? indexes.flatMap(deprecatedIn) : [])
   const isHidden = (iri: Iri) => deprecated.has(iri) || (options.hideBuiltins && isStandardIri(iri))
   const mayHide = options.hideBuiltins || deprecated.size > 0
-  const [own, ...imported] = indexes.map(index =>
-    index
-      .entities(kind)
-      .filter(name => !mayHide || !isHidden(index.iriOf(name)))
-      .map(name => ({ index, name, label: index.labelOf(name) })),
-  )
+  const [own, ...imported] = indexes.map(index => {
+    const keys = index.entityKeys(kind)
+    const all = index.entities(kind).map((name, place) => ({ index, name, key: keys[place]! }))
+    return mayHide ? all.filter(({ name }) => !isHidden(index.iriOf(name))) : all
+  })
   if (imported.length === 0) return own!
   const byIri = new Map<Iri, Candidate>()
   for (const candidate of [own!, ...imported].flat()) {
     const iri = candidate.index.iriOf(candidate.name)
     if (!byIri.has(iri)) byIri.set(iri, candidate)
   }
-  const key = ({ index, name }: Candidate) => index.keyOf(name)
-  return [...byIri.values()].sort((one, other) =>
-    key(one) < key(other) ? -1 : key(one) > key(other) ? 1 : 0,
-  )
+  return [...byIri.values()].sort((one, other) => (one.key < other.key ? -1 : one.key > other.key ? 1 : 0))
 }
 
 function deprecatedIn({ ontology }: EntityIndex): Iri[] {
@@ -119,92 +114,157 @@ function deprecatedIn({ ontology }: EntityIndex): Iri[] {
     .map(({ subject }) => subject)
 }
 
-/** Whole label, beginning of the label, inside the label, IRI, annotation; one hit more than the limit tells of others. */
-async function find(
-  open: OpenOntology,
-  candidates: readonly Candidate[],
-  match: TextMatcher,
-  options: SearchOptions,
-): Promise<SearchHit[]> {
-  const ranked: Candidate[][] = [[], [], [], [], []]
-  const labelRanges = await match(candidates.map(({ label }) => label))
-  const others: Candidate[] = []
-  candidates.forEach((candidate, place) => {
-    const [first] = labelRanges[place]!
-    if (!first) others.push(candidate)
-    else if (first[0] > 0) ranked[2]!.push(candidate)
-    else ranked[first[1] === candidate.label.length ? 0 : 1]!.push(candidate)
-  })
-  const isEnough = () => ranked.flat().length > options.limit
-  if (options.inIris && !isEnough()) {
-    const iris = others.map(({ index, name }) => index.iriOf(name))
-    const ranges = await match(iris)
-    ranked[3] = others.filter((_, place) => iriRanges(iris[place]!, ranges[place]!, options).length > 0)
+/** How a label is met: as a whole, from its beginning, inside, or not at all. */
+type LabelRank = 0 | 1 | 2 | undefined
+
+class EntitySearch {
+  readonly #open: OpenOntology
+  readonly #query: TextQuery
+  readonly #options: SearchOptions
+  /** By ontology and number of a text: not 0 when it may be met. */
+  readonly #texts = new Map<EntityIndex, Uint8Array>()
+  readonly #annotated = new Map<EntityIndex, ReadonlySet<number>>()
+
+  constructor(open: OpenOntology, query: TextQuery, options: SearchOptions) {
+    this.#open = open
+    this.#query = query
+    this.#options = options
   }
-  if (options.inAnnotations && !isEnough()) {
-    const byIri = new Set(ranked[3])
-    const rest = others.filter(candidate => !byIri.has(candidate))
-    const values = rest.flatMap(candidate =>
-      annotationsOf(candidate).map(({ value }) => ({ candidate, value })),
+
+  /**
+   * First those whose label is met, then those whose IRI and then those of which an annotation is met. One hit more than
+   * the limit tells that there are others.
+   */
+  async find(candidates: readonly Candidate[]): Promise<SearchHit[]> {
+    const wanted = this.#options.limit + 1
+    const ranks = await this.#labelRanks(candidates)
+    const found = [0, 1, 2].flatMap(rank =>
+      candidates.filter((_, place) => ranks[place] === rank).slice(0, wanted),
     )
-    const ranges = await match(values.map(({ value }) => value))
-    ranked[4] = [
-      ...new Set(values.filter((_, place) => ranges[place]!.length > 0).map(({ candidate }) => candidate)),
-    ]
+    const others = found.length < wanted ? candidates.filter((_, place) => ranks[place] === undefined) : []
+    if (this.#options.inIris) found.push(...(await this.#withIri(others)).slice(0, wanted))
+    if (this.#options.inAnnotations && found.length < wanted) {
+      const known = new Set(found)
+      const rest = others.filter(candidate => !known.has(candidate))
+      found.push(...(await this.#withAnnotation(rest, wanted)))
+    }
+    return Promise.all(found.slice(0, wanted).map(candidate => this.#hit(candidate)))
   }
-  return Promise.all(
-    ranked
-      .flat()
-      .slice(0, options.limit + 1)
-      .map(candidate => hitOf(open, candidate, match, options)),
-  )
+
+  async #labelRanks(candidates: readonly Candidate[]): Promise<LabelRank[]> {
+    const { lowerCase } = this.#query
+    if (lowerCase !== undefined)
+      return candidates.map(({ key }) => {
+        const start = key.indexOf(lowerCase)
+        return start < 0 ? undefined : start > 0 ? 2 : key.length === lowerCase.length ? 0 : 1
+      })
+    const labels = candidates.map(({ index, name }) => index.labelOf(name))
+    const ranges = await this.#query.find(labels)
+    return ranges.map(([first], place) =>
+      !first ? undefined : first[0] > 0 ? 2 : first[1] === labels[place]!.length ? 0 : 1,
+    )
+  }
+
+  async #withIri(candidates: readonly Candidate[]): Promise<Candidate[]> {
+    await this.#searchTexts(candidates)
+    const likely = candidates.filter(({ index, name }) => this.#isMet(index, name))
+    const iris = likely.map(({ index, name }) => index.iriOf(name))
+    const ranges = await this.#query.find(iris)
+    return likely.filter((_, place) => this.#inIri(iris[place]!, ranges[place]!).length > 0)
+  }
+
+  async #withAnnotation(candidates: readonly Candidate[], wanted: number): Promise<Candidate[]> {
+    await this.#searchTexts(candidates)
+    const found: Candidate[] = []
+    for (const candidate of candidates) {
+      if (!this.#likelyAnnotated(candidate.index).has(candidate.name)) continue
+      const likely = annotationsOf(candidate, value => this.#isMet(candidate.index, value))
+      if (likely.length === 0) continue
+      const ranges = await this.#query.find(likely.map(({ value }) => value))
+      if (ranges.some(places => places.length > 0)) found.push(candidate)
+      if (found.length === wanted) break
+    }
+    return found
+  }
+
+  /** The subjects of all annotations that may be met. */
+  #likelyAnnotated(index: EntityIndex): ReadonlySet<number> {
+    const known = this.#annotated.get(index)
+    if (known) return known
+    const { nodes } = index.ontology.table
+    const texts = this.#texts.get(index)!
+    const subjects = new Set<number>()
+    for (let node = 0; node < nodes.length; node++) {
+      const kind = nodes.kind(node)
+      if (kind !== nodeKinds.LITERAL && kind !== nodeKinds.TYPED_LITERAL) continue
+      if (texts[~nodes.operand(node, 0)] === 0) continue
+      nodes.eachUse(node, (owner, place) => {
+        if (place === 2 && nodes.kind(owner) === ANNOTATION) subjects.add(nodes.operand(owner, 1))
+      })
+    }
+    this.#annotated.set(index, subjects)
+    return subjects
+  }
+
+  async #searchTexts(candidates: readonly Candidate[]): Promise<void> {
+    for (const index of new Set(candidates.map(candidate => candidate.index)))
+      if (!this.#texts.has(index))
+        this.#texts.set(index, await this.#query.textsWith(index.ontology.table.texts))
+  }
+
+  /** Whether the text of a name or literal may hold the query. */
+  #isMet(index: EntityIndex, node: number): boolean {
+    const text = ~index.ontology.table.nodes.operand(node, 0)
+    // Texts that came after the search are looked at more closely.
+    return this.#texts.get(index)?.[text] !== 0
+  }
+
+  async #hit(candidate: Candidate): Promise<SearchHit> {
+    const { index, name } = candidate
+    const { inAnnotations, inIris } = this.#options
+    const id = index.iriOf(name)
+    const label = index.labelOf(name)
+    const annotations = inAnnotations ? annotationsOf(candidate, value => this.#isMet(index, value)) : []
+    const [labelRanges = [], ownIriRanges = [], ...annotationRanges] = await this.#query.find([
+      label,
+      id,
+      ...annotations.map(({ value }) => value),
+    ])
+    const matches: SearchMatch[] = [
+      { kind: "label", value: label, ranges: labelRanges },
+      { kind: "iri", value: id, ranges: inIris ? this.#inIri(id, ownIriRanges) : [] },
+      ...annotations.map(({ property, value }, place) => ({
+        kind: "annotation" as const,
+        property,
+        propertyLabel: this.#open.names.label(property),
+        value,
+        ranges: annotationRanges[place]!,
+      })),
+    ]
+    return { id, label, matches: matches.filter(({ ranges }) => ranges.length > 0) }
+  }
+
+  #inIri(iri: Iri, ranges: readonly Range[]): readonly Range[] {
+    const start = iri.length - localName(iri).length
+    return this.#options.inNamespaces ? ranges : ranges.filter(([, end]) => end > start)
+  }
 }
 
-async function hitOf(
-  open: OpenOntology,
-  candidate: Candidate,
-  match: TextMatcher,
-  options: SearchOptions,
-): Promise<SearchHit> {
-  const { index, name, label } = candidate
-  const id = index.iriOf(name)
-  const annotations = options.inAnnotations ? annotationsOf(candidate) : []
-  const [labelRanges = [], ownIriRanges = [], ...annotationRanges] = await match([
-    label,
-    id,
-    ...annotations.map(({ value }) => value),
-  ])
-  const matches: SearchMatch[] = [
-    { kind: "label", value: label, ranges: labelRanges },
-    { kind: "iri", value: id, ranges: options.inIris ? iriRanges(id, ownIriRanges, options) : [] },
-    ...annotations.map(({ property, value }, place) => ({
-      kind: "annotation" as const,
-      property,
-      propertyLabel: open.names.label(property),
-      value,
-      ranges: annotationRanges[place]!,
-    })),
-  ]
-  return { id, label, matches: matches.filter(({ ranges }) => ranges.length > 0) }
-}
-
-function iriRanges(iri: Iri, ranges: readonly Range[], { inNamespaces }: SearchOptions): readonly Range[] {
-  const start = iri.length - localName(iri).length
-  return inNamespaces ? ranges : ranges.filter(([, end]) => end > start)
-}
-
-/** Texts said about an entity, without the label that is shown. */
-function annotationsOf({ index, name, label }: Candidate): { property: Iri; value: string }[] {
+/** Texts said about an entity, without the label that is shown; only those that `isWanted` by their numbers. */
+function annotationsOf(
+  { index, name }: Candidate,
+  isWanted: (value: number) => boolean,
+): { property: Iri; value: string }[] {
   const { ontology } = index
   const { nodes } = ontology.table
   const found: { property: Iri; value: string }[] = []
   nodes.eachUse(name, (owner, place) => {
     if (place !== 1 || nodes.kind(owner) !== ANNOTATION) return
     const value = nodes.operand(owner, 2)
-    if (nodes.kind(value) === nodeKinds.NAME || !ontology.states(owner)) return
+    if (nodes.kind(value) === nodeKinds.NAME || !isWanted(value) || !ontology.states(owner)) return
     const property = index.iriOf(nodes.operand(owner, 0))
     const text = ontology.table.textAt(value)
-    if (property !== rdfs("label") || text !== label) found.push({ property, value: text })
+    if (property !== rdfs("label") || text !== index.labelOf(name)) found.push({ property, value: text })
   })
   return found.reverse()
 }

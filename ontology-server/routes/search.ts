@@ -1,6 +1,7 @@
-import { findRanges, patternFor } from "../entities/findRanges.ts"
-import { type SearchType, searchEntities, searchTypes, type TextMatcher } from "../entities/searchEntities.ts"
-import { withPatternThread } from "../entities/withPatternThread.ts"
+import { asWholeWords, type Pattern, type QueryOptions } from "../entities/findRanges.ts"
+import { type SearchType, searchEntities, searchTypes } from "../entities/searchEntities.ts"
+import { PlainQuery, type TextQuery } from "../entities/TextQuery.ts"
+import { withExpressionQuery } from "../entities/withExpressionQuery.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
@@ -18,13 +19,6 @@ export function searchRoutes(router: Router, services: Services): void {
         const text = query.text("q").trim()
         if (text === "")
           return { success: true, truncated: false, warming: false, groups: {}, classAncestors: [] }
-        const pattern = patternFor(text, {
-          caseSensitive: flag("caseSensitive"),
-          wholeWords: flag("wholeWords"),
-          ignoreWhitespace: flag("ignoreWhitespace"),
-          regex: flag("regex"),
-        })
-        checkPattern(pattern)
         const options = {
           types: query.text("types", Object.keys(searchTypes).join()).split(",").filter(isSearchType),
           limit: flag("showAll") ? mostHits : query.number("limit", 50),
@@ -35,22 +29,29 @@ export function searchRoutes(router: Router, services: Services): void {
           hideDeprecated: flag("hideDeprecated"),
           hideBuiltins: flag("hideBuiltins"),
         }
-        const search = (match: TextMatcher) => searchEntities(open, match, options)
+        const search = (query: TextQuery) => searchEntities(open, query, options)
+        const words = {
+          caseSensitive: flag("caseSensitive"),
+          wholeWords: flag("wholeWords"),
+          ignoreWhitespace: flag("ignoreWhitespace"),
+        }
         const result = flag("regex")
-          ? await withPatternThread(pattern, search)
-          : await search(async texts => findRanges(pattern, texts))
+          ? await withExpressionQuery(expressionIn(text, words), search)
+          : await search(new PlainQuery(text, words))
         return { success: true, warming: false, ...result }
       }),
     ),
   )
 }
 
-function checkPattern({ source, flags }: { source: string; flags: string }): void {
+function expressionIn(source: string, { caseSensitive, wholeWords }: QueryOptions): Pattern {
+  const pattern = { source, flags: caseSensitive ? "gu" : "giu" }
   try {
-    new RegExp(source, flags)
+    new RegExp(pattern.source, pattern.flags)
   } catch {
     throw new HttpError(400, "This is no valid regular expression.")
   }
+  return wholeWords ? asWholeWords(pattern) : pattern
 }
 
 function isSearchType(name: string): name is SearchType {

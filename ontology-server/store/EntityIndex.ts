@@ -17,10 +17,8 @@ const indexes = new WeakMap<Ontology, EntityIndex>()
  */
 export class EntityIndex {
   readonly ontology: Ontology
-  /** By number of the name: the label, when it has one, and that by which it is sorted and found. */
-  #labels: (string | undefined)[] = []
-  #keys: string[] = []
-  readonly #sorted = new Map<EntityKind, number[]>()
+  readonly #labels = new Map<number, string>()
+  readonly #sorted = new Map<EntityKind, SortedNames>()
   #topLevel = new Set<number>()
   /** Names of the standard vocabulary. */
   readonly #standard = new Set<number>()
@@ -44,24 +42,23 @@ export class EntityIndex {
   #build(): void {
     const { ontology } = this
     const { table } = ontology
-    this.#labels = []
-    this.#keys = []
+    this.#labels.clear()
     const label = table.findName(rdfs("label"))
     if (label >= 0)
       table.nodes.eachUse(label, (owner, place) => {
         if (place === 0 && table.nodes.kind(owner) === ANNOTATION)
           this.#readLabel(table.nodes.operand(owner, 1))
       })
-    for (const kind of entityKinds) this.#sorted.set(kind, [])
+    const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
       this.#learn(name)
-      for (const [kind, names] of this.#sorted) {
-        if (!this.#isListed(name, kind)) continue
-        this.#keys[table.nameNumber(name)] = this.#keyOf(name)
-        names.push(name)
-      }
+      for (const [kind, entries] of listed)
+        if (this.#isListed(name, kind)) entries.push({ name, key: this.keyOf(name) })
     }
-    for (const names of this.#sorted.values()) names.sort((one, other) => this.#compare(one, other))
+    for (const [kind, entries] of listed) {
+      entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
+      this.#sorted.set(kind, { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) })
+    }
     this.#topLevel = new Set()
     this.#placeClasses(this.#findUnrooted())
   }
@@ -107,9 +104,8 @@ export class EntityIndex {
     for (const name of names) this.#learn(name)
     for (const name of labelled) {
       for (const kind of entityKinds) this.#list(name, kind, false)
-      this.#labels[table.nameNumber(name)] = undefined
+      this.#labels.delete(name)
       this.#readLabel(name)
-      this.#keys[table.nameNumber(name)] = this.#keyOf(name)
     }
     for (const name of names) {
       for (const kind of entityKinds)
@@ -133,17 +129,28 @@ export class EntityIndex {
 
   /** Puts a name on the list of a kind or takes it off; false when nothing was to be done. */
   #list(name: number, kind: EntityKind, isListed: boolean): boolean {
-    const names = this.#sorted.get(kind)!
-    const place = firstPlace(names, other => this.#compare(other, name) >= 0)
+    const { names, keys } = this.#sorted.get(kind)!
+    const key = this.keyOf(name)
+    const place = firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
     if ((names[place] === name) === isListed) return false
-    if (isListed) names.splice(place, 0, name)
-    else names.splice(place, 1)
+    if (isListed) {
+      names.splice(place, 0, name)
+      keys.splice(place, 0, key)
+    } else {
+      names.splice(place, 1)
+      keys.splice(place, 1)
+    }
     return true
   }
 
   /** Entities of a kind, by label without regard to case, then by IRI. */
   entities(kind: EntityKind): readonly number[] {
-    return this.#sorted.get(kind)!
+    return this.#sorted.get(kind)!.names
+  }
+
+  /** `keyOf` each of them. */
+  entityKeys(kind: EntityKind): readonly string[] {
+    return this.#sorted.get(kind)!.keys
   }
 
   iriOf(name: number): Iri {
@@ -159,26 +166,26 @@ export class EntityIndex {
   /** The rdfs:label without a language, else the English one, else the first. */
   ownLabel(iri: Iri): string | undefined {
     const name = this.find(iri)
-    return name === undefined ? undefined : this.#labels[this.ontology.table.nameNumber(name)]
+    return name === undefined ? undefined : this.#labels.get(name)
   }
 
   /** The label, else the local name. */
   labelOf(name: number): string {
-    return this.#labels[this.ontology.table.nameNumber(name)] ?? localName(this.iriOf(name))
+    return this.#labels.get(name) ?? localName(this.iriOf(name))
   }
 
   /** The same in lower case. */
   keyOf(name: number): string {
-    return this.#keys[this.ontology.table.nameNumber(name)] ?? this.#keyOf(name)
+    return this.labelOf(name).toLowerCase()
   }
 
   /** Entities of any kind whose label (else whose local name) is this, whatever the case. */
   labelled(label: string): number[] {
     const key = label.toLowerCase()
     const found = new Set<number>()
-    for (const names of this.#sorted.values()) {
-      let place = firstPlace(names, name => this.keyOf(name) >= key)
-      for (; place < names.length && this.keyOf(names[place]!) === key; place++) found.add(names[place]!)
+    for (const { names, keys } of this.#sorted.values()) {
+      let place = firstPlace(keys.length, at => keys[at]! >= key)
+      for (; keys[place] === key; place++) found.add(names[place]!)
     }
     return [...found]
   }
@@ -225,7 +232,10 @@ export class EntityIndex {
   }
 
   inOrder(names: Iterable<number>): number[] {
-    return [...names].sort((one, other) => this.#compare(one, other))
+    return [...names]
+      .map(name => ({ name, key: this.keyOf(name) }))
+      .sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
+      .map(({ name }) => name)
   }
 
   /** The other named class of every SubClassOf that has this one at `place`, without owl:Thing and its like. */
@@ -281,20 +291,20 @@ export class EntityIndex {
       // The uses come latest first; of several equal labels the first counts.
       if (rank > best || !ontology.states(owner)) return
       best = rank
-      this.#labels[ontology.table.nameNumber(name)] = ontology.table.textAt(value)
+      this.#labels.set(name, ontology.table.textAt(value))
     })
   }
 
-  #keyOf(name: number): string {
-    return this.labelOf(name).toLowerCase()
-  }
-
-  #compare(one: number, other: number): number {
-    const a = this.keyOf(one)
-    const b = this.keyOf(other)
-    if (a !== b) return a < b ? -1 : 1
+  #compare(oneKey: string, one: number, otherKey: string, other: number): number {
+    if (oneKey !== otherKey) return oneKey < otherKey ? -1 : 1
     return one === other ? 0 : this.iriOf(one) < this.iriOf(other) ? -1 : 1
   }
+}
+
+/** Two lists side by side: the names, and the keys by which they are ordered. */
+interface SortedNames {
+  readonly names: number[]
+  readonly keys: string[]
 }
 
 export function localName(iri: Iri): string {
@@ -311,13 +321,13 @@ function localNameStart(iri: Iri): number {
   return Math.max(iri.lastIndexOf("#", last), iri.lastIndexOf("/", last), iri.lastIndexOf(":", last)) + 1
 }
 
-/** Where the items for which `isBehind` holds begin. */
-function firstPlace(names: readonly number[], isBehind: (name: number) => boolean): number {
+/** The first of `length` places for which `isBehind` holds. */
+function firstPlace(length: number, isBehind: (place: number) => boolean): number {
   let low = 0
-  let high = names.length
+  let high = length
   while (low < high) {
     const middle = (low + high) >>> 1
-    if (isBehind(names[middle]!)) high = middle
+    if (isBehind(middle)) high = middle
     else low = middle + 1
   }
   return low

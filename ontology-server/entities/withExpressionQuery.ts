@@ -3,36 +3,36 @@ import { setTimeout as wait } from "node:timers/promises"
 import { HttpError } from "../http/HttpError.ts"
 import { startThread } from "../startThread.ts"
 import type { Pattern } from "./findRanges.ts"
-import type { TextMatcher } from "./searchEntities.ts"
+import type { TextQuery } from "./TextQuery.ts"
 
 const longestSearch = 2_000
 
 /**
- * Lets `search` use a regular expression that somebody has written. It runs in a thread of its own and is stopped
+ * Lets `search` look for a regular expression that somebody has written. It runs in a thread of its own and is stopped
  * when it takes too long, so that one search cannot hold up the server.
  */
-export async function withPatternThread<Result>(
+export async function withExpressionQuery<Result>(
   pattern: Pattern,
-  search: (match: TextMatcher) => Promise<Result>,
+  search: (query: TextQuery) => Promise<Result>,
 ): Promise<Result> {
-  const thread = startThread(new URL("./patternThread.ts", import.meta.url))
+  const thread = startThread(new URL("./expressionThread.ts", import.meta.url), { workerData: pattern })
   const ended = new AbortController()
   try {
     await once(thread, "message")
     let last: Promise<unknown> = Promise.resolve()
-    const match: TextMatcher = texts => {
+    const ask = (message: unknown) => {
       const answer = last.then(async () => {
-        thread.postMessage({ pattern, texts })
-        const [ranges] = await once(thread, "message", { signal: ended.signal })
-        return ranges
+        thread.postMessage(message)
+        return (await once(thread, "message", { signal: ended.signal }))[0]
       })
       last = answer.catch(() => {})
       return answer
     }
+    const query: TextQuery = { find: ask, textsWith: table => ask(table.pack()) }
     const tooLong = wait(longestSearch, undefined, { signal: ended.signal }).then(() => {
       throw new HttpError(400, "This expression takes too long.")
     })
-    return await Promise.race([search(match), tooLong])
+    return await Promise.race([search(query), tooLong])
   } finally {
     ended.abort()
     await thread.terminate()
