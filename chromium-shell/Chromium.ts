@@ -16,6 +16,21 @@ interface Message {
   readonly error?: { readonly message: string; readonly data?: string }
 }
 
+/** The last three load pages for an address bar, which our windows do not have. */
+const switchedOff = [
+  "AutofillServerCommunication",
+  "CertificateTransparencyComponentUpdater",
+  "DialMediaRouteProvider",
+  "GlobalMediaControls",
+  "LocalNetworkAccessChecks",
+  "MediaRouter",
+  "OptimizationHints",
+  "Translate",
+  "WebUIOmniboxAimPopup",
+  "WebUIOmniboxFullPopup",
+  "WebUIOmniboxPopup",
+]
+
 /** No request of Chromium's own may leave the machine, and no first-start page may come up. */
 const quietSwitches = [
   "--disable-background-networking",
@@ -25,7 +40,7 @@ const quietSwitches = [
   "--disable-default-apps",
   "--disable-domain-reliability",
   "--disable-extensions",
-  "--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,DialMediaRouteProvider,GlobalMediaControls,LocalNetworkAccessChecks,MediaRouter,OptimizationHints,Translate",
+  `--disable-features=${switchedOff.join()}`,
   "--disable-search-engine-choice-screen",
   "--disable-sync",
   "--metrics-recording-only",
