@@ -2,7 +2,7 @@ import { spawn } from "node:child_process"
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { createProcessGuard } from "./ProcessGuard.ts"
 
 let folder: string
@@ -11,7 +11,10 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "guard-"))
   registryFile = join(folder, "children.json")
 })
-afterEach(() => rmSync(folder, { recursive: true }))
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
 
 /** A process whose command line names the folder. */
 function startChild(marker = folder) {
@@ -20,6 +23,8 @@ function startChild(marker = folder) {
 }
 
 test("a child that outlives its run is ended at the next start, and nobody else's", async () => {
+  // The system's lists are cut to the width of a terminal.
+  vi.stubEnv("COLUMNS", "20")
   const leftover = startChild()
   const foreign = startChild("/elsewhere")
   const entry = { name: "Fuseki", exe: "tail", startedAt: 0 }
@@ -27,6 +32,8 @@ test("a child that outlives its run is ended at the next start, and nobody else'
     { ...entry, pid: leftover.pid },
     { ...entry, pid: foreign.pid },
     { ...entry, pid: process.pid },
+    null,
+    { pid: "7" },
   ]
   writeFileSync(registryFile, JSON.stringify({ entries }))
   const guard = createProcessGuard({ registryFile, marker: folder })

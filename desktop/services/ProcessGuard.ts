@@ -51,7 +51,7 @@ export function createProcessGuard({
   function readRegistry(): readonly ChildRegistryEntry[] {
     try {
       const { entries } = JSON.parse(files.readFileSync(registryFile, "utf8"))
-      return Array.isArray(entries) ? entries : []
+      return Array.isArray(entries) ? entries.filter(isEntry) : []
     } catch {
       return []
     }
@@ -128,7 +128,7 @@ export function createProcessGuard({
       const reaped: { readonly pid: number; readonly name: string }[] = []
       const skipped: { readonly pid: number; readonly reason: string }[] = []
       for (const { pid, name, exe } of readRegistry()) {
-        if (!Number.isInteger(pid) || !exe || live.has(pid)) continue
+        if (live.has(pid)) continue
         const image = imageOf(pid)
         if (!image) continue
         if (image.toLowerCase() !== exe.toLowerCase()) skipped.push({ pid, reason: "different program" })
@@ -142,6 +142,10 @@ export function createProcessGuard({
   }
 }
 
+function isEntry(entry: Partial<ChildRegistryEntry> | null): entry is ChildRegistryEntry {
+  return Number.isInteger(entry?.pid) && typeof entry?.exe === "string" && entry.exe !== ""
+}
+
 /** The name under which the system lists a program. */
 export function exeNameFor(program: string, platform: NodeJS.Platform = process.platform): string {
   const name = basename(program)
@@ -149,6 +153,12 @@ export function exeNameFor(program: string, platform: NodeJS.Platform = process.
 }
 
 function runCommand(program: string, args: readonly string[]): CommandResult {
-  const { status, stdout } = spawnSync(program, args, { encoding: "utf8", timeout: 8000, windowsHide: true })
+  const { status, stdout } = spawnSync(program, args, {
+    encoding: "utf8",
+    timeout: 8000,
+    windowsHide: true,
+    // `ps` cuts what it prints to the width of the terminal that this process was started in.
+    env: { ...process.env, COLUMNS: undefined },
+  })
   return { status, stdout: stdout ?? "" }
 }
