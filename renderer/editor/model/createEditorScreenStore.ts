@@ -1,26 +1,37 @@
 import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
+import { addItemOperations } from "./addItem.ts"
 import { annotationLabelOperations } from "./annotationLabels.ts"
+import { annotationOperations } from "./annotations.ts"
+import { changedListOperations } from "./changedLists.ts"
 import { classHierarchyOperations } from "./classHierarchy.ts"
+import { creationOperations } from "./creation.ts"
 import { currentProjectOperations } from "./currentProject.ts"
+import { deletionOperations } from "./deletion.ts"
+import { draftModeOperations } from "./draftMode.ts"
 import { draftOperations } from "./drafts.ts"
 import { duplicateFileOperations } from "./duplicateFile.ts"
 import { entityListOperations } from "./entityLists.ts"
 import { exportOperations } from "./exports.ts"
 import { hierarchySearchOperations } from "./hierarchySearch.ts"
 import { importQueueOperations } from "./importQueue.ts"
+import { inlineCreationOperations } from "./inlineCreation.ts"
 import { leavingOperations } from "./leaving.ts"
 import { loadingWatchdogOperations } from "./loadingWatchdog.ts"
 import { metadataOperations } from "./metadata.ts"
+import { movingOperations } from "./moving.ts"
 import { noticeOperations } from "./notices.ts"
 import { openingOperations } from "./opening.ts"
 import { projectFileOperations } from "./projectFiles.ts"
 import { projectListOperations } from "./projectLists.ts"
+import { renamingOperations } from "./renaming.ts"
 import { requestOperations } from "./requests.ts"
+import { savingOperations } from "./saving.ts"
 import { screenLifeOperations } from "./screenLife.ts"
 import { shownKindOperations } from "./shownKind.ts"
 import { startFields } from "./startFields.ts"
 import { syncModeOperations } from "./syncMode.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
+import { unsavedChangesOperations } from "./unsavedChanges.ts"
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>
 
@@ -49,6 +60,17 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...loadingWatchdogOperations(...tools),
     ...screenLifeOperations(...tools),
     ...leavingOperations(...tools),
+    ...addItemOperations(...tools),
+    ...annotationOperations(...tools),
+    ...changedListOperations(...tools),
+    ...creationOperations(...tools),
+    ...deletionOperations(...tools),
+    ...draftModeOperations(...tools),
+    ...inlineCreationOperations(...tools),
+    ...movingOperations(...tools),
+    ...renamingOperations(...tools),
+    ...savingOperations(...tools),
+    ...unsavedChangesOperations(...tools),
     ...exportOperations(...tools),
   }))
 }

@@ -1,4 +1,7 @@
-import type { EntityItem } from "../../entities/entityItem.ts"
+import type { AnnotationLiteral } from "../../entities/annotationMap.ts"
+import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
+
+import type { ConflictResolutions, PublishConflict } from "./saving.ts"
 
 /** Which dialogs are open and what they are about. `closedDialogs` gives the start values. */
 export interface DialogFields {
@@ -15,6 +18,7 @@ export interface DialogFields {
   readonly createIndividualDialogOpen: boolean
 
   readonly annotationDialogOpen: boolean
+  readonly annotationTarget: AnnotatedEntity | null
   readonly annotationEditDialogOpen: boolean
   readonly annotationEditTarget: AnnotationEditTarget | null
   readonly quickNoteDialogOpen: boolean
@@ -28,6 +32,14 @@ export interface DialogFields {
   readonly quickSetParentTarget: EntityItem | null
 
   readonly confirmDialog: ConfirmRequest
+  /** Where publishing the draft met changes of others, and how the user settles each. */
+  readonly publishConflictDialog: {
+    readonly isOpen: boolean
+    readonly title: string
+    readonly message: string
+    readonly conflicts: readonly PublishConflict[]
+  }
+  readonly conflictResolutions: ConflictResolutions
   readonly leaveDialog: { readonly isOpen: boolean; readonly onLeave?: () => void }
 
   readonly openFileDialogOpen: boolean
@@ -49,12 +61,15 @@ export interface DialogFields {
   readonly licensesOpen: boolean
 }
 
+/** The entity whose annotations a dialog edits, whatever is selected meanwhile. */
+export interface AnnotatedEntity {
+  readonly id: string
+  readonly kind: EntityKind
+}
+
 export interface AnnotationEditTarget {
-  readonly propertyIri: string
-  readonly originalPropertyIri: string
-  readonly currentValue: string
-  /** The entity's IRI, or "ONTOLOGY". */
-  readonly entityId: string
+  readonly entity: AnnotatedEntity
+  readonly literal: AnnotationLiteral
 }
 
 export interface ConfirmRequest {
@@ -65,6 +80,8 @@ export interface ConfirmRequest {
   readonly onCancel?: () => void
   readonly confirmLabel?: string
   readonly cancelLabel?: string
+  /** What is confirmed takes nothing away. */
+  readonly isHarmless?: boolean
 }
 
 export interface DuplicateFileRequest {
@@ -92,6 +109,7 @@ export const closedEditDialogs = {
   createDatatypeDialogOpen: false,
   createIndividualDialogOpen: false,
   annotationDialogOpen: false,
+  annotationTarget: null,
   annotationEditDialogOpen: false,
   annotationEditTarget: null,
   quickNoteDialogOpen: false,
@@ -103,6 +121,8 @@ export const closedEditDialogs = {
   setParentPropertyOpen: false,
   quickSetParentTarget: null,
   confirmDialog: { isOpen: false, title: "", message: "" },
+  publishConflictDialog: { isOpen: false, title: "", message: "", conflicts: [] },
+  conflictResolutions: {},
 } satisfies Partial<DialogFields>
 
 export const closedDialogs: DialogFields = {

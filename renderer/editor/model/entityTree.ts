@@ -83,6 +83,20 @@ export function changeNode<Node extends TreeNode<Node>>(
   return changed
 }
 
+/** Puts a new node under every copy of its parent. */
+export function addChild<Node extends TreeNode<Node>>(
+  tree: Tree<Node>,
+  parentId: string,
+  child: Node,
+): Tree<Node> {
+  return changeNode(tree, parentId, parent => {
+    const children = parent.children ?? []
+    // Children that are still to be loaded will bring it along.
+    if (parent.hasChildren && children.length === 0) return parent
+    return { ...parent, children: [...children, child], hasChildren: true }
+  })
+}
+
 /** Every node followed by its descendants. */
 export function flattenTree<Node extends TreeNode<Node>>(tree: Tree<Node>): Node[] {
   const nodes: Node[] = []

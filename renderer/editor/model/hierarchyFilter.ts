@@ -32,12 +32,15 @@ export function filterTree(
   return keep(nodes)
 
   function keep<Node extends FilterNode>(level: readonly Node[]): readonly Node[] {
-    return level.flatMap(node => {
-      if (!node.id) return []
-      if (matches(node)) return [cutBelow(node, depth)]
-      const children = node.children?.length ? keep(node.children) : []
-      return children.length > 0 ? [{ ...node, children, hasChildren: true }] : []
-    })
+    const kept: Node[] = []
+    for (const node of level) {
+      if (node.id && matches(node)) kept.push(cutBelow(node, depth))
+      else if (node.id && node.children?.length) {
+        const children = keep(node.children)
+        if (children.length > 0) kept.push({ ...node, children, hasChildren: true })
+      }
+    }
+    return kept
   }
 }
 

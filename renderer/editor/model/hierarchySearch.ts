@@ -10,7 +10,6 @@ import {
 } from "../ontologySearch.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
-import { flattenTree } from "./entityTree.ts"
 import { filterTree } from "./hierarchyFilter.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { rememberLast } from "./rememberLast.ts"
@@ -76,12 +75,17 @@ export const hierarchySearchOperations: OperationGroup<HierarchySearchOperations
 
     expandSearchMatches() {
       if (!get().searchQuery.trim()) return
-      const matches = flattenTree(get().filterRecursively()).filter(node => node.children?.length)
-      set(({ expandedNodes }) => {
-        const expanded = new Set(expandedNodes)
-        for (const { id } of matches) expanded.add(id)
-        return expanded.size > expandedNodes.length ? { expandedNodes: [...expanded] } : {}
-      })
+      const { expandedNodes } = get()
+      const expanded = new Set(expandedNodes)
+      const expand = (nodes: readonly EntityItem[]) => {
+        for (const { id, children } of nodes) {
+          if (!children?.length) continue
+          expanded.add(id)
+          expand(children)
+        }
+      }
+      expand(get().filterRecursively())
+      if (expanded.size > expandedNodes.length) set({ expandedNodes: [...expanded] })
     },
   }
 }

@@ -152,8 +152,11 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
     const readiness = await waitForProjectReady(request)
     if (!readiness) return false
     if (readiness.ready) {
-      // The overlay stays up until the class tree is there.
-      request.set({ ...noImport, isLoadingOntology: true })
+      // The overlay stays up until the class tree is there, unless the user has left it meanwhile.
+      request.set(model => ({
+        ...noImport,
+        isLoadingOntology: model.isLoadingOntology || model.isExpectingFileReady,
+      }))
       return true
     }
     const { status, error = "Unable to load ontology" } = readiness

@@ -1,4 +1,5 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { failureStatus, fieldIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { humanizeImportMessage, importStageMessage } from "../../editing/importMessages.ts"
 import type { ScreenRequest } from "./requests.ts"
@@ -10,7 +11,6 @@ export interface ProjectReadiness {
 }
 
 const PATIENCE = 900_000
-const LONGEST_POLL = 1000
 
 /** The server's record of how far reading or importing an ontology is. */
 export function fetchProcessingStatus(projectId: string, signal?: AbortSignal): Promise<unknown> {
@@ -20,8 +20,9 @@ export function fetchProcessingStatus(projectId: string, signal?: AbortSignal): 
 /** Waits until the server has processed a file; null when it is no longer wanted. */
 export async function waitForProjectReady(request: ScreenRequest): Promise<ProjectReadiness | null> {
   const deadline = Date.now() + PATIENCE
+  const longestWait = isDesktopApp() ? 400 : 2000
   // A small file is ready at once; a large one is asked for less often.
-  for (let wait = 200; ; wait = Math.min(LONGEST_POLL, wait * 1.5)) {
+  for (let wait = 200; ; wait = Math.min(longestWait, wait * 1.5)) {
     let answer: unknown
     try {
       answer = await request.answer(fetchProcessingStatus(request.projectId, request.signal))

@@ -6,13 +6,17 @@ import {
 } from "../../editing/reasonerSnapshots.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { annotationLabelEffects } from "./annotationLabels.ts"
+import { changedListEffects } from "./changedLists.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
+import { draftModeEffects } from "./draftMode.ts"
 import { type ScreenEffect, startEffects } from "./effects.ts"
 import { hierarchySearchEffects } from "./hierarchySearch.ts"
 import { importQueueEffects } from "./importQueue.ts"
 import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
 import { screenLifeEffects } from "./screenLife.ts"
+import { shortcutEffects } from "./shortcuts.ts"
 import { shownKindEffects } from "./shownKind.ts"
+import { unsavedChangesEffects } from "./unsavedChanges.ts"
 
 const effects: readonly ScreenEffect[] = [
   {
@@ -39,6 +43,10 @@ const effects: readonly ScreenEffect[] = [
   ...hierarchySearchEffects,
   ...annotationLabelEffects,
   ...importQueueEffects,
+  ...unsavedChangesEffects,
+  ...changedListEffects,
+  ...draftModeEffects,
+  ...shortcutEffects,
   ...loadingWatchdogEffects,
 ]
 

@@ -9,27 +9,38 @@ import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
+import type { AddItemOperations } from "./addItem.ts"
 import type { AnnotationLabelOperations } from "./annotationLabels.ts"
+import type { AnnotationOperations } from "./annotations.ts"
+import type { ChangedListOperations } from "./changedLists.ts"
 import type { ClassHierarchyOperations } from "./classHierarchy.ts"
+import type { CreationOperations } from "./creation.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
+import type { DeletionOperations } from "./deletion.ts"
 import type { DialogFields } from "./dialogs.ts"
+import type { DraftModeOperations } from "./draftMode.ts"
 import type { DraftOperations } from "./drafts.ts"
 import type { DuplicateFileOperations } from "./duplicateFile.ts"
 import type { EntityListOperations } from "./entityLists.ts"
 import type { ExportOperations } from "./exports.ts"
 import type { HierarchySearchOperations } from "./hierarchySearch.ts"
 import type { ImportQueueOperations } from "./importQueue.ts"
+import type { InlineCreationOperations } from "./inlineCreation.ts"
 import type { LeavingOperations } from "./leaving.ts"
 import type { LoadingWatchdogOperations } from "./loadingWatchdog.ts"
 import type { MetadataOperations } from "./metadata.ts"
+import type { MovingOperations } from "./moving.ts"
 import type { NoticeOperations } from "./notices.ts"
 import type { OpeningOperations } from "./opening.ts"
 import type { ProjectFileOperations } from "./projectFiles.ts"
 import type { ProjectListOperations } from "./projectLists.ts"
+import type { RenamingOperations } from "./renaming.ts"
 import type { RequestOperations } from "./requests.ts"
+import type { SavingOperations } from "./saving.ts"
 import type { ScreenLifeOperations } from "./screenLife.ts"
 import type { ShownKindOperations } from "./shownKind.ts"
 import type { SyncModeOperations } from "./syncMode.ts"
+import type { UnsavedChangesOperations } from "./unsavedChanges.ts"
 
 /**
  * Everything that the editor screen knows and does: one store, created with the screen.
@@ -64,6 +75,17 @@ export interface EditorScreenModel
     LoadingWatchdogOperations,
     ScreenLifeOperations,
     LeavingOperations,
+    AddItemOperations,
+    AnnotationOperations,
+    ChangedListOperations,
+    CreationOperations,
+    DeletionOperations,
+    DraftModeOperations,
+    InlineCreationOperations,
+    MovingOperations,
+    RenamingOperations,
+    SavingOperations,
+    UnsavedChangesOperations,
     ExportOperations {}
 
 /** What the screen is given from outside: its props and what the contexts around it hold. */

@@ -1,0 +1,96 @@
+import { mutationService } from "../../editing/mutationService.ts"
+import { notifyUser } from "../../editing/notifyUser.ts"
+import { OWL_THING } from "../../entities/classItem.ts"
+import { apiErrorMessage } from "../apiErrorMessage.ts"
+import { LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
+import { isViewOnly } from "./access.ts"
+import type { OperationGroup } from "./createEditorScreenStore.ts"
+import { expanding } from "./creation.ts"
+import { findNode, findParentNode, flattenTree } from "./entityTree.ts"
+import { editorOf } from "./readParameters.ts"
+
+export interface MovingOperations {
+  /** Puts a class under another parent; `oldParentIri` is the one it was dragged from, since it may have several. */
+  handleMoveClass(classIri: string, newParentIri: string, oldParentIri?: string | null): Promise<void>
+  /** States that the selected class and its siblings have no instances in common, after a question. */
+  handleMakeSiblingsDisjoint(): void
+}
+
+export const movingOperations: OperationGroup<MovingOperations> = (set, get) => {
+  /** The loaded tree may not reach down to the class; then the server knows. */
+  async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
+    const ancestor = findNode(get().classHierarchy, ancestorIri)
+    if (ancestor?.hasChildren === false) return false
+    if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === classIri)) return true
+    const { iris } = await mutationService.getDescendants(projectId, ancestorIri)
+    return iris.includes(classIri)
+  }
+
+  return {
+    async handleMoveClass(
+      classIri,
+      newParentIri,
+      oldParentIri = findParentNode(get().classHierarchy, classIri)?.id,
+    ) {
+      const { currentProjectId: projectId } = get()
+      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      if (!projectId || !classIri || !newParentIri || classIri === newParentIri) return
+      if (classIri === OWL_THING) return notifyUser("Cannot move owl:Thing", "warning")
+      if (newParentIri === oldParentIri) return
+      const request = get().startRequest()
+      try {
+        if (newParentIri !== OWL_THING && (await isBelow(projectId, newParentIri, classIri))) {
+          return notifyUser("A class cannot be moved below itself.", "warning")
+        }
+        if (!request.isCurrent()) return
+        await mutationService.moveSubClassOf(
+          projectId,
+          classIri,
+          oldParentIri,
+          newParentIri,
+          ...editorOf(get()),
+        )
+        if (!request.set({ lastClassRefreshAt: 0 })) return
+        request.set(model => expanding(model, newParentIri))
+        await get().refreshClassHierarchy()
+      } catch (error) {
+        console.error("[Dashboard] Failed to move class:", error)
+        notifyUser(apiErrorMessage(error, "Failed to move class in hierarchy"), "error")
+      }
+    },
+
+    handleMakeSiblingsDisjoint() {
+      const { currentProjectId: projectId, entitiesTab, selectedItem, classHierarchy } = get()
+      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      if (!projectId || !selectedItem || entitiesTab !== "Classes") return
+      const siblings = findParentNode(classHierarchy, selectedItem.id)?.children ?? []
+      const others = siblings.filter(({ id }) => id !== selectedItem.id && id !== LOAD_MORE_ID)
+      if (others.length === 0) return notifyUser("No siblings found for the selected class.")
+      const iris = [selectedItem.id, ...others.map(({ id }) => id)]
+
+      async function makeDisjoint(project: string): Promise<void> {
+        const request = get().startRequest()
+        try {
+          await mutationService.makeSiblingsDisjoint(project, iris, ...editorOf(get()))
+        } catch (error) {
+          console.error("[Dashboard] Failed to make siblings disjoint:", error)
+          const text = "Failed to make siblings disjoint. See console for details."
+          return notifyUser(apiErrorMessage(error, text), "error")
+        }
+        notifyUser(`Successfully made ${iris.length} classes pairwise disjoint.`)
+        if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
+      }
+
+      set({
+        confirmDialog: {
+          isOpen: true,
+          title: "Make Siblings Disjoint",
+          message: `This will make ${iris.length} sibling classes pairwise disjoint. Continue?`,
+          confirmLabel: "Confirm",
+          isHarmless: true,
+          onConfirm: () => void makeDisjoint(projectId),
+        },
+      })
+    },
+  }
+}
