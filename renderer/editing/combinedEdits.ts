@@ -59,6 +59,11 @@ export const combinedEdits = {
     return editAll(projectId, ops, [userId, username])
   },
 
+  /** Adds, deletes or changes an annotation. Without tags the old literal's language and datatype stay. */
+  changeAnnotation(projectId: string, iri: string, change: AnnotationChange, ...editor: Editor) {
+    return editAll(projectId, annotationOps(iri, change), editor)
+  },
+
   addIndividual: (projectId: string, iri: string, classIri: string) =>
     entityEdits.createIndividual(projectId, iri, iri, classIri),
 
@@ -157,6 +162,32 @@ export const combinedEdits = {
           }
     return editAll(projectId, [removal, addition(iri, axiomType, relation.add, after)], editor)
   },
+}
+
+interface Annotation {
+  readonly property: string
+  readonly value: string
+  readonly language?: string
+  readonly datatype?: string
+}
+
+interface AnnotationChange {
+  readonly removed?: Annotation | undefined
+  readonly added?: Annotation | undefined
+}
+
+function annotationOps(iri: string, { removed, added }: AnnotationChange): readonly MutationOp[] {
+  const keepsKind =
+    removed?.property === added?.property &&
+    removed?.language === added?.language &&
+    removed?.datatype === added?.datatype
+  if (removed && added && keepsKind) {
+    return [{ type: "updateAnnotation", iri, ...added, oldValue: removed.value }]
+  }
+  return [
+    ...(removed ? [{ type: "deleteAnnotation", iri, ...removed } as const] : []),
+    ...(added ? [{ type: "addAnnotation", iri, ...added } as const] : []),
+  ]
 }
 
 function addition(

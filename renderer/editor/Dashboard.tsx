@@ -1,3 +1,4 @@
+import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { AccessNotice } from "./layout/AccessNotice.tsx"
 import { ActionStrip } from "./layout/ActionStrip.tsx"
 import { BackgroundLoadingBanner } from "./layout/BackgroundLoadingBanner.tsx"
@@ -18,6 +19,7 @@ export function Dashboard(props: EditorScreenProps) {
     <EditorScreenProvider {...props}>
       <LoadingOverlay />
       <Frame />
+      <ScreenDialogs />
       <AccessNotice />
       <CollaborationNotices />
       <ProgressChips />

@@ -77,11 +77,13 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
           icon={showsIds ? <Fingerprint size={15} /> : <Tag size={15} />}
           onClick={() => props.onDisplayModeChange?.(showsIds ? "label" : "id")}
         />
-        <IconButton
-          label="Entity creation preferences"
-          icon={<Settings2 size={15} />}
-          onClick={props.onOpenPreferences}
-        />
+        {props.onOpenPreferences && (
+          <IconButton
+            label="Entity creation preferences"
+            icon={<Settings2 size={15} />}
+            onClick={props.onOpenPreferences}
+          />
+        )}
       </div>
     </div>
   )

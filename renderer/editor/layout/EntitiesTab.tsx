@@ -35,19 +35,25 @@ function HierarchyPane() {
     isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
     topLevelTotal: model.topLevelClassTotal,
   }))
-  const { toggleNode, setHierarchyViewMode, showViewOnlyNotice, loadMoreTopLevel } = store.getState()
+  const handlers = store.getState()
   return (
     <EntityHierarchyPanel
       {...shown}
       onSearchQueryChange={searchQuery => set({ searchQuery })}
       onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
       onSelectItem={selectedItem => set({ selectedItem })}
-      onToggleNode={toggleNode}
-      onOpenPreferences={() => set({ entityPreferencesOpen: true })}
-      onViewModeChange={setHierarchyViewMode}
+      onToggleNode={handlers.toggleNode}
+      onAddItem={handlers.handleAddItem}
+      onDeleteItem={() => handlers.handleDeleteItem()}
+      onRenameItem={handlers.handleRenameItem}
+      onChangeEntityIri={handlers.handleChangeEntityIri}
+      onMoveClass={shown.entitiesTab === "Classes" ? handlers.handleMoveClass : undefined}
+      onMakeSiblingsDisjoint={handlers.handleMakeSiblingsDisjoint}
+      onQuickAddNote={handlers.openQuickNoteDialog}
+      onViewModeChange={handlers.setHierarchyViewMode}
       onDisplayModeChange={displayMode => set({ displayMode })}
-      onViewOnlyAction={showViewOnlyNotice}
-      onLoadMoreTopLevel={loadMoreTopLevel}
+      onViewOnlyAction={handlers.showViewOnlyNotice}
+      onLoadMoreTopLevel={handlers.loadMoreTopLevel}
     />
   )
 }

@@ -1,0 +1,227 @@
+import { Search, Tag } from "lucide-react"
+import { useMemo, useState } from "react"
+import { RDFS_LABEL } from "../entities/annotationMap.ts"
+import { Button } from "../ui/Button.tsx"
+import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { Select } from "../ui/Select.tsx"
+import { Tabs } from "../ui/Tabs.tsx"
+import { TextArea } from "../ui/TextArea.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
+import { matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
+import { useSubmission } from "./useSubmission.ts"
+
+interface AnnotationEditorDialogProps extends AnnotationPropertySource {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** When it returns a promise, the dialog stays until that succeeds. */
+  readonly onAdd: (
+    property: string,
+    value: string,
+    datatype: string,
+    language: string,
+  ) => void | Promise<void>
+  /** What an annotation can point to. */
+  readonly entities?: {
+    readonly classes: readonly NamedEntity[]
+    readonly objectProperties: readonly NamedEntity[]
+    readonly dataProperties: readonly NamedEntity[]
+    readonly individuals: readonly NamedEntity[]
+  }
+  readonly editMode?: boolean
+  readonly initialProperty?: string
+  readonly initialValue?: string
+  readonly initialLang?: string
+  readonly initialDatatype?: string
+}
+
+/** Writes one annotation: its property and a literal or an IRI. */
+export function AnnotationEditorDialog({ isOpen, ...rest }: AnnotationEditorDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+const tabs = [
+  { id: "literal", label: "Literal" },
+  { id: "entity", label: "Entity IRI" },
+  { id: "iri", label: "IRI Editor" },
+  { id: "values", label: "Property values" },
+] as const
+
+const datatypes = ["xsd:string", "xsd:boolean", "xsd:integer", "xsd:decimal", "xsd:dateTime", "xsd:anyURI"]
+
+function OpenDialog({
+  onClose,
+  onAdd,
+  entities,
+  editMode = false,
+  initialProperty,
+  initialValue = "",
+  initialLang = "",
+  initialDatatype = "xsd:string",
+  ...propertySource
+}: Omit<AnnotationEditorDialogProps, "isOpen">) {
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("literal")
+  const [property, setProperty] = useState(initialProperty || RDFS_LABEL)
+  const [value, setValue] = useState(initialValue)
+  const [language, setLanguage] = useState(initialLang)
+  const [datatype, setDatatype] = useState(initialDatatype)
+  const { isRunning, failure, submit } = useSubmission(onClose)
+  const canAdd = property !== "" && value.trim() !== ""
+  const add = () => {
+    if (canAdd) submit(() => onAdd(property, value, datatype, language))
+  }
+
+  const pointTo = (iri: string) => {
+    setValue(iri)
+    setDatatype("xsd:anyURI")
+  }
+
+  return (
+    <ModalFrame
+      title={editMode ? "Edit Annotation" : "Create Annotation"}
+      icon={<Tag size={16} className="mt-0.5 text-annotation-property" />}
+      width="large"
+      className="h-[520px]"
+      flush
+      onClose={onClose}
+      footer={
+        <>
+          {failure && (
+            <Notice tone="error" className="flex-1">
+              {failure}
+            </Notice>
+          )}
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="primary" busy={isRunning} disabled={!canAdd} onClick={add}>
+            OK
+          </Button>
+        </>
+      }
+    >
+      <div className="flex min-h-0 flex-1 border-y border-line">
+        <AnnotationPropertyColumn {...propertySource} selectedIri={property} onSelect={setProperty} />
+        <div className="flex min-w-0 flex-1 flex-col">
+          <Tabs tabs={tabs} selected={tab} onSelect={setTab} label="Kind of value" />
+          <div
+            role="tabpanel"
+            className="flex min-h-0 flex-1 flex-col gap-3 p-3"
+            onKeyDown={event => {
+              if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) add()
+            }}
+          >
+            {tab === "literal" && (
+              <>
+                <Field label="Value" className="min-h-0 flex-1">
+                  {field => (
+                    <TextArea
+                      {...field}
+                      autoFocus
+                      mono
+                      className="min-h-0 flex-1 resize-none"
+                      value={value}
+                      onChange={event => setValue(event.target.value)}
+                    />
+                  )}
+                </Field>
+                <div className="flex gap-3">
+                  <Field label="Language Tag" className="flex-1">
+                    {field => (
+                      <TextInput
+                        {...field}
+                        placeholder="Language Tag"
+                        value={language}
+                        onChange={event => setLanguage(event.target.value)}
+                      />
+                    )}
+                  </Field>
+                  <Field label="Datatype" className="flex-1">
+                    {field => (
+                      <Select {...field} value={datatype} onChange={event => setDatatype(event.target.value)}>
+                        {[...new Set([...datatypes, datatype])].map(name => (
+                          <option key={name}>{name}</option>
+                        ))}
+                      </Select>
+                    )}
+                  </Field>
+                </div>
+              </>
+            )}
+            {tab === "entity" && <EntityChoice entities={entities} value={value} onChoose={pointTo} />}
+            {tab === "iri" && (
+              <Field
+                label="IRI"
+                hint="Enter a full IRI for the annotation value. This will be treated as an object property value (IRI) rather than a literal."
+              >
+                {field => (
+                  <TextInput
+                    {...field}
+                    autoFocus
+                    mono
+                    placeholder="http://example.org/ontology#Pizza"
+                    value={value}
+                    onChange={event => pointTo(event.target.value)}
+                  />
+                )}
+              </Field>
+            )}
+            {tab === "values" && (
+              <p className="text-muted">Property values tab content will be implemented soon</p>
+            )}
+          </div>
+        </div>
+      </div>
+    </ModalFrame>
+  )
+}
+
+function EntityChoice({
+  entities,
+  value,
+  onChoose,
+}: Pick<AnnotationEditorDialogProps, "entities"> & {
+  readonly value: string
+  readonly onChoose: (iri: string) => void
+}) {
+  const [search, setSearch] = useState("")
+  const choices = useMemo(() => {
+    if (!entities) return []
+    const all = [
+      ...entities.classes,
+      ...entities.objectProperties,
+      ...entities.dataProperties,
+      ...entities.individuals,
+    ]
+    return all
+      .filter(entity => matches(entity, search))
+      .map(entity => ({ id: entity.id, label: nameOf(entity) }))
+  }, [entities, search])
+  return (
+    <>
+      <Field label="Select Entity">
+        {field => (
+          <TextInput
+            {...field}
+            autoFocus
+            type="search"
+            icon={<Search size={13} />}
+            placeholder="Search entities..."
+            value={search}
+            onChange={event => setSearch(event.target.value)}
+          />
+        )}
+      </Field>
+      <ChoiceList
+        label="Entity"
+        choices={choices}
+        selectedId={value}
+        onSelect={({ id }) => onChoose(id)}
+        empty="No entities found"
+        className="rounded border border-line"
+      />
+      <Field label="Selected IRI">{field => <TextInput {...field} mono readOnly value={value} />}</Field>
+    </>
+  )
+}

@@ -1,0 +1,101 @@
+import { Pencil, Plus, RefreshCw, Search, Tag, Trash2 } from "lucide-react"
+import { useMemo, useState } from "react"
+import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { IconButton } from "../ui/IconButton.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { annotationPropertyChoice, type NamedEntity } from "./annotationPropertyChoice.ts"
+import { NewAnnotationPropertyForm } from "./NewAnnotationPropertyForm.tsx"
+
+export interface AnnotationPropertySource {
+  readonly availableProperties: readonly NamedEntity[]
+  readonly onCreateProperty?: ((iri: string, label: string) => void | Promise<void>) | undefined
+  readonly onRefreshProperties?: (() => unknown) | undefined
+  /** The namespace of new annotation properties. */
+  readonly ontologyNamespace?: string | undefined
+}
+
+interface AnnotationPropertyColumnProps extends AnnotationPropertySource {
+  readonly selectedIri: string
+  readonly onSelect: (iri: string) => void
+}
+
+const DEFAULT_NAMESPACE = "http://example.org/annotations#"
+const SPIN_DURATION = 600
+
+/** Chooses the property of an annotation, or creates it. */
+export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
+  const { availableProperties, onCreateProperty, onRefreshProperties } = props
+  const [search, setSearch] = useState("")
+  const [isCreating, setCreating] = useState(false)
+  const [isRefreshing, setRefreshing] = useState(false)
+  const choices = useMemo(
+    () => annotationPropertyChoice(availableProperties, search),
+    [availableProperties, search],
+  )
+
+  const refresh = () => {
+    void onRefreshProperties?.()
+    setRefreshing(true)
+    setTimeout(() => setRefreshing(false), SPIN_DURATION)
+  }
+
+  return (
+    <div className="flex w-60 shrink-0 flex-col border-r border-line">
+      <div role="toolbar" aria-label="Annotation properties" className="flex px-2 pt-1">
+        <IconButton
+          label={onCreateProperty ? "Add annotation property" : "Not available"}
+          icon={<Plus size={15} />}
+          disabled={!onCreateProperty}
+          pressed={isCreating}
+          onClick={() => setCreating(!isCreating)}
+        />
+        <IconButton
+          label="Edit annotation property (select one first)"
+          icon={<Pencil size={14} />}
+          disabled
+        />
+        <IconButton
+          label="Delete annotation property (use Entities panel)"
+          icon={<Trash2 size={14} />}
+          disabled
+        />
+        <IconButton
+          label={onRefreshProperties ? "Refresh properties list" : "Not available"}
+          icon={<RefreshCw size={14} className={classNames(isRefreshing && "animate-spin")} />}
+          disabled={!onRefreshProperties}
+          onClick={refresh}
+        />
+      </div>
+      {isCreating && onCreateProperty && (
+        <NewAnnotationPropertyForm
+          namespace={props.ontologyNamespace || DEFAULT_NAMESPACE}
+          availableProperties={availableProperties}
+          onCreate={async (iri, label) => {
+            await onCreateProperty(iri, label)
+            void onRefreshProperties?.()
+          }}
+          onClose={() => setCreating(false)}
+        />
+      )}
+      <div className="p-2 pb-1">
+        <TextInput
+          type="search"
+          icon={<Search size={13} />}
+          aria-label="Search properties"
+          placeholder="Search properties..."
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+        />
+      </div>
+      <ChoiceList
+        label="Annotation property"
+        choices={choices}
+        selectedId={props.selectedIri}
+        onSelect={({ id }) => props.onSelect(id)}
+        icon={<Tag size={12} className="shrink-0 text-annotation-property" />}
+        empty="No properties found"
+      />
+    </div>
+  )
+}

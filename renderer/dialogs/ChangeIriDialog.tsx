@@ -1,0 +1,76 @@
+import { useId, useState } from "react"
+import { Button } from "../ui/Button.tsx"
+import { Field } from "../ui/Field.tsx"
+import { IriInput } from "../ui/IriInput.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { useSubmission } from "./useSubmission.ts"
+
+interface ChangeIriDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly currentIri: string
+  readonly entityLabel?: string | undefined
+  readonly onSave: (newIri: string) => Promise<void>
+}
+
+/** Gives an entity another IRI, namespace included. */
+export function ChangeIriDialog({ isOpen, ...rest }: ChangeIriDialogProps) {
+  return isOpen ? <OpenDialog key={rest.currentIri} {...rest} /> : null
+}
+
+function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIriDialogProps, "isOpen">) {
+  const formId = useId()
+  const [typedIri, setTypedIri] = useState(currentIri)
+  const [isMissing, setMissing] = useState(false)
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+
+  const save = () => {
+    const newIri = typedIri.trim()
+    setMissing(newIri === "")
+    if (newIri === currentIri) onClose()
+    else if (newIri) submit(() => onSave(newIri))
+  }
+
+  return (
+    <ModalFrame
+      title={entityLabel ? `Change IRI: ${entityLabel}` : "Change IRI"}
+      onClose={onClose}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="primary" type="submit" form={formId} busy={isRunning} disabled={isRunning}>
+            {isRunning ? "Saving..." : "Change IRI"}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        className="flex flex-col gap-3"
+        onSubmit={event => {
+          event.preventDefault()
+          save()
+        }}
+      >
+        <p className="text-muted">rename: updates this entity's IRI in every axiom that references it.</p>
+        <Field label="Current IRI">{field => <IriInput {...field} readOnly value={currentIri} />}</Field>
+        <Field label="New IRI" error={isMissing ? "IRI is required" : failure}>
+          {field => (
+            <IriInput
+              {...field}
+              autoFocus
+              placeholder="http://example.org/ontology#Pizza"
+              value={typedIri}
+              onChange={event => {
+                setTypedIri(event.target.value)
+                setMissing(false)
+                forgetFailure()
+              }}
+            />
+          )}
+        </Field>
+      </form>
+    </ModalFrame>
+  )
+}

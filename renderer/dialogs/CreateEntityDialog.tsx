@@ -1,0 +1,116 @@
+import { type ReactNode, useId, useState } from "react"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { validateNewEntityName } from "../entities/newEntityName.ts"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { CreateButton } from "./CreateButton.tsx"
+import { IriPreview } from "./IriPreview.tsx"
+import { useSubmission } from "./useSubmission.ts"
+
+/** What every dialog for a new entity is given by its opener. */
+export interface CreateEntityDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Takes the trimmed name. When it returns a promise, the dialog stays until that succeeds. */
+  readonly onCreate: (name: string) => void | Promise<void>
+  /** The base of the new IRI. */
+  readonly ontologyIri?: string | undefined
+  /** The IRIs that are known to be taken. */
+  readonly existingIris?: readonly string[]
+}
+
+interface CreateEntityTexts {
+  readonly kind: EntityKind
+  readonly title: string
+  readonly nameLabel: string
+  readonly namePlaceholder: string
+  readonly previewPlaceholder: string
+  readonly tip: string
+  /** Where the entity goes, or what it is. */
+  readonly placement?: {
+    readonly heading: string
+    readonly parentLabel?: string
+    readonly explanation: string
+  }
+  readonly footnote?: ReactNode
+}
+
+/** Asks for the name of a new entity. Its forms for each kind differ in their texts only. */
+export function CreateEntityDialog({ isOpen, ...rest }: CreateEntityDialogProps & CreateEntityTexts) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog({
+  onClose,
+  onCreate,
+  ontologyIri,
+  existingIris = [],
+  kind,
+  placement,
+  ...texts
+}: Omit<CreateEntityDialogProps, "isOpen"> & CreateEntityTexts) {
+  const formId = useId()
+  const [name, setName] = useState("")
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const check = validateNewEntityName(ontologyIri, name, existingIris)
+  const { icon: Icon, ink, tint } = entityKindLooks[kind]
+
+  return (
+    <ModalFrame
+      title={texts.title}
+      width="small"
+      hasCross={false}
+      icon={<Icon size={16} className={classNames("mt-0.5", ink)} />}
+      onClose={onClose}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <CreateButton type="submit" form={formId} busy={isRunning} disabled={!check.canCreate} />
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        className="flex flex-col gap-3"
+        onSubmit={event => {
+          event.preventDefault()
+          if (check.canCreate) submit(() => onCreate(check.trimmedName))
+        }}
+      >
+        {placement && (
+          <div className={classNames("rounded px-3 py-2", tint)}>
+            <div className="text-sm font-medium text-muted">{placement.heading}</div>
+            {placement.parentLabel && (
+              <div className="font-mono wrap-break-word">{placement.parentLabel}</div>
+            )}
+            <div className="text-sm text-muted">{placement.explanation}</div>
+          </div>
+        )}
+        <Field label={texts.nameLabel}>
+          {field => (
+            <TextInput
+              {...field}
+              autoFocus
+              placeholder={texts.namePlaceholder}
+              value={name}
+              onChange={event => {
+                setName(event.target.value)
+                forgetFailure()
+              }}
+            />
+          )}
+        </Field>
+        <IriPreview {...check} placeholder={texts.previewPlaceholder} />
+        {failure && <Notice tone="error">{failure}</Notice>}
+        <p className="text-sm text-faint">{texts.tip}</p>
+        {texts.footnote}
+      </form>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,123 @@
+import { useId, useState } from "react"
+import { isValidLocalName, splitIri } from "../entities/newEntityName.ts"
+import { Badge } from "../ui/Badge.tsx"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { EntityExists } from "./IriPreview.tsx"
+import { useSubmission } from "./useSubmission.ts"
+
+interface RenameEntityDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly currentIRI: string
+  readonly currentLabel: string
+  readonly entityType: string
+  /** The IRIs that the entity must not take. */
+  readonly existingIris?: readonly string[]
+  /** When it returns a promise, the dialog stays until that succeeds. */
+  readonly onSave: (iri: string, label: string) => void | Promise<void>
+}
+
+/** Edits an entity's label and the local name of its IRI. */
+export function RenameEntityDialog({ isOpen, ...rest }: RenameEntityDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog({
+  onClose,
+  currentIRI,
+  currentLabel,
+  entityType,
+  existingIris = [],
+  onSave,
+}: Omit<RenameEntityDialogProps, "isOpen">) {
+  const formId = useId()
+  const current = splitIri(currentIRI)
+  const [label, setLabel] = useState(currentLabel)
+  const [typedName, setTypedName] = useState(current.localName)
+  const { isRunning, failure, submit } = useSubmission(onClose)
+
+  const localName = typedName.trim()
+  const newIri = localName === current.localName ? currentIRI : current.namespace + localName
+  const isIriChanged = newIri !== currentIRI
+  // Names that were given elsewhere may hold other characters; they can stay.
+  const isValid = !isIriChanged || isValidLocalName(localName)
+  const isTaken = isIriChanged && existingIris.includes(newIri)
+  const isChanged = isIriChanged || label !== currentLabel
+  const canSave = label.trim() !== "" && isValid && isChanged && !isTaken
+
+  return (
+    <ModalFrame
+      title={
+        <span className="flex items-center gap-2">
+          Rename Entity <Badge>{entityType}</Badge>
+        </span>
+      }
+      label="Rename Entity"
+      width="small"
+      onClose={onClose}
+      footer={
+        <>
+          {isChanged && <span className="flex-1 text-sm text-muted">Unsaved changes</span>}
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="primary" type="submit" form={formId} busy={isRunning} disabled={!canSave}>
+            {isIriChanged ? "Rename Entity" : "Save Changes"}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        className="flex flex-col gap-3"
+        onSubmit={event => {
+          event.preventDefault()
+          if (canSave) submit(() => onSave(newIri, label.trim()))
+        }}
+      >
+        <Field label="Display Label (rdfs:label)">
+          {field => (
+            <TextInput
+              {...field}
+              autoFocus
+              placeholder="Enter display label"
+              value={label}
+              onFocus={event => event.target.select()}
+              onChange={event => setLabel(event.target.value)}
+            />
+          )}
+        </Field>
+        <Field
+          label="Entity IRI"
+          error={
+            isTaken ? (
+              <EntityExists iri={newIri} />
+            ) : (
+              localName !== "" &&
+              !isValid &&
+              "Local name can only contain letters, numbers, underscores, hyphens, and periods."
+            )
+          }
+        >
+          {field => (
+            <TextInput
+              {...field}
+              mono
+              placeholder="localName"
+              value={typedName}
+              onChange={event => setTypedName(event.target.value)}
+            />
+          )}
+        </Field>
+        <p className={classNames("text-sm break-all", isTaken ? "text-error" : "text-faint")}>
+          Preview: <span className="font-mono">{newIri}</span>
+        </p>
+        {failure && <Notice tone="error">{failure}</Notice>}
+      </form>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,53 @@
+/** An entity as the dialogs list it. */
+export interface NamedEntity {
+  readonly id: string
+  readonly label?: string | undefined
+}
+
+const vocabularies = {
+  owl: ["backwardCompatibleWith", "deprecated", "incompatibleWith", "priorVersion", "versionInfo"],
+  rdfs: ["comment", "isDefinedBy", "label", "seeAlso"],
+}
+
+const namespaces = {
+  owl: "http://www.w3.org/2002/07/owl#",
+  rdfs: "http://www.w3.org/2000/01/rdf-schema#",
+}
+
+const builtins = (["owl", "rdfs"] as const).flatMap(prefix =>
+  vocabularies[prefix].map(name => ({ id: namespaces[prefix] + name, label: `${prefix}:${name}` })),
+)
+
+/** The text after the last "#"; the whole IRI when there is none. */
+export function fragmentOf(iri: string): string {
+  return iri.slice(iri.lastIndexOf("#") + 1) || iri
+}
+
+export function nameOf({ id, label }: NamedEntity): string {
+  return label || fragmentOf(id)
+}
+
+export function matches(entity: NamedEntity, search: string): boolean {
+  const text = search.trim().toLowerCase()
+  return !text || `${nameOf(entity)}\n${entity.id}`.toLowerCase().includes(text)
+}
+
+/** The built-in annotation properties and the ontology's own, by name. */
+export function annotationPropertyChoice(
+  available: readonly NamedEntity[],
+  search: string,
+): readonly Required<NamedEntity>[] {
+  const byId = new Map(builtins.map(builtin => [builtin.id, builtin]))
+  for (const property of available) {
+    if (!byId.has(property.id)) byId.set(property.id, { id: property.id, label: nameOf(property) })
+  }
+  return [...byId.values()]
+    .filter(property => matches(property, search))
+    .sort((a, b) => a.label.localeCompare(b.label))
+}
+
+/** What a label becomes behind a namespace; empty when nothing of it can stand in an IRI. */
+export function annotationPropertyIri(namespace: string, label: string): string {
+  const localName = label.replace(/[^A-Za-z0-9_-]/g, "")
+  return localName && namespace + localName
+}

@@ -1,0 +1,69 @@
+/** How the name that a user types for a new entity becomes its IRI and its label. */
+
+/** The base of new IRIs where the ontology has none to offer. */
+export const defaultBaseIri = "http://example.org/ontology"
+
+export interface NewEntityNameCheck {
+  readonly trimmedName: string
+  /** Empty for a blank name. */
+  readonly computedIri: string
+  readonly isDuplicate: boolean
+  readonly canCreate: boolean
+}
+
+/** Whether a text begins with a scheme and "://", and so is an IRI by itself. */
+export function isAbsoluteIri(text: string): boolean {
+  return /^[a-z][a-z0-9+.-]*:\/\//i.test(text.trim())
+}
+
+export function nameToIriLocalPart(name: string): string {
+  return name.trim().replace(/\s+/g, "_")
+}
+
+/** The label to store: empty when the IRI already reads like the name. */
+export function entityLabelFromName(name: string): string {
+  const trimmed = name.trim()
+  return /\s/.test(trimmed) && !isAbsoluteIri(trimmed) ? trimmed : ""
+}
+
+/** A full IRI stays as it is; any other name is put behind the base. */
+export function buildEntityIri(base: string | null | undefined, name: string): string {
+  const trimmed = name.trim()
+  if (!trimmed || isAbsoluteIri(trimmed)) return trimmed
+  const namespace = (base || defaultBaseIri).trim()
+  return `${namespace}${/[#/]$/.test(namespace) ? "" : "#"}${nameToIriLocalPart(trimmed)}`
+}
+
+export function validateNewEntityName(
+  base: string | null | undefined,
+  name: string,
+  existingIris: readonly string[],
+): NewEntityNameCheck {
+  const trimmedName = name.trim()
+  const computedIri = buildEntityIri(base, trimmedName)
+  const isDuplicate = computedIri !== "" && existingIris.includes(computedIri)
+  return { trimmedName, computedIri, isDuplicate, canCreate: trimmedName !== "" && !isDuplicate }
+}
+
+/** Cuts an IRI behind its last "#" or "/", else behind its first ":". */
+export function splitIri(iri: string): { readonly namespace: string; readonly localName: string } {
+  const separator = Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/"))
+  const cut = separator > 0 ? separator : iri.indexOf(":")
+  if (cut <= 0) return { namespace: "", localName: iri }
+  return { namespace: iri.slice(0, cut + 1), localName: iri.slice(cut + 1) }
+}
+
+export function isValidLocalName(text: string): boolean {
+  return /^[A-Za-z0-9_.-]+$/.test(text)
+}
+
+export const syntheticOntologyIriPrefixes = [
+  "urn:kelvarin:spreadsheet-import:",
+  "urn:kelvarin:merge:",
+] as const
+
+/** Whether a change's "entity" stands for a whole import or merge. */
+export function isSyntheticOntologyIri(value: unknown): boolean {
+  const text = String(value ?? "")
+  return syntheticOntologyIriPrefixes.some(prefix => text.startsWith(prefix))
+}
