@@ -4,12 +4,15 @@ import { annotationText } from "./annotationsOf.ts"
 import { axiomText } from "./axiomText.ts"
 import { chainText, targetText } from "./propertyItem.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
+import { entityWord } from "./writeWithNames.ts"
 
 /** One place where an entity is used, as the editors' lists show it. */
 export interface UsageEntry {
   readonly type: string
   readonly subject: string
   readonly subjectLabel: string
+  /** The kind of the subject, when it is an entity. */
+  readonly subjectType?: string
   readonly target?: string
   readonly targetLabel?: string
   readonly value?: string
@@ -62,6 +65,7 @@ function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
       type,
       subject: targetText(open, subject),
       subjectLabel: labelOf(subject),
+      ...(typeof subject === "string" && { subjectType: entityWord(open, subject) }),
       ...(target !== undefined && { target: targetText(open, target), targetLabel: labelOf(target) }),
       ...(value !== undefined && { value }),
       context: axiomText(open, axiom),

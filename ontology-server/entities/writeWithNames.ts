@@ -9,21 +9,26 @@ type WriteExpression = (expression: ClassExpression | ObjectPropertyExpression) 
 
 /** A text made of expressions, with what its names stand for. */
 export function writeWithNames(
-  { names }: OpenOntology,
+  open: OpenOntology,
   compose: (write: WriteExpression) => string,
 ): { readonly definition: string; readonly names: NamedEntities } {
   const named = new Map<string, { iri: Iri; type: string }>()
   const nameOf = (iri: Iri) => {
-    const text = names.write(iri)
-    const [kind] = names.kindsOf(iri)
-    if (kind) named.set(text, { iri, type: pageWords[kind] })
+    const text = open.names.write(iri)
+    const type = entityWord(open, iri)
+    if (type) named.set(text, { iri, type })
     return text
   }
   const definition = compose(expression => expressionText(expression, nameOf))
   return { definition, names: Object.fromEntries(named) }
 }
 
-/** The kinds as the page's links name them. */
+/** The kind of an entity as the page's links name it. */
+export function entityWord({ names }: OpenOntology, iri: Iri): string | undefined {
+  const [kind] = names.kindsOf(iri)
+  return kind && pageWords[kind]
+}
+
 const pageWords: Readonly<Record<EntityKind, string>> = {
   Class: "class",
   ObjectProperty: "objectProperty",

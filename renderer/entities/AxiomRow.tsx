@@ -30,7 +30,7 @@ export type EditAxiom = (axiom: AxiomEntry, kind: AxiomEditKind, restriction: Re
 
 /** What all rows of a section share. */
 export interface AxiomRowHandlers extends Partial<KnownProperties> {
-  readonly onDelete?: ((axiomId: string) => Promise<void>) | undefined
+  readonly onDelete?: ((axiomId: string, axiom: AxiomEntry) => Promise<void>) | undefined
   /** Takes the new text from the row's own editor; used only without `onEditClick`. */
   readonly onEdit?: ((axiomId: string, text: string) => Promise<void>) | undefined
   readonly onEditClick?: EditAxiom | undefined
@@ -98,7 +98,7 @@ export function AxiomRow({
     if (!canDelete || isDeleting) return
     setDeleting(true)
     // The editor that owns the axiom tells why it could not be deleted.
-    await onDelete(axiom.id).catch(() => undefined)
+    await onDelete(axiom.id, axiom).catch(() => undefined)
     setDeleting(false)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {

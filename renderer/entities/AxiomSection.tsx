@@ -18,14 +18,14 @@ const bars: Readonly<Record<SectionTheme, string>> = {
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly title: string
-  readonly axioms: readonly AxiomEntry[]
+  readonly axioms: readonly AxiomEntry[] | undefined
   /** Shown after the stated ones in the inferred view. */
   readonly inferredAxioms?: readonly AxiomEntry[] | undefined
   readonly viewMode?: "asserted" | "inferred"
   /** Takes a new axiom as text, from the section's own editor; used only without `onAddClick`. */
   readonly onAdd?: (text: string) => void
   readonly onAddClick?: () => void
-  readonly emptyMessage?: string
+  readonly emptyMessage?: ReactNode
   readonly activeOntologyIri?: string
   readonly themeColor?: SectionTheme
   readonly renderRowFooter?: (axiom: AxiomEntry) => ReactNode
@@ -36,7 +36,7 @@ const rowsWithoutScrolling = 5
 /** A titled list of axioms. */
 export function AxiomSection({
   title,
-  axioms,
+  axioms = [],
   inferredAxioms = [],
   viewMode = "asserted",
   onAdd,
@@ -87,7 +87,7 @@ export function AxiomSection({
           ))}
         </div>
       ) : (
-        !isAdding && <p className="min-h-1.5 px-4 text-sm text-faint">{emptyMessage}</p>
+        !isAdding && <div className="min-h-1 px-4 text-sm text-faint">{emptyMessage}</div>
       )}
       {isAdding && onAdd && (
         <div className="px-4">

@@ -13,3 +13,14 @@ export type EntityItem = ClassItem | PropertyItem | IndividualItem | DatatypeIte
 /** What has changed of an entity: every field that it names; the others stay as they are. */
 export type EntityChanges = Pick<EntityItem, "id"> &
   (Partial<ClassItem> | Partial<PropertyItem> | Partial<IndividualItem> | Partial<DatatypeItem>)
+
+/**
+ * Takes what has changed of an entity, loaded or edited, and merges it into the latest record of that IRI.
+ * `previousId` is its former IRI; `kind` says which tree or list it stands in, whatever the user looks at by then.
+ */
+export type UpdateEntity = (
+  changes: EntityChanges,
+  markChanged?: boolean,
+  previousId?: string,
+  kind?: EntityKind,
+) => void

@@ -1,0 +1,33 @@
+import type { AncestorOrigin } from "./classItem.ts"
+import type { Navigate } from "./ManchesterDefinition.tsx"
+
+/** Says under a condition where it is stated. */
+export function AncestorOriginNote({
+  origin,
+  onNavigate,
+}: {
+  readonly origin: AncestorOrigin | null
+  readonly onNavigate: Navigate
+}) {
+  if (!origin) return null
+  return (
+    <div data-testid="ancestor-origin" className="pr-4 pb-1 pl-[34px] text-xs text-faint">
+      {origin.kind === "asserted" ? (
+        "Stated on this class"
+      ) : (
+        <>
+          {origin.fromDefinition ? "From the definition of " : "Inherited from "}
+          <button
+            type="button"
+            title={origin.fromIri}
+            className="cursor-pointer underline decoration-line-strong underline-offset-2 hover:text-ink"
+            onClick={() => onNavigate(origin.fromIri, "class")}
+          >
+            {origin.fromLabel}
+          </button>
+          {origin.note && <div>{origin.note}</div>}
+        </>
+      )}
+    </div>
+  )
+}

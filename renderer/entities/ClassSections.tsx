@@ -1,0 +1,189 @@
+import { useMemo } from "react"
+import { useAuth } from "../core/AuthContext.tsx"
+import { mutationService } from "../editing/mutationService.ts"
+import { Button } from "../ui/Button.tsx"
+import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
+import { AxiomSection } from "./AxiomSection.tsx"
+import {
+  type AxiomEntry,
+  type ClassDetails,
+  type ClassInstanceEntry,
+  type ClassItem,
+  isTrueFlag,
+} from "./classItem.ts"
+import type { ClassSubject } from "./classRequests.ts"
+import {
+  type ClassRelation,
+  type ClassRow,
+  deleteAncestorCondition,
+  deleteClassRelation,
+} from "./deleteClassRow.ts"
+import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import type { Navigate } from "./ManchesterDefinition.tsx"
+import { useConflictIris } from "./useConflictIris.ts"
+
+interface ClassSectionsProps extends EntityEditorProps<ClassItem> {
+  readonly subject: ClassSubject
+  readonly details: ClassDetails
+  readonly instances: readonly ClassInstanceEntry[] | null
+  readonly instancesFailure: string | null
+  readonly loadDescription: () => Promise<void>
+  /** Runs a deletion; `what` names it in the notice about a failure. */
+  readonly remove: (what: string, action: () => Promise<void>) => Promise<void>
+  readonly onNavigate: Navigate
+}
+
+/** The axioms about a class, by what they say. */
+export function ClassSections(props: ClassSectionsProps) {
+  const { subject, item, details, instances, objectProperties, dataProperties, remove, onNavigate } = props
+  const { projectId, classIri, viewMode, selectedReasoner } = subject
+  const { user } = useAuth()
+  const conflictIris = useConflictIris({
+    projectId,
+    classIri,
+    selectedReasoner,
+    isUnsatisfiable: item.isUnsatisfiable ?? false,
+    revision: details,
+  })
+
+  const shared = {
+    themeColor: "yellow",
+    isViewOnly: props.isViewOnly,
+    onViewOnlyAction: props.onViewOnlyAction,
+    projectId,
+    parentEntityIri: classIri,
+    onNavigate,
+  } as const
+  const known = { properties: objectProperties, dataProperties }
+
+  const rowOf = (axiom: AxiomEntry): ClassRow => ({
+    projectId,
+    classIri,
+    axiom,
+    dataProperties,
+    userId: user?.email,
+    username: user?.username,
+  })
+  const removing =
+    (what: string, action: (row: ClassRow) => Promise<void>) => (_id: string, axiom: AxiomEntry) =>
+      remove(what, () => action(rowOf(axiom)))
+  const removingRelation = (relation: ClassRelation) =>
+    removing("axiom", row => deleteClassRelation(relation, row))
+
+  const { subClassOfAxioms = item.subClassOfAxioms, anonymousAncestorAxioms = [] } = details
+  const lookup = useMemo(
+    () => buildDefinitionLookup(subClassOfAxioms, anonymousAncestorAxioms),
+    [subClassOfAxioms, anonymousAncestorAxioms],
+  )
+
+  return (
+    <div className="flex flex-col gap-2 pb-6">
+      <AxiomSection
+        {...shared}
+        {...known}
+        title="Equivalent To"
+        axioms={details.equivalentClassesAxioms ?? item.equivalentClassesAxioms}
+        inferredAxioms={details.inferredEquivalentClassesAxioms}
+        viewMode={viewMode}
+        conflictIris={conflictIris}
+        onDelete={removingRelation("EquivalentTo")}
+      />
+      <AxiomSection
+        {...shared}
+        {...known}
+        title="SubClass Of"
+        axioms={subClassOfAxioms}
+        inferredAxioms={details.inferredSubClassOfAxioms}
+        viewMode={viewMode}
+        conflictIris={conflictIris}
+        onDelete={removingRelation("SubClassOf")}
+      />
+      <AxiomSection
+        {...shared}
+        title="General class axioms"
+        axioms={details.generalClassAxioms}
+        conflictIris={conflictIris}
+        emptyMessage=""
+        onDelete={removing("general class axiom", ({ axiom }) =>
+          mutationService.deleteAxiom(projectId, axiom.id, classIri, axiom.definition),
+        )}
+      />
+      <AxiomSection
+        {...shared}
+        title="SubClass Of (Anonymous Ancestor)"
+        axioms={anonymousAncestorAxioms}
+        onDelete={removing("axiom", deleteAncestorCondition)}
+        renderRowFooter={axiom => (
+          <AncestorOriginNote
+            origin={describeAncestorOrigin(axiom, classIri, details.label ?? item.label, lookup)}
+            onNavigate={onNavigate}
+          />
+        )}
+      />
+      <AxiomSection
+        {...shared}
+        title="Instances"
+        axioms={instances?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow)}
+        inferredAxioms={instances?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow)}
+        viewMode={viewMode}
+        emptyMessage={
+          props.instancesFailure ? (
+            <span className="flex items-center gap-2">
+              {props.instancesFailure}
+              <Button size="small" onClick={() => props.loadDescription()}>
+                Retry
+              </Button>
+            </span>
+          ) : instances ? (
+            ""
+          ) : (
+            "Loading…"
+          )
+        }
+        onDelete={removing("instance", async ({ axiom }) => {
+          await mutationService.removeClassAssertion(projectId, axiom.id, classIri)
+          await props.onRefreshIndividuals().catch(error => {
+            console.error("Failed to refresh individuals:", error)
+          })
+        })}
+      />
+      <AxiomSection
+        {...shared}
+        {...known}
+        title="Target for Key"
+        axioms={details.hasKeyAxioms ?? item.hasKeyAxioms}
+        emptyMessage=""
+        onDelete={removing("has key", ({ axiom }) =>
+          mutationService.deleteHasKey(projectId, classIri, axiom.id),
+        )}
+      />
+      <AxiomSection
+        {...shared}
+        {...known}
+        title="Disjoint With"
+        axioms={details.disjointClassesAxioms ?? item.disjointClassesAxioms}
+        inferredAxioms={details.inferredDisjointClassesAxioms}
+        viewMode={viewMode}
+        conflictIris={conflictIris}
+        emptyMessage=""
+        onDelete={removingRelation("DisjointWith")}
+      />
+      <AxiomSection
+        {...shared}
+        {...known}
+        title="Disjoint Union Of"
+        axioms={details.disjointUnionAxioms ?? item.disjointUnionAxioms}
+        conflictIris={conflictIris}
+        emptyMessage=""
+        onDelete={removing("disjoint union", ({ axiom }) =>
+          mutationService.deleteDisjointUnion(projectId, classIri, axiom.id),
+        )}
+      />
+    </div>
+  )
+}
+
+function instanceRow({ id, label }: ClassInstanceEntry): AxiomEntry {
+  return { id, type: "Instance", definition: label }
+}

@@ -1,0 +1,45 @@
+import { Eye, Lock } from "lucide-react"
+import { useCollaboration } from "../editing/CollaborationContext.tsx"
+
+/** Who else looks at the entity or edits it; nothing while nobody does. */
+export function EntityPresenceBanner({ entityId }: { readonly entityId: string }) {
+  const { activeUsers, locks } = useCollaboration().state
+  const viewers = [...activeUsers.values()].filter(({ cursorPosition }) => cursorPosition === entityId)
+  const lock = locks.get(entityId)
+  const isLocked = lock !== undefined && (lock.expiresAt ?? 0) > Date.now()
+  if (viewers.length === 0 && !isLocked) return null
+
+  const holder = lock?.username ?? lock?.userId
+  return (
+    <div className="flex shrink-0 flex-wrap items-center gap-2 border-t border-line bg-surface px-4 py-1 text-sm">
+      {isLocked && (
+        <span
+          title={`Locked by ${holder} — editing in progress`}
+          className="flex items-center gap-1 rounded-sm bg-warning/12 px-1.5 font-medium text-warning"
+        >
+          <Lock size={12} aria-hidden />
+          Locked by {holder}
+        </span>
+      )}
+      {viewers.length > 0 && (
+        <>
+          <span className="flex items-center gap-1 text-muted">
+            <Eye size={13} aria-hidden />
+            Also viewing:
+          </span>
+          {viewers.map(({ userId, username = userId, color }) => (
+            <span
+              key={userId}
+              title={username}
+              style={{ color, background: `${color}20`, borderColor: `${color}60` }}
+              className="flex items-center gap-1 rounded-full border px-1.5 text-xs"
+            >
+              <i className="size-1.5 rounded-full bg-current" />
+              {username}
+            </span>
+          ))}
+        </>
+      )}
+    </div>
+  )
+}

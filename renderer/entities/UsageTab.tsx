@@ -1,0 +1,230 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react"
+import { apiClient } from "../core/apiClient.ts"
+import { listIn } from "../core/serverAnswers.ts"
+import { withDraftFlag } from "../editing/draftRequests.ts"
+import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { Button } from "../ui/Button.tsx"
+import { CheckBox } from "../ui/CheckBox.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { VirtualList } from "../ui/VirtualList.tsx"
+import type { EntityWord } from "./classItem.ts"
+import { describeRequestError } from "./describeRequestError.ts"
+import type { Navigate } from "./ManchesterDefinition.tsx"
+
+/** One place where an entity is used. */
+export interface UsageEntry {
+  readonly type: string
+  readonly subject: string
+  readonly subjectLabel?: string
+  readonly subjectType?: EntityWord
+  readonly target?: string
+  readonly targetLabel?: string
+  readonly value?: string
+  readonly context?: string
+}
+
+const usageKinds = new Map([
+  ["instance", "instances"],
+  ["subclass", "subclasses"],
+  ["superclass", "superclasses"],
+  ["disjoint", "disjoints"],
+  ["domain", "domains"],
+  ["range", "ranges"],
+  ["restriction", "restrictions"],
+  ["equivalent", "equivalent"],
+  ["union", "unions"],
+  ["intersection", "intersections"],
+  ["annotation", "annotations"],
+  ["annotation_on_class", "class annotations"],
+])
+
+interface UsageTabProps {
+  readonly classIri: string
+  readonly projectId: string
+  readonly label: string
+  readonly isShown: boolean
+  readonly onNavigate?: Navigate
+}
+
+/** Every place in which a class is used. What is ticked stays so from class to class. */
+export function UsageTab({ classIri, projectId, label, isShown, onNavigate }: UsageTabProps) {
+  const [hiddenKinds, setHiddenKinds] = useState<ReadonlySet<string>>(new Set())
+  return (
+    <div hidden={!isShown} className={isShown ? "flex min-h-0 flex-1 flex-col" : undefined}>
+      <ClassUsages
+        key={`${projectId} ${classIri}`}
+        {...{ classIri, projectId, label, isShown, hiddenKinds, setHiddenKinds, onNavigate }}
+      />
+    </div>
+  )
+}
+
+function ClassUsages({
+  hiddenKinds,
+  setHiddenKinds,
+  ...usage
+}: UsageTabProps & {
+  readonly hiddenKinds: ReadonlySet<string>
+  readonly setHiddenKinds: (kinds: ReadonlySet<string>) => void
+}) {
+  const { entries, failure, load } = useUsages(usage)
+  const [filter, setFilter] = useState("")
+  const shown = useMemo(() => {
+    const wanted = filter.toLowerCase()
+    return (entries ?? []).filter(
+      entry => !hiddenKinds.has(entry.type) && nameOf(entry).toLowerCase().includes(wanted),
+    )
+  }, [entries, filter, hiddenKinds])
+
+  if (failure) {
+    return (
+      <Notice
+        tone="warning"
+        className="m-4"
+        actions={
+          <Button size="small" data-testid="load-usage-btn" onClick={load}>
+            Retry
+          </Button>
+        }
+      >
+        {failure}
+      </Notice>
+    )
+  }
+  if (!entries) return <p className="px-4 py-6 text-center text-faint">Loading usage information...</p>
+
+  const toggle = (kind: string) => {
+    const kinds = new Set(hiddenKinds)
+    if (!kinds.delete(kind)) kinds.add(kind)
+    setHiddenKinds(kinds)
+  }
+  return (
+    <>
+      <div className="flex shrink-0 flex-col gap-2 border-b border-line px-4 py-2">
+        <div className="flex items-center gap-3">
+          <p className="min-w-0 flex-1 truncate">
+            Found <b className="font-semibold tabular-nums">{entries.length.toLocaleString()}</b> uses of{" "}
+            {usage.label}
+          </p>
+          <TextInput
+            className="w-56"
+            placeholder="Filter usages..."
+            aria-label="Filter usages"
+            value={filter}
+            onChange={event => setFilter(event.target.value)}
+          />
+        </div>
+        <fieldset className="flex flex-wrap gap-x-4 gap-y-0.5 text-sm text-muted">
+          <legend className="sr-only">Kinds of use</legend>
+          {[...usageKinds].map(([kind, name]) => (
+            <CheckBox
+              key={kind}
+              label={`${name} (${shown.filter(({ type }) => type === kind).length})`}
+              checked={!hiddenKinds.has(kind)}
+              onChange={() => toggle(kind)}
+            />
+          ))}
+        </fieldset>
+      </div>
+      {shown.length === 0 ? (
+        <p className="px-4 py-6 text-center text-faint">No usages found</p>
+      ) : (
+        <VirtualList
+          items={shown}
+          rowHeight={44}
+          measured
+          itemKey={(_, index) => String(index)}
+          renderItem={entry => <UsageRow entry={entry} onNavigate={usage.onNavigate} />}
+        />
+      )}
+    </>
+  )
+}
+
+function UsageRow({
+  entry,
+  onNavigate,
+}: {
+  readonly entry: UsageEntry
+  readonly onNavigate: Navigate | undefined
+}) {
+  const name = nameOf(entry)
+  const { subjectType } = entry
+  return (
+    <div className="flex items-baseline gap-3 border-b border-line px-4 py-1 hover:bg-hover">
+      <span className="w-28 shrink-0 truncate text-xs text-faint uppercase">{entry.type}</span>
+      <div className="min-w-0 flex-1 select-text">
+        {subjectType && onNavigate ? (
+          <button
+            type="button"
+            title={entry.subject}
+            className="cursor-pointer text-left font-mono text-sm wrap-anywhere underline decoration-line-strong underline-offset-[3px] hover:decoration-current"
+            onClick={() => onNavigate(entry.subject, subjectType)}
+          >
+            {name}
+          </button>
+        ) : (
+          <span className="font-mono text-sm wrap-anywhere">{name}</span>
+        )}
+        {entry.context && <div className="text-sm wrap-anywhere text-muted">{entry.context}</div>}
+      </div>
+    </div>
+  )
+}
+
+function nameOf({ subjectLabel, subject }: UsageEntry): string {
+  return subjectLabel || subject
+}
+
+const timeLimit = 30_000
+/** Quick moves through the tree ask nothing about the classes that they pass. */
+const selectionPause = 200
+
+/** The usages of one class for as long as the component that asks stands. */
+function useUsages({ classIri, projectId, isShown }: UsageTabProps) {
+  const [entries, setEntries] = useState<readonly UsageEntry[] | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const running = useRef<AbortController | null>(null)
+
+  const load = useCallback(async () => {
+    running.current?.abort()
+    const own = new AbortController()
+    running.current = own
+    let isTimeLimit = false
+    const limit = setTimeout(() => {
+      isTimeLimit = true
+      own.abort()
+    }, timeLimit)
+    setFailure(null)
+    try {
+      const url = `/api/ontology/classes/usage/${projectId}?classIri=${encodeURIComponent(classIri)}`
+      const answer = await apiClient.get(withDraftFlag(url), undefined, { signal: own.signal })
+      if (!own.signal.aborted) setEntries(listIn<UsageEntry>(answer) ?? [])
+    } catch (error) {
+      if (own.signal.aborted && !isTimeLimit) return
+      console.error("Failed to load usage data:", error)
+      setFailure(
+        isTimeLimit
+          ? "Usage query timed out — the server is under load. Wait a moment, then try again."
+          : describeRequestError(error, "The usages could not be loaded"),
+      )
+    } finally {
+      clearTimeout(limit)
+    }
+  }, [classIri, projectId])
+
+  const isShownAtStart = useRef(isShown)
+  useEffect(() => {
+    const timer = setTimeout(load, isShownAtStart.current ? 0 : selectionPause)
+    return () => {
+      clearTimeout(timer)
+      running.current?.abort()
+    }
+  }, [load])
+  useCommittedChangeRefresh(projectId, load, everyDirection)
+
+  return { entries, failure, load }
+}
+
+const everyDirection = ["APPLY", "UNDO", "REDO"] as const

@@ -1,0 +1,38 @@
+import { isEntityId, lastSegment } from "../core/iriNames.ts"
+import { type AncestorOrigin, type AxiomEntry, isTrueFlag } from "./classItem.ts"
+
+type DefinitionLookup = (iri: string) => string | undefined
+
+/** The names that axioms give to the entities they relate to; the last one counts. */
+export function buildDefinitionLookup(
+  ...lists: readonly (readonly AxiomEntry[] | undefined)[]
+): DefinitionLookup {
+  const named = lists
+    .flatMap(list => list ?? [])
+    .filter(({ id, navigable }) => isEntityId(id) && (navigable === undefined || isTrueFlag(navigable)))
+  const definitions = new Map(named.flatMap(({ id, definition }) => (definition ? [[id, definition]] : [])))
+  return iri => definitions.get(iri)
+}
+
+/** Where a condition of a class is stated, and what it does not mean; null when the axiom does not tell. */
+export function describeAncestorOrigin(
+  { ancestorIri, fillerIri, fromDefinition, navigable }: AxiomEntry,
+  classIri: string | undefined,
+  classLabel: string | undefined,
+  lookup: DefinitionLookup,
+): AncestorOrigin | null {
+  if (!ancestorIri || !classIri) return null
+  if (ancestorIri === classIri) return { kind: "asserted", fromDefinition: false }
+  const nameOf = (iri: string) => lookup(iri) ?? lastSegment(iri)
+  const note =
+    fillerIri && isEntityId(fillerIri)
+      ? `Inherited condition. ${classLabel || lastSegment(classIri)} is not a subclass of ${nameOf(fillerIri)}.`
+      : "Inherited condition. It describes this class but does not add a parent."
+  return {
+    kind: "inherited",
+    fromIri: ancestorIri,
+    fromLabel: nameOf(ancestorIri),
+    fromDefinition: isTrueFlag(fromDefinition),
+    ...(!isTrueFlag(navigable) && { note }),
+  }
+}

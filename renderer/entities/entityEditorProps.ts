@@ -1,0 +1,37 @@
+import type { AnnotationAction } from "./AnnotationList.tsx"
+import type { ClassItem } from "./classItem.ts"
+import type { EntityItem, EntityKind, UpdateEntity } from "./entityItem.ts"
+import type { PropertyItem } from "./propertyItem.ts"
+
+/** What the entity editors are given by the screen around them. */
+export interface EntityEditorPanelProps {
+  readonly selectedItem: EntityItem | null
+  /** The kind of entity that the screen shows. */
+  readonly entitiesTab: EntityKind
+  readonly projectId: string | null
+  readonly onUpdate: UpdateEntity
+  readonly onAddAnnotation: () => void
+  readonly onEditAnnotation: AnnotationAction
+  readonly onDeleteAnnotation: AnnotationAction
+  readonly classHierarchy: readonly ClassItem[]
+  readonly objectProperties: readonly PropertyItem[]
+  readonly dataProperties: readonly PropertyItem[]
+  /** Reads the lists of object and data properties, when the opening did not bring them. */
+  readonly onRefreshProperties: () => void
+  readonly onRefreshIndividuals: () => Promise<void>
+  /** For edits that announce nothing. */
+  readonly markAsUnsaved: () => void
+  readonly viewMode?: "asserted" | "inferred"
+  readonly selectedReasoner?: string
+  /** Whether the shared ontology is shown or the user's draft. */
+  readonly syncMode?: "public" | "private"
+  readonly isViewOnly?: boolean
+  readonly onViewOnlyAction?: () => void
+}
+
+/** What each of the editors gets: the panel's own, with an entity and a project that are there. */
+export interface EntityEditorProps<Item extends EntityItem>
+  extends Omit<EntityEditorPanelProps, "selectedItem" | "entitiesTab" | "projectId"> {
+  readonly item: Item
+  readonly projectId: string
+}

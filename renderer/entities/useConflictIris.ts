@@ -1,0 +1,91 @@
+import { useEffect, useState } from "react"
+import { apiClient } from "../core/apiClient.ts"
+import { listIn } from "../core/serverAnswers.ts"
+import { draftParams, withDraftUser } from "../editing/draftRequests.ts"
+import { isClassUnsatisfiable } from "../editing/reasonerSnapshots.ts"
+import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
+
+interface Justification {
+  readonly axioms: readonly {
+    readonly role?: string
+    readonly entities: readonly { readonly iri: string }[]
+  }[]
+}
+
+interface ConflictInputs {
+  readonly projectId: string
+  readonly classIri: string
+  readonly isUnsatisfiable: boolean
+  readonly selectedReasoner: string
+  /** Changes with every reading that follows an edit. */
+  readonly revision: unknown
+}
+
+const settleTime = 300
+
+/** The entities that make the class unsatisfiable; null for a class that can have instances. */
+export function useConflictIris(inputs: ConflictInputs): ReadonlySet<string> | null {
+  const { projectId, classIri, isUnsatisfiable, selectedReasoner, revision } = inputs
+  const [conflictIris, setConflictIris] = useState<ReadonlySet<string> | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit may solve the conflict or make one
+  useEffect(() => {
+    const life = new AbortController()
+    const timer = setTimeout(async () => {
+      const iris = await findConflictIris(inputs, life.signal).catch(error => {
+        if (!life.signal.aborted) console.warn("[ClassEditor] conflictIris: explain-entailment failed", error)
+        return null
+      })
+      if (!life.signal.aborted) setConflictIris(iris)
+    }, settleTime)
+    return () => {
+      clearTimeout(timer)
+      life.abort()
+    }
+  }, [projectId, classIri, isUnsatisfiable, selectedReasoner, revision])
+
+  return conflictIris
+}
+
+async function findConflictIris(
+  inputs: ConflictInputs,
+  signal: AbortSignal,
+): Promise<ReadonlySet<string> | null> {
+  const { projectId, classIri, selectedReasoner } = inputs
+  if (!(await isConflicting(inputs, signal))) return null
+  const cache = conflictIriCache(projectId)
+  const draft = draftParams()
+  const key = conflictIriCacheKey(selectedReasoner, classIri, draft.draft === "true", draft.userId)
+  const known = cache.get(key)
+  if (known) return known
+
+  const url = `/plugin-service/api/reasoner/${encodeURIComponent(projectId)}/explain-entailment`
+  const question = {
+    entailmentType: "UNSATISFIABLE_CLASS",
+    subjectIri: classIri,
+    mode: "regular",
+    maxJustifications: 10,
+    ...draft,
+  }
+  const answer = await apiClient.post(url, question, { signal })
+  const axioms = (listIn<Justification>(answer, "justifications") ?? []).flatMap(({ axioms }) => axioms)
+  const entities = axioms.filter(({ role }) => role === "CONFLICT").flatMap(({ entities }) => entities)
+  const iris = new Set(entities.map(({ iri }) => iri))
+  iris.delete(classIri)
+  conflictIriCache(projectId).set(key, iris)
+  return iris
+}
+
+async function isConflicting(inputs: ConflictInputs, signal: AbortSignal): Promise<boolean> {
+  const { projectId, classIri, isUnsatisfiable, selectedReasoner } = inputs
+  const isKnown = isUnsatisfiable || isClassUnsatisfiable(projectId, selectedReasoner, classIri)
+  if (isKnown !== null) return isKnown
+  try {
+    const url = `/api/ontology/${encodeURIComponent(projectId)}/unsatisfiable-classes-quick`
+    const answer = await apiClient.get(withDraftUser(url), undefined, { signal })
+    return (listIn<unknown>(answer, "unsatisfiableClasses") ?? []).includes(classIri)
+  } catch (error) {
+    if (!signal.aborted) console.warn("[ClassEditor] conflictIris: unsatisfiable-classes-quick failed", error)
+    return false
+  }
+}

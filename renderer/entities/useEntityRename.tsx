@@ -1,0 +1,92 @@
+import { useEffect, useRef, useState } from "react"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { useAuth } from "../core/AuthContext.tsx"
+import { iriLocalName } from "../core/iriNames.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { RenameEntityDialog } from "../dialogs/RenameEntityDialog.tsx"
+import { useCollaboration } from "../editing/CollaborationContext.tsx"
+import { mutationService } from "../editing/mutationService.ts"
+import { annotationValues, RDFS_LABEL } from "./annotationMap.ts"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import type { EntityItem, EntityKind } from "./entityItem.ts"
+
+type RenameInputs = Pick<
+  EntityEditorProps<EntityItem>,
+  "item" | "projectId" | "onUpdate" | "markAsUnsaved" | "isViewOnly" | "onViewOnlyAction"
+> & {
+  readonly kind: EntityKind
+  /** How the dialog names the kind. */
+  readonly entityType: string
+  /** The IRIs of the other entities of its kind, as far as they are known. */
+  readonly findExistingIris: () => readonly string[]
+}
+
+const lockRenewal = 15_000
+
+/** The dialog for an entity's IRI and label. While it is open, nobody else can rename the entity. */
+export function useEntityRename(inputs: RenameInputs) {
+  const { projectId, item, kind, onUpdate } = inputs
+  const { user } = useAuth()
+  const { state, requestLock, releaseLock } = useCollaboration()
+  const [existingIris, setExistingIris] = useState<readonly string[] | null>(null)
+  const isOpen = existingIris !== null
+
+  const locks = useRef({ requestLock, releaseLock })
+  locks.current = { requestLock, releaseLock }
+  useEffect(() => {
+    if (!isOpen) return
+    locks.current.requestLock(item.id)
+    const renewal = setInterval(() => locks.current.requestLock(item.id), lockRenewal)
+    return () => {
+      clearInterval(renewal)
+      locks.current.releaseLock(item.id)
+    }
+  }, [isOpen, item.id])
+
+  const open = () => {
+    if (inputs.isViewOnly) return inputs.onViewOnlyAction?.()
+    const lock = state.locks.get(item.id)
+    const isHeldByOther = lock && lock.userId !== (user?.userId || user?.username)
+    if (isHeldByOther && (lock.expiresAt ?? 0) > Date.now()) {
+      const holder = lock.username ?? lock.userId
+      return notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
+    }
+    setExistingIris(inputs.findExistingIris())
+  }
+
+  const saveIriAndLabel = async (iri: string, label: string) => {
+    const isIriChanged = iri !== item.id
+    if (isIriChanged) {
+      const editor = [user?.email || "anonymous", user?.username || "Anonymous"] as const
+      await mutationService.renameEntity(projectId, item.id, iri, ...editor)
+      // An entity without a label is shown by its local name.
+      const isShownByName =
+        item.label === iriLocalName(item.id) && annotationValues(item.annotations, RDFS_LABEL).length === 0
+      const changes = { id: iri, iri, ...(isShownByName && { label: iriLocalName(iri) }) }
+      onUpdate(changes, true, item.id, kind)
+      inputs.markAsUnsaved()
+      firePageEvent("ontologyChangesSaved", { projectId })
+    }
+    if (label === item.label) return
+    try {
+      await mutationService.updateClassLabel(projectId, iri, label)
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : "Failed to rename entity."
+      throw isIriChanged ? new Error(`The IRI is changed, but the label is not. ${reason}`) : error
+    }
+    onUpdate({ id: iri, label }, true, undefined, kind)
+  }
+
+  const dialog = (
+    <RenameEntityDialog
+      isOpen={isOpen}
+      onClose={() => setExistingIris(null)}
+      currentIRI={item.id}
+      currentLabel={item.label}
+      entityType={inputs.entityType}
+      existingIris={existingIris ?? []}
+      onSave={saveIriAndLabel}
+    />
+  )
+  return { open, dialog }
+}
