@@ -1,12 +1,15 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import type { Page } from "@playwright/test"
 import { launchDesktop } from "../chromium-shell/testInterface.ts"
 import { expect, type Server, test } from "./application.ts"
 
 const documents = mkdtempSync(join(tmpdir(), "kelvarin-documents-"))
-const ontology =
-  "@prefix owl: <http://www.w3.org/2002/07/owl#> .\n<http://example.org/wine> a owl:Ontology .\n"
+const ontology = `@prefix owl: <http://www.w3.org/2002/07/owl#> .
+<http://example.org/wine> a owl:Ontology .
+<http://example.org/wine#Red> a owl:Class .
+`
 const saveDocument = (name: string) => {
   writeFileSync(join(documents, name), ontology)
   return join(documents, name)
@@ -17,7 +20,7 @@ test.afterAll(() => rmSync(documents, { recursive: true }))
 test.describe("started with a file", () => {
   test.use({ desktopArguments: [saveDocument("wine.ttl"), "--some-switch"] })
 
-  test("the dashboard offers it, also after a reload; it goes into a project once", async ({
+  test("the dashboard offers it, also after a reload; it goes into a project once and opens", async ({
     window: page,
     server,
   }) => {
@@ -25,13 +28,9 @@ test.describe("started with a file", () => {
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
     await page.reload()
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
-    await page.getByText("Cellar").click()
-    await expect(page.getByRole("heading", { name: "Cellar" })).toBeVisible()
-    await page.getByText("wine.ttl").click()
-    // From now on the file is known to be open, and only comes to the front.
-    await expect
-      .poll(() => page.evaluate(() => window.desktopBridge?.getActiveFilePath()))
-      .toMatch(/wine\.ttl$/)
+    await openInEditor(page)
+    expect(await page.evaluate(() => window.desktopBridge?.getActiveFilePath())).toMatch(/wine\.ttl$/)
+    // From now on the file only comes to the front.
     await page.reload()
     await expect(page.getByText("File Ready to Upload")).toBeHidden()
     const { projects } = await server.request<{ projects: unknown }>("/api/projects/my")
@@ -70,9 +69,8 @@ for (const [answer, keepsDraft] of [
       await desktop.control.closeWindow("Kelvarin Studio")
       await expect(page.getByText("You have unsaved changes")).toBeVisible()
     }
-    await page.evaluate(id => {
-      window.__KELVARIN_PROJECT_ID__ = id
-    }, ontologyId)
+    await page.reload()
+    await openInEditor(page)
 
     await close()
     await page.getByRole("button", { name: "Cancel" }).click()
@@ -137,6 +135,12 @@ test("an export goes into the file that the user chooses", async ({ window: page
   expect(await finished).toBe("downloadOntologyComplete")
   await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toContain("Red and white")
 })
+
+async function openInEditor(page: Page): Promise<void> {
+  await page.getByText("Cellar").click()
+  await page.getByText("wine.ttl").click()
+  await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
+}
 
 async function createProject(server: Server, name: string): Promise<string> {
   const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
