@@ -58,6 +58,8 @@ export function CardList<Item>({
       items={rows}
       plainUpTo={30}
       overscan={4}
+      // Notices stand there, and the newest file is the last one.
+      roomBelow={role === "list" ? 72 : undefined}
       rowHeight={heights[view] + GAPS[view]}
       measured={view === "list"}
       itemKey={(row, index) => (row[0] === undefined ? String(index) : itemKey(row[0]))}

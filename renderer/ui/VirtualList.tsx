@@ -17,6 +17,8 @@ interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" 
   readonly measured?: boolean
   /** Lists up to this length are simply drawn. */
   readonly plainUpTo?: number
+  /** Room under the last row, and under one that is scrolled to, for what floats above the list. In pixels. */
+  readonly roomBelow?: number | undefined
   readonly handle?: Ref<VirtualListHandle>
 }
 
@@ -29,6 +31,7 @@ export function VirtualList<Item>({
   overscan = 12,
   measured = false,
   plainUpTo = 0,
+  roomBelow,
   handle,
   className,
   ...rest
@@ -43,6 +46,8 @@ export function VirtualList<Item>({
       return item === undefined ? index : itemKey(item, index)
     },
     overscan,
+    paddingEnd: roomBelow ?? 0,
+    scrollPaddingEnd: roomBelow ?? 0,
   })
   const isPlain = items.length <= plainUpTo
   useImperativeHandle(
@@ -58,7 +63,12 @@ export function VirtualList<Item>({
 
   if (isPlain) {
     return (
-      <div {...rest} ref={scroller} className={classNames("min-h-0 flex-1 overflow-auto", className)}>
+      <div
+        {...rest}
+        ref={scroller}
+        className={classNames("min-h-0 flex-1 overflow-auto", className)}
+        style={{ ...rest.style, paddingBottom: roomBelow, scrollPaddingBottom: roomBelow }}
+      >
         {items.map((item, index) => (
           <div key={itemKey(item, index)} role="presentation">
             {renderItem(item, index)}
