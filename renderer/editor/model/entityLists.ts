@@ -1,11 +1,13 @@
+import { apiClient } from "../../core/apiClient.ts"
 import { getWithWarmupRetry, waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { listIn } from "../../core/serverAnswers.ts"
+import { listIn, unwrapInnermost } from "../../core/serverAnswers.ts"
 import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityChanges, EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
+import { mergeInstanceCounts } from "./classTree.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { changeNode, type TreeNode } from "./entityTree.ts"
 import type { sectionsLoading } from "./loadingMarks.ts"
@@ -16,11 +18,13 @@ import {
   buildPropertyHierarchies,
 } from "./propertyTree.ts"
 import type { ScreenRequest } from "./requests.ts"
-import type { EditorScreenModel } from "./types.ts"
+import type { EditorScreenModel, InstanceCount } from "./types.ts"
 
 export interface EntityListOperations {
   /** Reads everything but the class tree of an ontology that is being opened. */
   loadEntityLists(opening: ScreenRequest, isForced: boolean): Promise<void>
+  /** Reads how many individuals each class has, and puts it into the class tree; never throws. */
+  loadInstanceCounts(): Promise<void>
   /** Reads the object and data properties anew; never throws. */
   refreshProperties(): Promise<void>
   /** Gives the new list; empty when the server still prepares it. */
@@ -101,6 +105,25 @@ export const entityListOperations: OperationGroup<EntityListOperations> = (set, 
       ])
     },
 
+    async loadInstanceCounts() {
+      const request = get().startRequest({ name: "instanceCounts" })
+      const url = withDraftFlag(
+        `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
+      )
+      try {
+        const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
+        const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
+        if (!counts) return
+        const instanceCounts = new Map(Object.entries(counts))
+        request.set(({ classHierarchy }) => ({
+          instanceCounts,
+          classHierarchy: mergeInstanceCounts(classHierarchy, instanceCounts),
+        }))
+      } catch (error) {
+        console.warn("[Dashboard] Instance counts fetch failed (non-blocking):", error)
+      }
+    },
+
     async refreshProperties() {
       if (!get().currentProjectId) return
       const request = get().startRequest({ name: "properties" })
@@ -120,6 +143,7 @@ export const entityListOperations: OperationGroup<EntityListOperations> = (set, 
       const request = get().startRequest({ name: "individuals" })
       await settled(request)
       await readIndividuals(request)
+      if (request.isCurrent()) void get().loadInstanceCounts()
     },
 
     async refreshDatatypes() {

@@ -1,4 +1,5 @@
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
+import { flattenTree } from "./entityTree.ts"
 import type { EditorScreenModel, HierarchyViewMode } from "./types.ts"
 
 /** Which tree or list the screen shows for each kind of entity. */
@@ -58,6 +59,19 @@ function shownSource(model: EditorScreenModel, kind: EntityKind): readonly Entit
   if (viewModeOf(model, kind) === "asserted") return asserted(model)
   const nodes = inferred(model)
   return nodes.length > 0 || needsReasoner ? nodes : asserted(model)
+}
+
+/** The name of every loaded entity by its IRI. */
+export function entityLabelsById(model: EditorScreenModel): ReadonlyMap<string, string> {
+  const entities = [
+    ...flattenTree(model.classHierarchy),
+    ...model.objectProperties,
+    ...model.dataProperties,
+    ...model.annotationProperties,
+    ...model.individuals,
+    ...model.datatypes,
+  ]
+  return new Map(entities.flatMap(({ id, label }) => (id && label ? [[id, label]] : [])))
 }
 
 /** What the panel of the Entities tab filters and shows. */

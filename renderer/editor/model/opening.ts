@@ -1,4 +1,3 @@
-import { apiClient } from "../../core/apiClient.ts"
 import {
   scheduleDesktopFusekiSync,
   waitForOwlapiReady,
@@ -6,16 +5,15 @@ import {
 } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { failureStatus, fieldIn, textIn, unwrapInnermost } from "../../core/serverAnswers.ts"
-import { isPublicEditing, withDraftFlag } from "../../editing/draftRequests.ts"
-import { mergeInstanceCounts, type TopLevelClasses } from "./classTree.ts"
+import { failureStatus, fieldIn, textIn } from "../../core/serverAnswers.ts"
+import { isPublicEditing } from "../../editing/draftRequests.ts"
+import type { TopLevelClasses } from "./classTree.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { noImport, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { withCountsOf } from "./metadata.ts"
 import { fetchProcessingStatus, waitForProjectReady } from "./processingStatus.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
-import type { InstanceCount } from "./types.ts"
 
 export interface OpeningOperations {
   /**
@@ -129,24 +127,6 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
     }
   }
 
-  async function loadInstanceCounts(request: ScreenRequest): Promise<void> {
-    const url = withDraftFlag(
-      `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
-    )
-    try {
-      const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
-      const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
-      if (!counts) return
-      const instanceCounts = new Map(Object.entries(counts))
-      request.set(({ classHierarchy }) => ({
-        instanceCounts,
-        classHierarchy: mergeInstanceCounts(classHierarchy, instanceCounts),
-      }))
-    } catch (error) {
-      console.warn("[Dashboard] Instance counts fetch failed (non-blocking):", error)
-    }
-  }
-
   /** False when the ontology is not to be read now. */
   async function isProcessed(request: ScreenRequest): Promise<boolean> {
     const readiness = await waitForProjectReady(request)
@@ -202,7 +182,7 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
           fail(request, TREE_FAILED)
         })
         if (!request.isCurrent()) return
-        void loadInstanceCounts(request)
+        void get().loadInstanceCounts()
         void get().loadEntityLists(request, force)
 
         if (parentProjectId) {
