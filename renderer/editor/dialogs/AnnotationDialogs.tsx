@@ -3,7 +3,7 @@ import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx
 import { RDFS_COMMENT } from "../../entities/annotationMap.ts"
 import { datatypeName, firstComment } from "../model/annotations.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { entitiesOf, heldEntity, ontologyNamespace } from "../model/heldEntities.ts"
+import { entitiesOf, ontologyNamespace } from "../model/heldEntities.ts"
 
 /** What every annotation can use: the ontology's annotation properties and entities. */
 function useAnnotationSources() {
@@ -56,10 +56,7 @@ export function EditAnnotation() {
 
 export function QuickNote() {
   const store = useEditorScreenStore()
-  const note = useEditorScreen(model => {
-    const target = model.quickNoteTarget
-    return target && firstComment(heldEntity(model, model.entitiesTab, target.id) ?? target)
-  })
+  const note = useEditorScreen(({ quickNoteTarget }) => quickNoteTarget && firstComment(quickNoteTarget))
   return (
     <AnnotationEditorDialog
       {...useAnnotationSources()}

@@ -296,11 +296,26 @@ function LoadMoreRow({
 }
 
 function Tip() {
-  const key = "rounded-sm border border-line-strong bg-sunken px-1 font-sans text-xs text-muted"
   return (
-    <p className="shrink-0 truncate border-t border-line px-3 py-1 text-xs text-faint">
-      💡 <b className="font-semibold">Tip:</b> Drag & drop to reorganize | <kbd className={key}>A</kbd>{" "}
-      Asserted | <kbd className={key}>I</kbd> Inferred | <kbd className={key}>Ctrl+E</kbd> Add subclass
+    <p className="flex shrink-0 flex-wrap gap-x-1 border-t border-line px-3 py-1 text-xs text-faint">
+      <span>
+        💡 <b className="font-semibold">Tip:</b> Drag & drop to reorganize |
+      </span>
+      <span>
+        <Key>A</Key> Asserted |
+      </span>
+      <span>
+        <Key>I</Key> Inferred |
+      </span>
+      <span>
+        <Key>Ctrl+E</Key> Add subclass
+      </span>
     </p>
+  )
+}
+
+function Key({ children }: { readonly children: string }) {
+  return (
+    <kbd className="rounded-sm border border-line-strong bg-sunken px-1 font-sans text-muted">{children}</kbd>
   )
 }

@@ -1,14 +1,18 @@
+import { apiClient } from "../../core/apiClient.ts"
+import { unwrapInnermost } from "../../core/serverAnswers.ts"
+import { withDraftFlag } from "../../editing/draftRequests.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import { type AnnotationLiteral, annotationValues, RDFS_COMMENT } from "../../entities/annotationMap.ts"
 import { type AnnotationChange, changeAnnotations } from "../../entities/changeAnnotations.ts"
-import type { EntityItem } from "../../entities/entityItem.ts"
+import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly, viewOnlyMessage } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { AnnotatedEntity } from "./dialogs.ts"
 import { heldEntity } from "./heldEntities.ts"
 import { editorOf } from "./readParameters.ts"
+import type { ScreenRequest } from "./requests.ts"
 
 export interface AnnotationOperations {
   openAddAnnotationDialog(): void
@@ -23,7 +27,8 @@ export interface AnnotationOperations {
   ): Promise<void>
   /** Deletes an annotation of the selected entity after a question. */
   deleteEntityAnnotation(property: string, value?: string, literal?: AnnotationLiteral): void
-  openQuickNoteDialog(entity: EntityItem): void
+  /** Opens the dialog for a comment, with the one that is there. */
+  openQuickNoteDialog(entity: EntityItem): Promise<void>
   addQuickNote(property: string, value: string): Promise<void>
 }
 
@@ -44,7 +49,8 @@ export const annotationOperations: OperationGroup<AnnotationOperations> = (set, 
       throw new Error(apiErrorMessage(error, `${failure} See console for details.`))
     }
     const current = heldEntity(get(), entity.kind, entity.id)
-    if (!request.isCurrent() || !current) return
+    // Without its annotations a record says nothing that could be out of date.
+    if (!request.isCurrent() || !current?.annotations) return
     get().updateItemInState(changeAnnotations(current, edit), true, entity.id, entity.kind)
     const { displayAnnotationPropIri: shown } = get()
     if (edit.added?.property === shown || edit.removed?.property === shown)
@@ -104,24 +110,41 @@ export const annotationOperations: OperationGroup<AnnotationOperations> = (set, 
       })
     },
 
-    openQuickNoteDialog(quickNoteTarget) {
+    async openQuickNoteDialog(entity) {
       if (isViewOnly(get())) return get().showViewOnlyNotice()
-      set({ quickNoteDialogOpen: true, quickNoteTarget })
+      const request = get().startRequest({ name: "quickNote" })
+      const quickNoteTarget = { ...entity, ...(await readAnnotations(request, get().entitiesTab, entity.id)) }
+      request.set({ quickNoteDialogOpen: true, quickNoteTarget })
     },
 
     async addQuickNote(property, value) {
       const { quickNoteTarget: target, entitiesTab: kind } = get()
       if (!target) return
-      const current = heldEntity(get(), kind, target.id) ?? target
-      // With several comments the first one is edited, which the dialog shows.
-      const note = property === RDFS_COMMENT ? firstComment(current) : undefined
+      const note = property === RDFS_COMMENT ? firstComment(target) : undefined
       const added = { ...note, property, value }
       await change({ id: target.id, kind }, { removed: note, added }, "Could not save note.")
     },
   }
 }
 
-/** The comment that a quick note edits. */
+/** Trees hold names only. Without an answer the note becomes a comment of its own. */
+async function readAnnotations(
+  request: ScreenRequest,
+  kind: EntityKind,
+  iri: string,
+): Promise<Partial<EntityItem>> {
+  const isClass = kind === "Classes"
+  const path = isClass ? "classes/annotations" : "properties/detail"
+  const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}`)
+  const parameters = isClass ? { classIri: iri } : { iri }
+  const answer = await request
+    .answer(apiClient.get(url, parameters, { signal: request.signal }))
+    .catch(error => console.warn("[Dashboard] Could not read the comment:", error))
+  const { annotations, annotationLiterals } = unwrapInnermost<Partial<EntityItem>>(answer) ?? {}
+  return { annotations, annotationLiterals }
+}
+
+/** The comment that a quick note edits; the first of several. */
 export function firstComment(entity: EntityItem): AnnotationLiteral | undefined {
   const [value] = annotationValues(entity.annotations, RDFS_COMMENT)
   if (value === undefined) return undefined
