@@ -1,5 +1,7 @@
+import { execFileSync } from "node:child_process"
+import { existsSync, realpathSync } from "node:fs"
 import { chmod, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { transform } from "esbuild"
 
@@ -8,6 +10,7 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 /**
  * Lays out the folder in which the desktop process looks for its backend: the ontology server as plain
  * JavaScript, and in the place of the Java runtimes the program that becomes the server a command line names.
+ * PostgreSQL and Syncthing are this machine's own.
  */
 export async function layOutBackend(backend = join(root, "resources/backend")): Promise<void> {
   await rm(join(backend, "server"), { recursive: true, force: true })
@@ -29,6 +32,31 @@ export async function layOutBackend(backend = join(root, "resources/backend")): 
       join(backend, "jars", archive),
       "Its name tells the program at jre/bin/java what to become.\n",
     )
+  await layOutPostgres(join(backend, "postgres", process.platform))
+  const syncthing = findProgram("syncthing")
+  if (syncthing) await link(syncthing, join(backend, "syncthing", process.platform, "syncthing"))
+}
+
+/** PostgreSQL as the application brings it along: its programs and the major version. */
+export async function layOutPostgres(root: string): Promise<void> {
+  // Debian keeps the server's programs off the search path.
+  const postgres = findProgram("postgres", "/usr/lib/postgresql/15/bin")
+  if (!postgres) return
+  await link(dirname(postgres), join(root, "bin"))
+  const version = execFileSync(postgres, ["--version"], { encoding: "utf8" })
+  await write(join(root, "PG_MAJOR"), /\d+/.exec(version)?.[0] ?? "")
+}
+
+function findProgram(name: string, ...folders: readonly string[]): string | undefined {
+  const places = [...folders, ...(process.env.PATH ?? "").split(delimiter)]
+  const path = places.map(folder => join(folder, name)).find(candidate => existsSync(candidate))
+  return path && realpathSync(path)
+}
+
+async function link(target: string, path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true })
+  await mkdir(dirname(path), { recursive: true })
+  await symlink(target, path)
 }
 
 /** File by file, so that threads find their files where the sources have them. */

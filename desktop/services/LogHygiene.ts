@@ -8,9 +8,11 @@ export const MAX_CRASH_LOG_BYTES = 2 * 1024 * 1024
 
 type Files = typeof nodeFiles
 
-export interface RotationLimits {
+export interface RotatingLog {
   readonly maxBytes?: number
   readonly keep?: number
+  /** Told why there is no file. */
+  readonly cannotOpen?: (error: Error) => void
 }
 
 export interface RotatingStream {
@@ -52,7 +54,7 @@ export function rotateLogsAtStartup(
 /** A log for a program's output that starts anew when it has reached its limit. A full disk only costs lines. */
 export function createRotatingStream(
   file: string,
-  { maxBytes = MAX_LOG_BYTES, keep = KEEP_FILES }: RotationLimits = {},
+  { maxBytes = MAX_LOG_BYTES, keep = KEEP_FILES, cannotOpen }: RotatingLog = {},
   files: Files = nodeFiles,
 ): RotatingStream {
   rotateIfLarge(file, maxBytes, keep, files)
@@ -61,7 +63,9 @@ export function createRotatingStream(
   let stream: nodeFiles.WriteStream | undefined = open()
 
   function open(): nodeFiles.WriteStream {
-    return files.createWriteStream(file, { flags: "a" }).on("error", () => {})
+    return files.createWriteStream(file, { flags: "a" }).on("error", (error: NodeJS.ErrnoException) => {
+      if (error.syscall === "open") cannotOpen?.(error)
+    })
   }
 
   return {

@@ -99,6 +99,16 @@ export function createProcessGuard({
     return stdout.trim()
   }
 
+  /** Whose process has this id now; undefined when there is none, "unknown" when the system does not say. */
+  function ownerOf(pid: number, exe: string) {
+    const image = imageOf(pid)
+    if (!image) return undefined
+    if (image.toLowerCase() !== exe.toLowerCase()) return "different program"
+    const commandLine = commandLineOf(pid).toLowerCase()
+    if (!commandLine) return "unknown"
+    return commandLine.includes(marker.toLowerCase()) ? "ours" : "not started by Kelvarin"
+  }
+
   return {
     readRegistry,
     unregister,
@@ -123,17 +133,23 @@ export function createProcessGuard({
       return pids
     },
 
+    /** Whether a lock that names this process still counts. On any doubt it does. */
+    holdsLock(pid: number, exe: string): boolean {
+      if (!isAlive(pid)) return false
+      const owner = ownerOf(pid, exe)
+      return owner !== "different program" && owner !== "not started by Kelvarin"
+    },
+
     /** Ends what an earlier run left behind. On any doubt the process is somebody else's and stays. */
     reapStale() {
       const reaped: { readonly pid: number; readonly name: string }[] = []
       const skipped: { readonly pid: number; readonly reason: string }[] = []
       for (const { pid, name, exe } of readRegistry()) {
         if (live.has(pid)) continue
-        const image = imageOf(pid)
-        if (!image) continue
-        if (image.toLowerCase() !== exe.toLowerCase()) skipped.push({ pid, reason: "different program" })
-        else if (!commandLineOf(pid).toLowerCase().includes(marker.toLowerCase())) {
-          skipped.push({ pid, reason: "not started by Kelvarin" })
+        const owner = ownerOf(pid, exe)
+        if (!owner) continue
+        if (owner !== "ours") {
+          skipped.push({ pid, reason: owner === "unknown" ? "not started by Kelvarin" : owner })
         } else if (killTree(pid)) reaped.push({ pid, name })
       }
       writeRegistry(readRegistry().filter(({ pid }) => live.has(pid)))
@@ -144,6 +160,26 @@ export function createProcessGuard({
 
 function isEntry(entry: Partial<ChildRegistryEntry> | null): entry is ChildRegistryEntry {
   return Number.isInteger(entry?.pid) && typeof entry?.exe === "string" && entry.exe !== ""
+}
+
+export function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return !isZombie(pid)
+  } catch (error) {
+    // A process of somebody else may not be asked, but it is there.
+    return error instanceof Error && "code" in error && error.code === "EPERM"
+  }
+}
+
+/** The first process of a container may leave the dead in the list of processes. */
+function isZombie(pid: number): boolean {
+  if (process.platform !== "linux") return false
+  try {
+    return /\) Z /.test(nodeFiles.readFileSync(`/proc/${pid}/stat`, "latin1"))
+  } catch {
+    return false
+  }
 }
 
 /** The name under which the system lists a program. */

@@ -1,0 +1,88 @@
+import { spawn } from "node:child_process"
+import { realpathSync } from "node:fs"
+import { basename, isAbsolute } from "node:path"
+
+export interface ProgramRun {
+  /** Null after an end by a signal. */
+  readonly code: number | null
+  /** Both output streams, in the order of their arrival. */
+  readonly output: string
+}
+
+export interface RunOptions {
+  readonly input?: string
+  readonly timeoutMs?: number
+  /** Kills the program; the run then fails with the signal's reason. */
+  readonly signal?: AbortSignal | undefined
+}
+
+/** How long output that is still under way may come after the program's end. */
+const LAST_OUTPUT_MS = 1000
+
+/** Runs a short program to its end, whatever its exit code. */
+export function runProgram(
+  program: string,
+  args: readonly string[],
+  { input = "", timeoutMs = 120_000, signal }: RunOptions = {},
+): Promise<ProgramRun> {
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
+    const child = spawn(...asOrdinaryUser(program, args), { stdio: "pipe", windowsHide: true })
+    let failure: unknown
+    const kill = (reason: unknown) => {
+      failure ??= reason
+      child.kill("SIGKILL")
+    }
+    const timer = setTimeout(
+      () => kill(new Error(`${basename(program)} timed out after ${Math.round(timeoutMs / 1000)}s`)),
+      timeoutMs,
+    )
+    const cancel = () => kill(signal?.reason)
+    signal?.addEventListener("abort", cancel)
+    const settle = (run: () => void) => {
+      clearTimeout(timer)
+      signal?.removeEventListener("abort", cancel)
+      run()
+    }
+
+    let output = ""
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding("utf8").on("data", text => {
+        output += text
+      })
+    }
+    child.once("error", error => settle(() => reject(error)))
+    child.once("exit", code => {
+      const reason = failure
+      const end = () => settle(() => (reason ? reject(reason) : resolve({ code, output })))
+      // A server that the program leaves behind may hold the streams open.
+      const late = setTimeout(end, LAST_OUTPUT_MS)
+      child.once("close", () => {
+        clearTimeout(late)
+        end()
+      })
+    })
+    // A program that does not read its input says why by its exit code.
+    child.stdin.on("error", () => {})
+    child.stdin.end(input)
+  })
+}
+
+/** The system's account without rights. */
+const NOBODY = 65_534
+
+/** PostgreSQL refuses to run for root, as which a development machine may start the application. */
+export const serverAccount = process.platform === "linux" && process.getuid?.() === 0 ? NOBODY : undefined
+
+/**
+ * The command line of a PostgreSQL program. For root it runs under another account, which may still pass through root's
+ * folders. The process stays the one that was started.
+ */
+export function asOrdinaryUser(program: string, args: readonly string[]): [string, string[]] {
+  if (serverAccount === undefined) return [program, [...args]]
+  const account = [`--reuid=${serverAccount}`, `--regid=${serverAccount}`, "--clear-groups"]
+  const rights = ["--inh-caps=+dac_override", "--ambient-caps=+dac_override"]
+  // The programs look for each other on ways that are open to everybody.
+  const path = isAbsolute(program) ? realpathSync(program) : program
+  return ["setpriv", [...account, ...rights, "--", path, ...args]]
+}
