@@ -10,8 +10,13 @@ export function AncestorOriginNote({
   readonly onNavigate: Navigate
 }) {
   if (!origin) return null
+  const note = origin.kind === "inherited" ? origin.note : undefined
   return (
-    <div data-testid="ancestor-origin" className="pr-4 pb-1 pl-[34px] text-xs text-faint">
+    <div
+      data-testid="ancestor-origin"
+      title={note}
+      className="max-w-full truncate pr-4 pl-[34px] text-xs leading-6 text-faint"
+    >
       {origin.kind === "asserted" ? (
         "Stated on this class"
       ) : (
@@ -25,7 +30,7 @@ export function AncestorOriginNote({
           >
             {origin.fromLabel}
           </button>
-          {origin.note && <div>{origin.note}</div>}
+          {note && <span className="sr-only">. {note}</span>}
         </>
       )}
     </div>

@@ -126,14 +126,14 @@ export function AxiomRow({
   }
 
   return (
-    <div data-axiom-id={axiom.id} data-axiom-type={axiom.type}>
+    <div data-axiom-id={axiom.id} data-axiom-type={axiom.type} className="min-w-0 flex-[1_1_24rem]">
       <div
         className={classNames(
           "group relative flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
           isConflict
             ? "border-error bg-error/15"
             : isInActiveOntology
-              ? "border-warning/70"
+              ? "border-warning/25"
               : "border-transparent",
           isInferred && "bg-warning/8",
         )}

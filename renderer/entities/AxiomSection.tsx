@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react"
-import { Fragment, type KeyboardEvent, type ReactNode, useState } from "react"
+import { type KeyboardEvent, type ReactNode, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import { AxiomRow, type AxiomRowHandlers } from "./AxiomRow.tsx"
@@ -9,11 +9,11 @@ import { focusNeighbour, focusStop } from "./rowFocus.ts"
 export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple"
 
 const bars: Readonly<Record<SectionTheme, string>> = {
-  blue: "border-info",
-  green: "border-success",
-  orange: "border-warning",
-  yellow: "border-warning",
-  purple: "border-accent",
+  blue: "border-info/70",
+  green: "border-success/70",
+  orange: "border-warning/70",
+  yellow: "border-warning/70",
+  purple: "border-accent/70",
 }
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
@@ -63,7 +63,8 @@ export function AxiomSection({
       {count > 0 ? (
         <div className={classNames(count > rowsWithoutScrolling && "max-h-48 overflow-y-auto")}>
           {axioms.map(axiom => (
-            <Fragment key={`${axiom.id} ${axiom.ancestorIri ?? ""}`}>
+            // What belongs under a row stands beside it where there is room.
+            <div key={`${axiom.id} ${axiom.ancestorIri ?? ""}`} className="flex flex-wrap items-center">
               <AxiomRow
                 {...handlers}
                 axiom={axiom}
@@ -72,7 +73,7 @@ export function AxiomSection({
                 isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
               />
               {renderRowFooter?.(axiom)}
-            </Fragment>
+            </div>
           ))}
           {inferred.map(axiom => (
             <AxiomRow

@@ -1,10 +1,11 @@
 import { Plus } from "lucide-react"
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
 import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { AnnotationList } from "./AnnotationList.tsx"
@@ -81,20 +82,19 @@ export function ClassPanels(props: ClassPanelsProps) {
   return (
     <>
       <LoadingStrips
+        isSaving={isSaving}
         annotations={loading.isLoadingAnnotations}
-        description={loading.isLoading && (details !== null || !isDescriptionShown)}
+        description={loading.isLoading && !isSaving && (details !== null || !isDescriptionShown)}
         label={item.label || "class"}
       />
       {activeTab === "annotations" && <ClassAnnotations {...props} {...loading} />}
       {isDescriptionShown && (
-        <div className="flex min-h-0 flex-1 flex-col">
-          <PanelHeader title={`Description: ${item.label}`}>{isSaving && <SavingMark />}</PanelHeader>
+        <div className="min-h-0 flex-1 overflow-y-auto pt-2">
+          <h2 className="sr-only">Description: {item.label}</h2>
           {details ? (
             <div
               inert={isSaving}
-              className={
-                isSaving ? "min-h-0 flex-1 overflow-y-auto opacity-50" : "min-h-0 flex-1 overflow-y-auto"
-              }
+              className={classNames("transition-opacity", isSaving && "opacity-50 delay-150")}
             >
               <ClassSections {...props} {...loading} details={details} remove={remove} />
             </div>
@@ -117,7 +117,8 @@ function ClassAnnotations({
   const { isViewOnly = false, onViewOnlyAction } = props
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <PanelHeader title={`Annotations: ${item.label}`}>
+      <div className="flex h-9 shrink-0 items-center gap-2 px-4">
+        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {item.label}</h2>
         <Button
           size="small"
           look="quiet"
@@ -127,7 +128,7 @@ function ClassAnnotations({
         >
           Add
         </Button>
-      </PanelHeader>
+      </div>
       <div className="min-h-0 flex-1 overflow-y-auto">
         {annotationsFailure && (
           <Notice
@@ -158,48 +159,33 @@ function ClassAnnotations({
   )
 }
 
-function PanelHeader({ title, children }: { readonly title: string; readonly children: ReactNode }) {
-  return (
-    <div className="flex h-8 shrink-0 items-center gap-2 px-4">
-      <h2 className="min-w-0 flex-1 truncate text-sm text-faint">{title}</h2>
-      {children}
-    </div>
-  )
-}
-
-function SavingMark() {
-  return (
-    <span role="status" className="flex items-center gap-1.5 text-sm text-muted">
-      <Spinner size={13} />
-      Saving…
-    </span>
-  )
-}
-
-/** Tells what is still being read; they lie above the content, which they never move. */
+/** Tells what is under way; they lie above the content, which they never move. */
 function LoadingStrips({
   annotations,
   description,
+  isSaving,
   label,
 }: {
+  readonly isSaving: boolean
   readonly annotations: boolean
   readonly description: boolean
   readonly label: string
 }) {
   const strips = [
-    useDelayedSpinner(annotations, stripTimes) && "annotations",
-    useDelayedSpinner(description, stripTimes) && "description",
-  ].filter(Boolean)
+    useDelayedSpinner(isSaving) && "Saving…",
+    useDelayedSpinner(annotations, stripTimes) && `Loading annotations for ${label}…`,
+    useDelayedSpinner(description, stripTimes) && `Loading description for ${label}…`,
+  ].filter(strip => strip !== false)
   return (
     <div className="pointer-events-none absolute inset-x-0 top-0 z-10 flex flex-col items-center">
-      {strips.map(part => (
+      {strips.map(strip => (
         <span
-          key={String(part)}
+          key={strip}
           role="status"
           className="flex items-center gap-1.5 rounded-b border border-t-0 border-line bg-raised px-3 text-sm text-muted"
         >
           <Spinner size={12} />
-          Loading {part} for {label}…
+          {strip}
         </span>
       ))}
     </div>
