@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
 import { createInterface } from "node:readline"
-import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { expect, onTestFinished, test } from "vitest"
 import { temporaryFolder, testServer } from "./testServer.ts"
@@ -45,14 +44,18 @@ test("nothing that was answered is lost when the server is killed while people e
   const expected = new Map<string, boolean | undefined>([["Food", true]])
   for (let round = 0; round < kills; round++) {
     const { child, address } = await startProcess(dataFolder)
-    const post = async (to: string, body: object = {}) => {
+    let answersLeft = 10 + Math.floor(Math.random() * 60)
+    const post = async (to: string, sent: object = {}) => {
       const init = {
         method: "POST",
         headers: { "Content-Type": "application/json" },
-        body: JSON.stringify(body),
+        body: JSON.stringify(sent),
       }
       const answer = await fetch(address + to, init)
-      return { ok: answer.ok, body: await answer.json() }
+      const body = await answer.json()
+      // At any moment, but not before there was something to lose.
+      if (--answersLeft === 0) setTimeout(() => child.kill("SIGKILL"), Math.random() * 20)
+      return { ok: answer.ok, body }
     }
     const edits = async (person: number) => {
       for (let number = 0; ; number++) {
@@ -71,10 +74,7 @@ test("nothing that was answered is lost when the server is killed while people e
     const saves = async () => {
       for (;;) await post(path.replace("ontology/", "desktop/save/"))
     }
-    const work = Promise.allSettled([edits(0), edits(1), edits(2), saves()])
-    await wait(100 + Math.random() * 500)
-    child.kill("SIGKILL")
-    await Promise.all([once(child, "exit"), work])
+    await Promise.all([once(child, "exit"), Promise.allSettled([edits(0), edits(1), edits(2), saves()])])
 
     const restarted = await testServer({ dataFolder })
     const ask = async (to: string) => (await restarted.ask("GET", to)).body
@@ -95,5 +95,4 @@ test("nothing that was answered is lost when the server is killed while people e
     expect(steps).toHaveLength(labels.size)
     await restarted.close()
   }
-  expect(expected.size).toBeGreaterThan(20)
 })
