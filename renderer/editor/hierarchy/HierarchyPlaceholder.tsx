@@ -1,3 +1,4 @@
+import { SearchX } from "lucide-react"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -38,7 +39,7 @@ export function NoRows({ kind, viewMode, searchQuery, onAdd }: NoRowsProps) {
   if (viewMode === "inferred") {
     return (
       <EmptyState
-        icon="🔍"
+        icon={<SearchX size={28} />}
         title={`No inferred ${entityKindLooks[kind].label.toLowerCase()} hierarchy available`}
         className="flex-1"
       >
