@@ -2,6 +2,7 @@ import { HttpError } from "../http/HttpError.ts"
 import type { User } from "../http/User.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -19,7 +20,23 @@ export async function applyOps(
   return open.commitAll(editsOf(open, ops), {
     user,
     ...(first && { entityIri: first.iri, entityLabel: first.name }),
+    ...(first &&
+      isReplacement(ops) && { label: `${titleOf(ops[0])?.replace("Delete", "Change")} ${first.name}` }),
   })
+}
+
+function titleOf(op: EditOp | undefined): string | undefined {
+  return op && isEditType(op.type) ? editRules[op.type].title : undefined
+}
+
+/** The page replaces a value by taking the old one away and adding the new one. */
+function isReplacement(ops: readonly EditOp[]): boolean {
+  const [old, replacement, ...others] = ops
+  return (
+    others.length === 0 &&
+    old?.iri === replacement?.iri &&
+    old?.type.replace("delete", "add") === replacement?.type
+  )
 }
 
 function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
@@ -59,7 +76,8 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
 function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
-  if (type.startsWith("create") || iri.startsWith("_:") || names.kindsOf(iri).length > 0) return
+  if (type.startsWith("create") || iri.startsWith("_:") || isStandardIri(iri)) return
+  if (names.kindsOf(iri).length > 0) return
   if (!isAbsoluteIri(iri)) throw new HttpError(400, `“${iri}” is no IRI.`)
   if (/^(add|update)/.test(type) && ontology.naming(iri).length === 0)
     throw new HttpError(409, `${localName(iri)} does not exist any more.`)

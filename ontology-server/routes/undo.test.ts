@@ -58,6 +58,16 @@ test("steps are undone and redone in order, each named for the user", async () =
   expect((await post("redo")).body).toMatchObject({ success: false, error: "There is nothing to redo." })
 })
 
+test("a value that is replaced is one change for the user", async () => {
+  const { read, edit, create } = await serverWithEdits()
+  await create("Pizza", "Food")
+  await edit(
+    { type: "deleteSubClassOf", iri: x("Pizza"), target: x("Food") },
+    { type: "addSubClassOf", iri: x("Pizza"), target: x("Dish") },
+  )
+  expect((await read("/api/ontology/{pid}/undo/next")).undo.label).toBe("Change superclass of Pizza")
+})
+
 test("an edit ends what could be redone", async () => {
   const { post, create } = await serverWithEdits()
   await create("Pizza")

@@ -70,8 +70,14 @@ export class AppendLog<Head extends object, Body extends object> {
    */
   append(head: Head, body: Body | undefined, revert: () => void): Promise<BodyPosition> {
     return new Promise((resolve, reject) => {
-      const texts = { head: JSON.stringify(head), body: body ? JSON.stringify(body) : "" }
-      this.#pending.push({ ...texts, revert, resolve, reject })
+      try {
+        const texts = { head: JSON.stringify(head), body: body ? JSON.stringify(body) : "" }
+        this.#pending.push({ ...texts, revert, resolve, reject })
+      } catch (error) {
+        // Too long for one text.
+        revert()
+        throw error
+      }
       this.#flushing ??= this.#flush()
     })
   }
