@@ -19,6 +19,7 @@ import { leavingOperations } from "./leaving.ts"
 import { loadingWatchdogOperations } from "./loadingWatchdog.ts"
 import { metadataOperations } from "./metadata.ts"
 import { movingOperations } from "./moving.ts"
+import { navigationOperations } from "./navigation.ts"
 import { noticeOperations } from "./notices.ts"
 import { openingOperations } from "./opening.ts"
 import { projectFileOperations } from "./projectFiles.ts"
@@ -59,6 +60,7 @@ export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}
     ...importQueueOperations(...tools),
     ...loadingWatchdogOperations(...tools),
     ...screenLifeOperations(...tools),
+    ...navigationOperations(...tools),
     ...leavingOperations(...tools),
     ...addItemOperations(...tools),
     ...annotationOperations(...tools),

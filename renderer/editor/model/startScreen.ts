@@ -13,6 +13,7 @@ import { type ScreenEffect, startEffects } from "./effects.ts"
 import { hierarchySearchEffects } from "./hierarchySearch.ts"
 import { importQueueEffects } from "./importQueue.ts"
 import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
+import { navigationEffects } from "./navigation.ts"
 import { screenLifeEffects } from "./screenLife.ts"
 import { shortcutEffects } from "./shortcuts.ts"
 import { shownKindEffects } from "./shownKind.ts"
@@ -47,6 +48,7 @@ const effects: readonly ScreenEffect[] = [
   ...changedListEffects,
   ...draftModeEffects,
   ...shortcutEffects,
+  ...navigationEffects,
   ...loadingWatchdogEffects,
 ]
 

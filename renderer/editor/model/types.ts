@@ -30,6 +30,7 @@ import type { LeavingOperations } from "./leaving.ts"
 import type { LoadingWatchdogOperations } from "./loadingWatchdog.ts"
 import type { MetadataOperations } from "./metadata.ts"
 import type { MovingOperations } from "./moving.ts"
+import type { NavigationOperations } from "./navigation.ts"
 import type { NoticeOperations } from "./notices.ts"
 import type { OpeningOperations } from "./opening.ts"
 import type { ProjectFileOperations } from "./projectFiles.ts"
@@ -74,6 +75,7 @@ export interface EditorScreenModel
     ImportQueueOperations,
     LoadingWatchdogOperations,
     ScreenLifeOperations,
+    NavigationOperations,
     LeavingOperations,
     AddItemOperations,
     AnnotationOperations,
