@@ -1,4 +1,4 @@
-import type { EditRefusalReason } from "../editing/committedChanges.ts"
+import type { EditRefusalReason } from "./committedChanges.ts"
 
 /** A request that failed; the message is written for users. */
 export class ApiError extends Error {

@@ -1,11 +1,7 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosRequestConfig } from "axios"
-import {
-  announceAppliedMutation,
-  isPublicEditDisabled,
-  markDraftRequired,
-} from "../editing/committedChanges.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
+import { announceAppliedMutation, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"

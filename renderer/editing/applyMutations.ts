@@ -1,8 +1,12 @@
 import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
+import {
+  announceAppliedMutation,
+  type EditRefusalReason,
+  isPublicEditDisabled,
+} from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { readField } from "../core/readField.ts"
-import { announceAppliedMutation, type EditRefusalReason, isPublicEditDisabled } from "./committedChanges.ts"
 import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./editMode.ts"
 
 /** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */

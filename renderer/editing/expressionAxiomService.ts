@@ -1,7 +1,7 @@
 import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isIriLike } from "../core/iriNames.ts"
-import { announceAppliedMutation } from "./committedChanges.ts"
 import { isDraftRequestMode } from "./draftRequests.ts"
 
 /** Axioms whose other side is a class expression in Manchester syntax, which the server parses. */

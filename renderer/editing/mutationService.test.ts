@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
-import { markDraftRequired } from "./committedChanges.ts"
+import { markDraftRequired } from "../core/committedChanges.ts"
 import { mutationService } from "./mutationService.ts"
 
 const thing = "http://www.w3.org/2002/07/owl#Thing"

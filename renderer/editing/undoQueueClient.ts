@@ -1,7 +1,7 @@
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { publishCommittedChange } from "../core/committedChanges.ts"
 import { newOperationId, resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { publishCommittedChange } from "./committedChanges.ts"
 import { isDraftRequestMode } from "./draftRequests.ts"
 
 /** The server keeps the history of applied changes; this is the page's way to undo and redo them there. */

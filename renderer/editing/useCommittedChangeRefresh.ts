@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
-import { subscribeCommittedChanges } from "./committedChanges.ts"
+import { subscribeCommittedChanges } from "../core/committedChanges.ts"
 
 const settleTime = 250
 

@@ -1,5 +1,5 @@
 import { apiClient, unwrapData } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../editing/committedChanges.ts"
+import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { draftParams, isDraftRequestMode } from "../editing/draftRequests.ts"
 
 /** An annotation on an axiom, not on an entity. */

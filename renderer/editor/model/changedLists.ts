@@ -2,7 +2,7 @@ import {
   committedChangeCategories,
   type EntityCategory,
   subscribeCommittedChanges,
-} from "../../editing/committedChanges.ts"
+} from "../../core/committedChanges.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { findNode, pathToNode } from "./entityTree.ts"

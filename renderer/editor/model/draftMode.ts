@@ -1,6 +1,6 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { announceAppliedMutation } from "../../editing/committedChanges.ts"
 import { draftTrackingService } from "../../editing/draftTrackingService.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../editing/preferencesService.ts"

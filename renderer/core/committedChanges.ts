@@ -1,6 +1,6 @@
 import { type CommittedChange, firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import { newOperationId } from "../core/hostEnvironment.ts"
-import { readField } from "../core/readField.ts"
+import { newOperationId } from "./hostEnvironment.ts"
+import { readField } from "./readField.ts"
 
 /**
  * How the page learns that an ontology was changed, whoever changed it. The API client announces through this
