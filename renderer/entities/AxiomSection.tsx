@@ -106,7 +106,7 @@ export function AxiomSection({
 }
 
 /** With something to add the whole heading is its button. */
-function SectionHeader({
+export function SectionHeader({
   title,
   themeColor,
   onAdd,

@@ -1,4 +1,3 @@
-import { Plus } from "lucide-react"
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -8,11 +7,11 @@ import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import { AnnotationList } from "./AnnotationList.tsx"
 import { ClassSections } from "./ClassSections.tsx"
 import type { ClassItem } from "./classItem.ts"
 import type { ClassSubject } from "./classRequests.ts"
 import { DescriptionPlaceholder } from "./DescriptionPlaceholder.tsx"
+import { EntityAnnotations } from "./EntityAnnotations.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 import { useClassDetails } from "./useClassDetails.ts"
@@ -87,7 +86,26 @@ export function ClassPanels(props: ClassPanelsProps) {
         description={loading.isLoading && !isSaving && (details !== null || !isDescriptionShown)}
         label={item.label || "class"}
       />
-      {activeTab === "annotations" && <ClassAnnotations {...props} {...loading} />}
+      {activeTab === "annotations" && (
+        <div className="min-h-0 flex-1 overflow-y-auto">
+          <EntityAnnotations {...props}>
+            {loading.annotationsFailure && (
+              <Notice
+                tone="warning"
+                className="mx-4 mb-2"
+                title="The annotations may be incomplete"
+                actions={
+                  <Button size="small" onClick={loadAnnotations}>
+                    Retry
+                  </Button>
+                }
+              >
+                {loading.annotationsFailure}
+              </Notice>
+            )}
+          </EntityAnnotations>
+        </div>
+      )}
       {isDescriptionShown && (
         <div className="min-h-0 flex-1 overflow-y-auto pt-2">
           <h2 className="sr-only">Description: {item.label}</h2>
@@ -104,58 +122,6 @@ export function ClassPanels(props: ClassPanelsProps) {
         </div>
       )}
     </>
-  )
-}
-
-function ClassAnnotations({
-  item,
-  isLoadingAnnotations,
-  annotationsFailure,
-  loadAnnotations,
-  ...props
-}: ClassPanelsProps & ReturnType<typeof useClassDetails>) {
-  const { isViewOnly = false, onViewOnlyAction } = props
-  return (
-    <div className="flex min-h-0 flex-1 flex-col">
-      <div className="flex h-9 shrink-0 items-center gap-2 px-4">
-        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {item.label}</h2>
-        <Button
-          size="small"
-          look="quiet"
-          title="Add annotation"
-          icon={<Plus size={14} />}
-          onClick={isViewOnly ? onViewOnlyAction : props.onAddAnnotation}
-        >
-          Add
-        </Button>
-      </div>
-      <div className="min-h-0 flex-1 overflow-y-auto">
-        {annotationsFailure && (
-          <Notice
-            tone="warning"
-            className="mx-4 mb-2"
-            title="The annotations may be incomplete"
-            actions={
-              <Button size="small" onClick={loadAnnotations}>
-                Retry
-              </Button>
-            }
-          >
-            {annotationsFailure}
-          </Notice>
-        )}
-        {item.annotations || !isLoadingAnnotations ? (
-          <AnnotationList
-            annotations={item.annotations}
-            literals={item.annotationLiterals}
-            onDelete={props.onDeleteAnnotation}
-            onEdit={props.onEditAnnotation}
-            isViewOnly={isViewOnly}
-            onViewOnlyAction={onViewOnlyAction}
-          />
-        ) : null}
-      </div>
-    </div>
   )
 }
 

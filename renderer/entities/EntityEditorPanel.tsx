@@ -1,14 +1,12 @@
 import { Boxes } from "lucide-react"
 import { EmptyState } from "../ui/EmptyState.tsx"
-import { AnnotationList } from "./AnnotationList.tsx"
 import { ClassEditor } from "./ClassEditor.tsx"
-import { EntityHeader } from "./EntityHeader.tsx"
+import { EntityOverview } from "./EntityOverview.tsx"
 import type { EntityEditorPanelProps } from "./entityEditorProps.ts"
 
 /** The editor of the selected entity. */
 export function EntityEditorPanel(props: EntityEditorPanelProps) {
-  const { selectedItem, entitiesTab, projectId: project } = props
-  const projectId = project ?? ""
+  const { selectedItem, entitiesTab, projectId } = props
   if (!selectedItem) {
     return (
       <EmptyState className="flex-1" icon={<Boxes size={40} strokeWidth={1.25} />} title="Ontology Editor">
@@ -16,20 +14,10 @@ export function EntityEditorPanel(props: EntityEditorPanelProps) {
       </EmptyState>
     )
   }
-  if (entitiesTab === "Classes") return <ClassEditor {...props} item={selectedItem} projectId={projectId} />
-  return (
-    <section aria-label="Selected entity" className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface">
-      <EntityHeader kind={entitiesTab} label={selectedItem.label} iri={selectedItem.id} />
-      <div className="min-h-0 flex-1 overflow-y-auto border-t border-line">
-        <AnnotationList
-          annotations={selectedItem.annotations}
-          literals={selectedItem.annotationLiterals}
-          onDelete={props.onDeleteAnnotation}
-          onEdit={props.onEditAnnotation}
-          isViewOnly={props.isViewOnly}
-          onViewOnlyAction={props.onViewOnlyAction}
-        />
-      </div>
-    </section>
+  const editor = { ...props, item: selectedItem, projectId: projectId ?? "" }
+  return entitiesTab === "Classes" ? (
+    <ClassEditor {...editor} />
+  ) : (
+    <EntityOverview {...editor} kind={entitiesTab} />
   )
 }

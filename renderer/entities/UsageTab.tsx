@@ -153,7 +153,7 @@ function UsageRow({
   const { subjectType } = entry
   return (
     <div className="flex items-baseline gap-3 border-b border-line px-4 py-1 hover:bg-hover">
-      <span className="w-28 shrink-0 truncate text-xs text-faint uppercase">{entry.type}</span>
+      <span className="w-36 shrink-0 truncate text-xs text-faint uppercase">{entry.type}</span>
       <div className="min-w-0 flex-1 select-text">
         {subjectType && onNavigate ? (
           <button

@@ -16,6 +16,8 @@ export interface EntityEditorPanelProps {
   readonly classHierarchy: readonly ClassItem[]
   readonly objectProperties: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
+  /** The names of all loaded entities by IRI. */
+  readonly findLabels: () => ReadonlyMap<string, string>
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
   readonly onRefreshIndividuals: () => Promise<void>

@@ -1,10 +1,11 @@
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { viewModeOf } from "../model/hierarchySources.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { entityLabelsById, viewModeOf } from "../model/hierarchySources.ts"
 
 /** The editor of the selected entity, given what it asks of the screen. */
 export function EntityPane() {
+  const store = useEditorScreenStore()
   const { entityEditorKey, ...props } = useEditorScreen(model => ({
     entityEditorKey: model.entityEditorKey,
     selectedItem: model.selectedItem,
@@ -28,7 +29,11 @@ export function EntityPane() {
   }))
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-      <EntityEditorPanel key={entityEditorKey} {...props} />
+      <EntityEditorPanel
+        key={entityEditorKey}
+        {...props}
+        findLabels={() => entityLabelsById(store.getState())}
+      />
     </div>
   )
 }

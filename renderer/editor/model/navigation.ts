@@ -7,13 +7,14 @@ import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { pathToNode } from "./entityTree.ts"
 import { heldEntity } from "./heldEntities.ts"
+import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { currentUserId } from "./readParameters.ts"
 
 export interface NavigationOperations {
   /** Selects an entity by its IRI, loaded or not. */
   showEntity(request: EntityNavigation): void
-  /** Loads and expands the way to a class, so that its row can be seen. */
-  revealClass(iri: string): Promise<void>
+  /** Expands the way to an entity in the shown tree, so that its row can be seen. */
+  revealEntity(iri: string): Promise<void>
 }
 
 export const navigationOperations: OperationGroup<NavigationOperations> = (set, get) => ({
@@ -28,13 +29,13 @@ export const navigationOperations: OperationGroup<NavigationOperations> = (set, 
       entitiesTab: kind,
       selectedItem: heldEntity(get(), kind, entityIRI) ?? placeholder,
     })
-    if (kind === "Classes") void get().revealClass(entityIRI)
+    void get().revealEntity(entityIRI)
   },
 
-  async revealClass(iri) {
-    const request = get().startRequest({ name: "revealClass", forSelection: true })
-    const wayTo = () => pathToNode(get().classHierarchy, iri)
-    if (wayTo().length === 0) {
+  async revealEntity(iri) {
+    const request = get().startRequest({ name: "revealEntity", forSelection: true })
+    const wayTo = () => pathToNode(sourceData(get()), iri)
+    if (get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted" && wayTo().length === 0) {
       const pattern = `^${iri.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}$`
       const userId = currentUserId(get())
       const search = searchOntology(
@@ -48,15 +49,9 @@ export const navigationOperations: OperationGroup<NavigationOperations> = (set, 
       const levels = ancestorLevels(found.classAncestors, get().classHierarchy)
       await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
     }
+    const above = wayTo().slice(0, -1)
     request.set(({ expandedNodes }) => ({
-      expandedNodes: [
-        ...new Set([
-          ...expandedNodes,
-          ...wayTo()
-            .slice(0, -1)
-            .map(({ id }) => id),
-        ]),
-      ],
+      expandedNodes: [...new Set([...expandedNodes, ...above.map(({ id }) => id)])],
     }))
   },
 })

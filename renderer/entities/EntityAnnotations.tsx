@@ -1,0 +1,53 @@
+import { Plus } from "lucide-react"
+import type { ReactNode } from "react"
+import { Button } from "../ui/Button.tsx"
+import { AnnotationList } from "./AnnotationList.tsx"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import type { EntityItem } from "./entityItem.ts"
+
+type EntityAnnotationsProps = Pick<
+  EntityEditorProps<EntityItem>,
+  "item" | "onAddAnnotation" | "onEditAnnotation" | "onDeleteAnnotation" | "isViewOnly" | "onViewOnlyAction"
+> & {
+  /** What stands above the list, such as the reason why it may be incomplete. */
+  readonly children?: ReactNode
+}
+
+/** An entity's annotations, with the way to a new one. */
+export function EntityAnnotations({
+  item,
+  onAddAnnotation,
+  onEditAnnotation,
+  onDeleteAnnotation,
+  isViewOnly = false,
+  onViewOnlyAction,
+  children,
+}: EntityAnnotationsProps) {
+  return (
+    <section aria-label="Annotations">
+      <div className="flex h-9 items-center gap-2 pr-3 pl-4">
+        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {item.label}</h2>
+        <Button
+          size="small"
+          look="quiet"
+          title="Add annotation"
+          icon={<Plus size={14} />}
+          onClick={isViewOnly ? onViewOnlyAction : onAddAnnotation}
+        >
+          Add annotation
+        </Button>
+      </div>
+      {children}
+      {item.annotations && (
+        <AnnotationList
+          annotations={item.annotations}
+          literals={item.annotationLiterals}
+          onDelete={onDeleteAnnotation}
+          onEdit={onEditAnnotation}
+          isViewOnly={isViewOnly}
+          onViewOnlyAction={onViewOnlyAction}
+        />
+      )}
+    </section>
+  )
+}

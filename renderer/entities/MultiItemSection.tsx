@@ -1,0 +1,57 @@
+import { SectionHeader, type SectionTheme } from "./AxiomSection.tsx"
+import type { EntityWord } from "./classItem.ts"
+import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
+
+interface MultiItemSectionProps
+  extends Pick<SectionItemRowProps, "onNavigate" | "projectId" | "parentEntityIri" | "labelLookup"> {
+  readonly title: string
+  readonly items: readonly string[] | undefined
+  readonly inferredItems?: readonly string[]
+  /** Opens the dialog for a new item, or for the one that is given. */
+  readonly onAddClick?: (item?: string) => void
+  readonly onDelete?: (item: string) => Promise<void> | void
+  readonly onEdit?: (item: string) => void
+  readonly themeColor?: SectionTheme
+  readonly itemEntityType?: EntityWord
+  readonly isViewOnly?: boolean
+  readonly onViewOnlyAction?: (() => void) | undefined
+}
+
+/** A titled list of what a property or an individual is related to. */
+export function MultiItemSection({
+  title,
+  items = [],
+  inferredItems = [],
+  onAddClick,
+  onDelete,
+  onEdit = onAddClick,
+  themeColor = "blue",
+  itemEntityType,
+  isViewOnly = false,
+  onViewOnlyAction,
+  ...shared
+}: MultiItemSectionProps) {
+  const row = { ...shared, themeColor, entityType: itemEntityType, sectionName: title, isViewOnly }
+  return (
+    <section aria-label={title} data-testid={`multi-section-${title}`}>
+      <SectionHeader
+        title={title}
+        themeColor={themeColor}
+        onAdd={onAddClick && (() => (isViewOnly ? onViewOnlyAction?.() : onAddClick()))}
+      />
+      {items.map(item => (
+        <SectionItemRow
+          key={item}
+          {...row}
+          item={item}
+          onEdit={isViewOnly ? undefined : onEdit}
+          onDelete={onDelete && (item => (isViewOnly ? onViewOnlyAction?.() : onDelete(item)))}
+        />
+      ))}
+      {inferredItems.map(item => (
+        <SectionItemRow key={`inferred-${item}`} {...row} item={item} isInferred />
+      ))}
+      {items.length + inferredItems.length === 0 && <div className="min-h-1" />}
+    </section>
+  )
+}

@@ -1,0 +1,137 @@
+import { isHttpIri } from "../core/iriNames.ts"
+import type { SectionTheme } from "./AxiomSection.tsx"
+import { type AxiomEntry, type EntityWord, isTrueFlag, relatedIri } from "./classItem.ts"
+import { targetIri } from "./sectionItem.ts"
+
+/** A statement whose reasons are asked for. */
+export interface EntailmentRequest {
+  readonly entailmentType: EntailmentType
+  readonly subjectIri: string
+  readonly targetIri?: string
+  /** The property of a restriction, or the second class of an intersection. */
+  readonly propertyIri?: string
+  /** The restriction's type, for cardinalities with its number: "min:3". */
+  readonly literalValue?: string
+}
+
+type PropertyStatement =
+  | `SUB_${PropertyWord}_OF`
+  | `${PropertyWord}_DOMAIN`
+  | `${PropertyWord}_RANGE`
+  | `EQUIVALENT_${PluralWord}`
+  | `DISJOINT_${PluralWord}`
+type PropertyWord = "OBJECT_PROPERTY" | "DATA_PROPERTY"
+type PluralWord = "OBJECT_PROPERTIES" | "DATA_PROPERTIES"
+
+export type EntailmentType =
+  | "CLASS_ASSERTION"
+  | "SUBCLASS_OF"
+  | "EQUIVALENT_CLASSES"
+  | "DISJOINT_CLASSES"
+  | `${"SUBCLASS_OF" | "EQUIVALENT"}_${"OBJECT" | "DATA"}_RESTRICTION`
+  | "SUBCLASS_OF_OBJECT_CARDINALITY"
+  | "INTERSECTION_SUBCLASS_OF"
+  | PropertyStatement
+  | "INVERSE_OBJECT_PROPERTIES"
+  | "SAME_INDIVIDUAL"
+  | "DIFFERENT_INDIVIDUALS"
+  | "UNSATISFIABLE_CLASS"
+
+/** Splits a general class axiom "(A and B) SubClassOf C" into its named parts; nothing for any other. */
+export type ResolveGeneralAxiom = (
+  definition: string,
+) => { readonly subjectIris: readonly [string, string]; readonly targetIri: string } | undefined
+
+interface AxiomRowPlace {
+  readonly parentEntityIri: string | undefined
+  readonly sectionName: string | undefined
+  readonly dataProperties: readonly { readonly id: string }[]
+  readonly resolveGCAAxiom?: ResolveGeneralAxiom | undefined
+}
+
+const namedRelations: Readonly<Record<string, EntailmentType>> = {
+  SubClassOf: "SUBCLASS_OF",
+  EquivalentTo: "EQUIVALENT_CLASSES",
+  DisjointWith: "DISJOINT_CLASSES",
+}
+
+/** What can be asked about an axiom's row; nothing for what no reasoner justifies. */
+export function entailmentForAxiomRow(
+  axiom: AxiomEntry,
+  { parentEntityIri, sectionName, dataProperties, resolveGCAAxiom }: AxiomRowPlace,
+): EntailmentRequest | undefined {
+  if (!parentEntityIri) return undefined
+  const related = relatedIri(axiom.id)
+  if (axiom.type === "Instance" && isHttpIri(related)) {
+    return { entailmentType: "CLASS_ASSERTION", subjectIri: related, targetIri: parentEntityIri }
+  }
+  const isExpression = isTrueFlag(axiom.isRestriction) || isTrueFlag(axiom.isComplex)
+  const relation = namedRelations[axiom.type ?? ""]
+  if (!isExpression && isHttpIri(related) && relation) {
+    return { entailmentType: relation, subjectIri: parentEntityIri, targetIri: related }
+  }
+  const restriction = entailmentOfRestriction(axiom, dataProperties)
+  if (restriction) return { ...restriction, subjectIri: parentEntityIri }
+  const general =
+    sectionName === "General class axioms" ? resolveGCAAxiom?.(axiom.definition ?? "") : undefined
+  if (!general) return undefined
+  const [subjectIri, propertyIri] = general.subjectIris
+  return { entailmentType: "INTERSECTION_SUBCLASS_OF", subjectIri, targetIri: general.targetIri, propertyIri }
+}
+
+function entailmentOfRestriction(
+  { type, isRestriction, propertyIri, restrictionType, fillerIri, cardinality }: AxiomEntry,
+  dataProperties: readonly { readonly id: string }[],
+): Omit<EntailmentRequest, "subjectIri"> | undefined {
+  if (!isTrueFlag(isRestriction) || (type !== "SubClassOf" && type !== "EquivalentTo")) return undefined
+  if (!propertyIri || !fillerIri || !isHttpIri(fillerIri)) return undefined
+  const isData = dataProperties.some(({ id }) => id === propertyIri)
+  const relation = type === "EquivalentTo" ? "EQUIVALENT" : "SUBCLASS_OF"
+  const statement = { targetIri: fillerIri, propertyIri }
+  if (restrictionType === "some" || restrictionType === "only") {
+    return {
+      ...statement,
+      entailmentType: `${relation}_${isData ? "DATA" : "OBJECT"}_RESTRICTION`,
+      literalValue: restrictionType,
+    }
+  }
+  const isCounted = restrictionType === "min" || restrictionType === "max" || restrictionType === "exactly"
+  if (!isCounted || isData || cardinality === undefined) return undefined
+  return {
+    ...statement,
+    entailmentType:
+      relation === "EQUIVALENT" ? "EQUIVALENT_OBJECT_RESTRICTION" : "SUBCLASS_OF_OBJECT_CARDINALITY",
+    literalValue: `${restrictionType}:${cardinality}`,
+  }
+}
+
+interface SectionItemPlace {
+  readonly parentEntityIri: string | undefined
+  readonly sectionName: string | undefined
+  readonly kind: EntityWord
+  /** Green sections are about data properties. */
+  readonly themeColor: SectionTheme
+}
+
+/** What can be asked about an item in a section of a property or an individual. */
+export function entailmentForSectionItem(
+  item: string,
+  { parentEntityIri, sectionName = "", kind, themeColor }: SectionItemPlace,
+): EntailmentRequest | undefined {
+  const target = targetIri(item)
+  if (!parentEntityIri || !isHttpIri(target) || kind === "annotationProperty") return undefined
+  const property = themeColor === "green" ? "DATA_PROPERTY" : "OBJECT_PROPERTY"
+  const properties = themeColor === "green" ? "DATA_PROPERTIES" : "OBJECT_PROPERTIES"
+  const types: Readonly<Record<string, EntailmentType>> = {
+    "SubProperty Of": `SUB_${property}_OF`,
+    "Inverse Of": "INVERSE_OBJECT_PROPERTIES",
+    "Domains (Intersection)": `${property}_DOMAIN`,
+    "Ranges (Intersection)": `${property}_RANGE`,
+    "Equivalent To": `EQUIVALENT_${properties}`,
+    "Disjoint With": `DISJOINT_${properties}`,
+    "Same Individual As": "SAME_INDIVIDUAL",
+    "Different Individual From": "DIFFERENT_INDIVIDUALS",
+  }
+  const entailmentType = types[sectionName]
+  return entailmentType && { entailmentType, subjectIri: parentEntityIri, targetIri: target }
+}
