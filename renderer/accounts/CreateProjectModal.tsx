@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useId, useState } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -9,7 +10,6 @@ import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
-import { failureText } from "./failureText.ts"
 import { validateDescription, validateProjectName } from "./inputValidation.ts"
 import { ProjectShareSelector } from "./ProjectShareSelector.tsx"
 import { defaultShareSelection } from "./projectSharing.ts"
@@ -78,7 +78,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
       onSuccess()
       onClose()
     } catch (failure) {
-      setError(failureText(failure, "Failed to create project. Please try again."))
+      setError(apiErrorText(failure, "Failed to create project. Please try again."))
     } finally {
       setIsCreating(false)
     }

@@ -3,6 +3,7 @@ import { useStore } from "zustand"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { type PickedFile, toFile } from "../core/pickOntologyFile.ts"
@@ -11,7 +12,6 @@ import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { ToastStack } from "../ui/ToastStack.tsx"
 import { createFileImports } from "./createFileImports.ts"
-import { failureText, serverReason } from "./failureText.ts"
 import { importKey } from "./fileImports.ts"
 import { fileLook } from "./fileLook.ts"
 import { refuseFileName } from "./fileUploads.ts"
@@ -136,7 +136,7 @@ function Library(props: ProjectLibraryProps) {
       await loadStorageUsage()
     } catch (error) {
       console.error("[ProjectLibrary] Error deleting file:", error)
-      showLibraryNotice(`Failed to delete file: ${failureText(error, "Please try again.")}`, "error")
+      showLibraryNotice(`Failed to delete file: ${apiErrorText(error, "Please try again.")}`, "error")
     }
   }
 

@@ -1,6 +1,6 @@
 import type { ImportQueueFigures } from "../../protocol/records.ts"
 import { unwrapData } from "../core/apiClient.ts"
-import { readField } from "../core/readField.ts"
+import { readText } from "../core/readField.ts"
 import { formatEta, formatTripleCount, humanizeImportMessage } from "../editing/importMessages.ts"
 
 /** A file's place in the server's import queue; position 0 is being processed now. */
@@ -118,12 +118,15 @@ export interface ImportRecord {
 export function readImportRecord(answer: unknown): ImportRecord {
   const record = unwrapData(unwrapData(answer))
   const message =
-    text(record.statusMessage) ?? text(record.message) ?? text(readField(record.metadata, "message")) ?? ""
+    readText(record, "statusMessage") ??
+    readText(record, "message") ??
+    readText(record.metadata, "message") ??
+    ""
   return {
-    status: text(record.status) ?? text(record.state) ?? "",
+    status: readText(record, "status") ?? readText(record, "state") ?? "",
     progress: number(record.progress) ?? Number(/(\d+)%/.exec(message)?.[1] ?? 0),
     message,
-    reason: text(record.errorMessage) ?? text(record.error),
+    reason: readText(record, "errorMessage") ?? readText(record, "error"),
     graphSize: number(record.graphSize),
   }
 }
@@ -143,10 +146,6 @@ export function importStateOf(record: ImportRecord, queue: QueueInfo | undefined
     message: formatImportStatus(progress, message, graphSize, queue),
     ...queue,
   }
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === "string" && value !== "" ? value : undefined
 }
 
 function number(value: unknown): number | undefined {

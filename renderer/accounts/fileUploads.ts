@@ -1,5 +1,5 @@
+import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { readField } from "../core/readField.ts"
-import { failureText, serverReason } from "./failureText.ts"
 import { extensionOf, findStoredFile, uploadExtensions } from "./projectFiles.ts"
 
 const MEBIBYTE = 1024 * 1024
@@ -32,7 +32,7 @@ export async function refuseFileName(projectId: string, fileName: string): Promi
 export function uploadFailureText(failure: unknown): string {
   const code = readField(failure, "code")
   const isTimeout = code === "ECONNABORTED" || code === "TIMEOUT"
-  if (isTimeout || failureText(failure, "").includes("timeout")) {
+  if (isTimeout || apiErrorText(failure, "").includes("timeout")) {
     return "Upload timeout. Please try a smaller file or check your connection."
   }
   const reason = serverReason(failure)
@@ -40,6 +40,6 @@ export function uploadFailureText(failure: unknown): string {
   if (readField(failure, "status") === 413) {
     return "There is not enough storage left for this file. Delete files that are no longer needed and try again."
   }
-  const message = failureText(failure, "")
+  const message = apiErrorText(failure, "")
   return message ? `Failed to upload file: ${message}` : "Failed to upload file"
 }

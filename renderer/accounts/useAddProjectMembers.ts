@@ -1,6 +1,6 @@
 import { useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
-import { failureText } from "./failureText.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { defaultShareSelection, type ShareEntry, type ShareSelection } from "./projectSharing.ts"
 import type { ProjectRecord } from "./projects.ts"
 import type { ShowToast } from "./useDashboardNotices.ts"
@@ -56,7 +56,7 @@ export function useAddProjectMembers({
       await refreshProjectSettings(project.projectId)
     } catch (error) {
       console.error("Error adding project member(s):", error)
-      showToast(failureText(error, "Failed to add members"), "error")
+      showToast(apiErrorText(error, "Failed to add members"), "error")
     } finally {
       setAddingMembers(false)
     }

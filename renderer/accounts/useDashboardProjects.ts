@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthUser } from "../core/session.ts"
-import { failureText } from "./failureText.ts"
 import type { ProjectRecord } from "./projects.ts"
 import { fetchWorkspace, type WorkspaceMembersState } from "./useWorkspaceMembersPolling.ts"
 import { toMemberRows } from "./workspaceMembers.ts"
@@ -44,7 +44,7 @@ export function useDashboardProjects(
       // The desktop has no session that could have ended.
       if (error instanceof ApiError && error.status === 401 && !isDesktopApp()) return signOut()
       setHasLoaded(false)
-      setLoadError(failureText(error, "We couldn't load this workspace's projects."))
+      setLoadError(apiErrorText(error, "We couldn't load this workspace's projects."))
     } finally {
       setLoading(false)
     }

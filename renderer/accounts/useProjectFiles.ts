@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import type { ProjectRole } from "../editing/roles.ts"
-import { failureText } from "./failureText.ts"
 import { fetchProjectFiles, type ProjectFile } from "./projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
@@ -28,7 +28,7 @@ export function useProjectFiles(projectId: string, showLibraryNotice: ShowLibrar
       return list.files
     } catch (error) {
       if (turn === asked.current) {
-        setLoadError(failureText(error, "Please try again."))
+        setLoadError(apiErrorText(error, "Please try again."))
         // The list that is shown stays; only a notice tells that it may be old.
         if (shown.current) showLibraryNotice("Failed to load files", "error")
       }

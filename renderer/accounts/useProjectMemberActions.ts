@@ -1,5 +1,5 @@
 import { apiClient } from "../core/apiClient.ts"
-import { failureText } from "./failureText.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import type { ProjectMember, ProjectRecord } from "./projects.ts"
 import type { ShowConfirm, ShowToast } from "./useDashboardNotices.ts"
 
@@ -26,7 +26,7 @@ export function useProjectMemberActions({
           await refreshProjectSettings(project.projectId)
         } catch (error) {
           console.error("Error removing project member:", error)
-          showToast(failureText(error, "Failed to remove member"), "error")
+          showToast(apiErrorText(error, "Failed to remove member"), "error")
         }
       },
     })
@@ -43,7 +43,7 @@ export function useProjectMemberActions({
       await refreshProjectSettings(project.projectId)
     } catch (error) {
       console.error("Error updating member role:", error)
-      showToast(failureText(error, "Failed to update member role"), "error")
+      showToast(apiErrorText(error, "Failed to update member role"), "error")
     }
   }
 

@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
-import { failureText } from "./failureText.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { type ProjectRecord, renameProject } from "./projects.ts"
 import type { ShowConfirm, ShowToast } from "./useDashboardNotices.ts"
 
@@ -42,7 +42,7 @@ export function useProjectRenameDelete({
       void loadData()
     } catch (error) {
       console.error("Error renaming project:", error)
-      const reason = failureText(error, "Please try again.")
+      const reason = apiErrorText(error, "Please try again.")
       setRenameError(reason)
       showToast(`Failed to rename project: ${reason}`, "error")
     } finally {
@@ -65,7 +65,7 @@ export function useProjectRenameDelete({
             void loadData()
           } catch (error) {
             console.error("Error deleting project:", error)
-            showToast(failureText(error, "Failed to delete project"), "error")
+            showToast(apiErrorText(error, "Failed to delete project"), "error")
           }
         },
       }),

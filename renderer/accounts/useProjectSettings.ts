@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
-import { failureText } from "./failureText.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { fetchProject, type ProjectRecord, renameProject } from "./projects.ts"
 import type { ShowToast } from "./useDashboardNotices.ts"
 
@@ -56,7 +56,7 @@ export function useProjectSettings(showToast: ShowToast, loadData: () => Promise
       void loadData()
     } catch (error) {
       console.error("Error saving project settings:", error)
-      const reason = failureText(error, "Failed to save project settings")
+      const reason = apiErrorText(error, "Failed to save project settings")
       setSaveError(reason)
       showToast(reason, "error")
       if (isRenamed) void loadData()

@@ -48,7 +48,8 @@ interface HttpRequest extends BodyRequestOptions {
   readonly data?: unknown
 }
 
-const MAINTENANCE_TEXT = "System is under maintenance."
+/** Where the server gives no reason. */
+export const MAINTENANCE_TEXT = "System is under maintenance."
 
 let currentBaseUrl = ""
 

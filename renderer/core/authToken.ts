@@ -1,4 +1,5 @@
 import { readTokenClaims } from "./hostEnvironment.ts"
+import { readText, readTexts } from "./readField.ts"
 
 /** What a session token says about its user; the server alone checks that it is true. */
 export interface AuthTokenClaims {
@@ -15,14 +16,14 @@ export interface AuthTokenClaims {
 export function decodeAuthToken(token: string): AuthTokenClaims {
   const claims = readTokenClaims(token) ?? {}
   return {
-    userId: text(claims.userId) ?? text(claims.id),
-    username: text(claims.sub) ?? "unknown",
-    email: text(claims.email),
-    roles: texts(claims.roles) ?? [],
+    userId: readText(claims, "userId") ?? readText(claims, "id"),
+    username: readText(claims, "sub") ?? "unknown",
+    email: readText(claims, "email"),
+    roles: readTexts(claims, "roles") ?? [],
     isAdmin: claims.isAdmin === true,
-    workspaceId: text(claims.workspaceId),
-    workspaceName: text(claims.workspaceName),
-    workspaceRole: text(claims.workspaceRole),
+    workspaceId: readText(claims, "workspaceId"),
+    workspaceName: readText(claims, "workspaceName"),
+    workspaceRole: readText(claims, "workspaceRole"),
   }
 }
 
@@ -31,12 +32,4 @@ export function isTokenExpired(token: string): boolean {
   const claims = readTokenClaims(token)
   if (!claims) return true
   return typeof claims.exp === "number" && Date.now() >= claims.exp * 1000
-}
-
-export function text(value: unknown): string | undefined {
-  return typeof value === "string" && value !== "" ? value : undefined
-}
-
-export function texts(value: unknown): readonly string[] | undefined {
-  return Array.isArray(value) ? value.filter(entry => typeof entry === "string") : undefined
 }

@@ -1,6 +1,8 @@
 import { apiClient, unwrapData } from "./apiClient.ts"
+import { apiErrorText } from "./apiErrorText.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
+import { failureStatus } from "./serverAnswers.ts"
 
 /** How far the server's in-memory copy of an ontology is. */
 export interface WarmResult extends EntityCounts {
@@ -94,7 +96,7 @@ export function isWarmingResponse(answer: unknown): boolean {
 }
 
 export function isGatewayBusyError(error: unknown): boolean {
-  const status = readField(error, "status") ?? readField(readField(error, "response"), "status")
+  const status = failureStatus(error)
   return status === 502 || status === 503 || status === 504
 }
 
@@ -111,7 +113,7 @@ export async function ensureDesktopFusekiSync(
     return { synced: Boolean(synced), ...(error ? { error } : {}) }
   } catch (error) {
     console.error("[desktop] ensureDesktopFusekiSync failed", error)
-    return { synced: false, error: (error instanceof Error && error.message) || "Fuseki sync failed" }
+    return { synced: false, error: apiErrorText(error, "Fuseki sync failed") }
   }
 }
 

@@ -2,6 +2,8 @@ import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient, unwrapData } from "./apiClient.ts"
 import { localStore } from "./browserStorage.ts"
 
+export { downloadBlob as downloadExportBlob } from "./downloadBlob.ts"
+
 export const EXPORT_POLL_INTERVAL = 3000
 export const EXPORT_TIME_LIMIT = 3_600_000
 export const EXPORT_DOWNLOAD_TIMEOUT = 1_800_000
@@ -45,17 +47,6 @@ export function announceExportStatus(
 export function exportAuthHeaders(): Record<string, string> {
   const token = localStore.get("authToken")
   return token ? { Authorization: `Bearer ${token}` } : {}
-}
-
-export function downloadExportBlob(data: Blob, fileName: string): void {
-  const link = document.createElement("a")
-  link.href = URL.createObjectURL(data)
-  link.download = fileName
-  document.body.append(link)
-  link.click()
-  link.remove()
-  // The browser reads the data on after the click.
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
 /** Writes a download into the file that the user chose, piece by piece; false when there is nothing to write. */

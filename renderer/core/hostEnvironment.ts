@@ -1,5 +1,6 @@
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import { localStore } from "./browserStorage.ts"
+import { readText } from "./readField.ts"
 
 /** Who a request or an edit comes from. */
 export interface UserIdentity {
@@ -92,8 +93,8 @@ export function resolveUserIdentity(userId?: string | null, username?: string | 
 
   const token = localStore.get("authToken")
   const claims = token ? readTokenClaims(token) : null
-  const claimedId = text(claims?.userId) ?? text(claims?.id)
-  if (claimedId) return { userId: claimedId, username: username || text(claims?.email) || "Anonymous" }
+  const claimedId = readText(claims, "userId") ?? readText(claims, "id")
+  if (claimedId) return { userId: claimedId, username: username || readText(claims, "email") || "Anonymous" }
   if (userId && userId !== ANONYMOUS_USER_ID) return { userId, username: username || "Anonymous" }
   if (token) throw new MissingUserIdError()
   return { userId: ANONYMOUS_USER_ID, username: username || "Anonymous" }
@@ -158,8 +159,4 @@ export function subscribeOnlineStatus(callback: (isOnline: boolean) => void): ()
     window.removeEventListener("online", online)
     window.removeEventListener("offline", offline)
   }
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === "string" && value !== "" ? value : undefined
 }

@@ -2,3 +2,15 @@
 export function readField(value: unknown, name: string): unknown {
   return typeof value === "object" && value !== null ? Reflect.get(value, name) : undefined
 }
+
+/** As `readField`, but only a text that is not empty. */
+export function readText(value: unknown, name: string): string | undefined {
+  const text = readField(value, name)
+  return typeof text === "string" && text !== "" ? text : undefined
+}
+
+/** The texts in a list; undefined when the field is none. */
+export function readTexts(value: unknown, name: string): readonly string[] | undefined {
+  const list = readField(value, name)
+  return Array.isArray(list) ? list.filter(entry => typeof entry === "string") : undefined
+}

@@ -200,6 +200,24 @@ describe("while signed in", () => {
     expect(localStorage.getItem("authToken")).toBeNull()
   })
 
+  test("refreshed permissions do not lead back into a workspace that the user has left", async () => {
+    openPage()
+    const selection = openRequest()
+    answers["POST /api/workspaces/w1/select"] = selection.answer
+    const refresh = state().refreshPermissions()
+    state().switchWorkspace()
+    selection.finish({ jwt: testToken(annInWorkspace), workspaceId: "w1" })
+    await refresh
+    expect(state().needsWorkspaceSelection).toBe(true)
+    expect(state().user?.workspaceId).toBeUndefined()
+
+    await state().selectWorkspace({ skipWorkspace: true })
+    answers["GET /api/auth/refresh"] = { jwt: testToken({ ...annInWorkspace, roles: ["ROLE_USER"] }) }
+    await state().refreshPermissions()
+    expect(state()).toMatchObject({ needsWorkspaceSelection: false, user: { roles: ["ROLE_USER"] } })
+    expect(state().user?.workspaceId).toBeUndefined()
+  })
+
   test("a grant without a role takes it from its token", async () => {
     openPage()
     await state().selectWorkspace({

@@ -1,13 +1,25 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
 import type { LocalProfile } from "../../protocol/requestChannels.ts"
-import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
-import { type AuthTokenClaims, decodeAuthToken, isTokenExpired, text, texts } from "./authToken.ts"
+import { apiClient, type DeploymentType, MAINTENANCE_TEXT, unwrapData } from "./apiClient.ts"
+import { apiErrorText } from "./apiErrorText.ts"
+import {
+  rememberLastOpened,
+  requestMaintenanceStatus,
+  requestMessage,
+  requestRole,
+  requestWorkspace,
+  type SignInAnswer,
+  signInAnswer,
+  type WorkspaceGrant,
+} from "./authRequests.ts"
+import { type AuthTokenClaims, decodeAuthToken, isTokenExpired } from "./authToken.ts"
 import { localStore } from "./browserStorage.ts"
 import { DESKTOP_USER_ID, isDesktopApp, isHostBridged, isTrustedAuthMessage } from "./hostEnvironment.ts"
-import { readField } from "./readField.ts"
+import { readField, readText } from "./readField.ts"
 import {
   clearLastOpenedState,
   clearSessionCache,
+  hasLeftWorkspace,
   isSkipWorkspaceMode,
   readStoredDeploymentType,
 } from "./sessionCleanup.ts"
@@ -24,15 +36,6 @@ export interface AuthUser {
   readonly workspaceId?: string | undefined
   readonly workspaceName?: string | undefined
   readonly workspaceRole?: string | undefined
-}
-
-/** The server's answer to the selection of a workspace. */
-export interface WorkspaceGrant {
-  readonly jwt?: string | undefined
-  readonly workspaceId?: string | undefined
-  readonly workspaceName?: string | undefined
-  readonly role?: string | undefined
-  readonly username?: string | undefined
 }
 
 export type SignupResult =
@@ -69,9 +72,8 @@ export interface Session extends StoreApi<AuthContextValue> {
 }
 
 const SESSION_CHECK_INTERVAL = 60_000
-const MAINTENANCE_TEXT = "System is under maintenance."
 /** Stands where the local user has told no address; nobody can be reached there. */
-export const DESKTOP_PLACEHOLDER_EMAIL = "desktop-user@localhost"
+const DESKTOP_PLACEHOLDER_EMAIL = "desktop-user@localhost"
 const EXPIRED_TEXT = "Session expired. Please login again."
 
 /** Whether a user without a workspace must choose one before anything else. */
@@ -88,8 +90,8 @@ export function makeDesktopLocalUser(profile?: LocalProfile | null): AuthUser {
   return {
     token: "",
     userId: DESKTOP_USER_ID,
-    username: text(profile?.name) ?? "Desktop User",
-    email: text(profile?.email) ?? DESKTOP_PLACEHOLDER_EMAIL,
+    username: readText(profile, "name") ?? "Desktop User",
+    email: readText(profile, "email") ?? DESKTOP_PLACEHOLDER_EMAIL,
     roles: ["ROLE_USER"],
     isAdmin: false,
     workspaceId: "desktop-workspace-local",
@@ -120,7 +122,7 @@ export function createSession(): Session {
         readField(data, "maintenance") === true ||
         readField(error, "maintenance") === true
       if (isMaintenance) {
-        const message = text(readField(data, "message")) ?? text(readField(data, "error")) ?? messageOf(error)
+        const message = readText(data, "message") ?? readText(data, "error") ?? readText(error, "message")
         set({ maintenanceActive: true, maintenanceMessage: message ?? MAINTENANCE_TEXT })
       }
       return isMaintenance
@@ -219,7 +221,7 @@ export function createSession(): Session {
     function leaveWorkspace(needsWorkspaceSelection: boolean): void {
       const { user } = get()
       clearLastOpenedState()
-      forgetLastOpenedOnServer()
+      rememberLastOpened()
       workspaceResetPending = true
       set({ user: user && withoutWorkspace(user), needsWorkspaceSelection })
     }
@@ -252,7 +254,7 @@ export function createSession(): Session {
         } catch (error) {
           console.error("[AuthContext]  Login failed:", error)
           if (isMaintenanceFailure(error)) return
-          const reason = failureText(error, "Invalid username or password")
+          const reason = apiErrorText(error, "Invalid username or password")
           throw new Error(reason.includes("Login failed:") ? reason : `Login failed: ${reason}`)
         }
       },
@@ -285,7 +287,7 @@ export function createSession(): Session {
           console.error("[AuthContext] Signup failed:", error)
           if (readField(error, "requiresVerification")) throw error
           if (isMaintenanceFailure(error)) return { requiresVerification: false }
-          throw new Error(failureText(error, "Could not create account"))
+          throw new Error(apiErrorText(error, "Could not create account"))
         }
       },
 
@@ -386,25 +388,29 @@ export function createSession(): Session {
         try {
           if (user.workspaceId) {
             const grant = await requestWorkspace(user.workspaceId)
-            if (signOuts !== askedAt) return
+            // The user may have left the workspace, or even the page, meanwhile.
+            if (signOuts !== askedAt || get().user?.workspaceId !== user.workspaceId) return
             if (grant.jwt) return applyWorkspaceToken(grant)
           }
           const { jwt } = unwrapData<{ jwt?: string }>(await apiClient.get("/api/auth/refresh"))
           const current = get().user
           if (!jwt || !current || signOuts !== askedAt) return
           const claims = adoptToken(jwt)
+          const refreshed: AuthUser = {
+            token: jwt,
+            userId: claims.userId ?? current.userId,
+            username: claims.username,
+            email: claims.email ?? current.email,
+            roles: claims.roles,
+            isAdmin: claims.isAdmin || current.isAdmin,
+            workspaceId: claims.workspaceId ?? current.workspaceId,
+            workspaceName: claims.workspaceName ?? current.workspaceName,
+            workspaceRole: claims.workspaceRole ?? current.workspaceRole,
+          }
+          // The token still names the workspace that the user has left.
+          if (hasLeftWorkspace()) return set({ user: withoutWorkspace(refreshed) })
           set({
-            user: {
-              token: jwt,
-              userId: claims.userId ?? current.userId,
-              username: claims.username,
-              email: claims.email ?? current.email,
-              roles: claims.roles,
-              isAdmin: claims.isAdmin || current.isAdmin,
-              workspaceId: claims.workspaceId ?? current.workspaceId,
-              workspaceName: claims.workspaceName ?? current.workspaceName,
-              workspaceRole: claims.workspaceRole ?? current.workspaceRole,
-            },
+            user: refreshed,
             needsWorkspaceSelection: computeNeedsWorkspaceSelection(
               readStoredDeploymentType(),
               claims.isAdmin || isAdminRole(claims.roles),
@@ -482,7 +488,7 @@ export function createSession(): Session {
       store.setState({ user: null })
     }
     if (event.data?.type !== "storedAuthToken") return
-    const token = text(event.data.token)
+    const token = readText(event.data, "token")
     if (token && isTokenExpired(token)) signOut(true)
     else if (token) {
       localStore.set("authToken", token)
@@ -528,16 +534,6 @@ export function createSession(): Session {
   })
 }
 
-/** Undefined when the server cannot say. */
-async function requestMaintenanceStatus(): Promise<{ active?: boolean; message?: string } | undefined> {
-  try {
-    return unwrapData(await apiClient.get("/api/maintenance/status"))
-  } catch (error) {
-    // The desktop's server has no maintenance and does not know the question.
-    return readField(error, "status") === 404 ? {} : undefined
-  }
-}
-
 async function readLocalProfile(): Promise<LocalProfile | null> {
   return (await window.desktopBridge?.getProfile?.().catch(() => null)) ?? null
 }
@@ -548,64 +544,6 @@ function forgetSpreadsheetImport(): void {
   } catch {
     // Where the browser offers no database, nothing was kept in one.
   }
-}
-
-interface SignInAnswer {
-  readonly token?: string | undefined
-  readonly username?: string | undefined
-  readonly email?: string | undefined
-  readonly roles?: readonly string[] | undefined
-  readonly isAdmin?: boolean
-  readonly error?: string | undefined
-  readonly message?: string | undefined
-}
-
-/** The sign-in endpoints name their token differently and may wrap their answer. */
-function signInAnswer(answer: unknown): SignInAnswer {
-  const data = unwrapData(answer)
-  const tokens = [readField(answer, "jwt"), readField(answer, "token"), data.jwt, data.token]
-  return {
-    token: tokens.map(text).find(Boolean),
-    username: text(data.username),
-    email: text(data.email),
-    roles: texts(data.roles),
-    isAdmin: data.isAdmin === true,
-    error: text(readField(answer, "error")) ?? text(data.error),
-    message: text(data.message),
-  }
-}
-
-async function requestRole(username: string, deploymentType: DeploymentType) {
-  const {
-    token,
-    roles = [],
-    isAdmin = false,
-  } = signInAnswer(await apiClient.put("/api/auth/update-role", { username, deploymentType }))
-  return token ? { token, roles, isAdmin } : undefined
-}
-
-async function requestWorkspace(workspaceId: string): Promise<WorkspaceGrant> {
-  return unwrapData<WorkspaceGrant>(
-    await apiClient.post(`/api/workspaces/${encodeURIComponent(workspaceId)}/select`),
-  )
-}
-
-async function requestMessage(
-  url: string,
-  body: Readonly<Record<string, string>>,
-  texts: { readonly success: string; readonly failure: string },
-): Promise<string> {
-  try {
-    return text(unwrapData(await apiClient.post(url, body)).message) ?? texts.success
-  } catch (error) {
-    throw new Error(failureText(error, texts.failure))
-  }
-}
-
-export function forgetLastOpenedOnServer(): void {
-  const nowhere = { projectId: null, projectName: null, fileId: null, fileName: null }
-  // Only a convenience: the next sign-in opens the old place at worst.
-  apiClient.put("/api/auth/last-opened", nowhere).catch(() => {})
 }
 
 function userOf(token: string, claims: AuthTokenClaims): AuthUser {
@@ -627,13 +565,4 @@ function workspaceOf(grant: WorkspaceGrant, claims: AuthTokenClaims) {
 
 function isAdminRole(roles: readonly string[] | undefined): boolean {
   return roles?.includes("ROLE_ADMIN") ?? false
-}
-
-function failureText(error: unknown, otherwise: string): string {
-  const data = readField(error, "data")
-  return messageOf(error) ?? text(readField(data, "message")) ?? text(readField(data, "error")) ?? otherwise
-}
-
-function messageOf(error: unknown): string | undefined {
-  return text(readField(error, "message"))
 }

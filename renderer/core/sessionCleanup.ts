@@ -36,6 +36,11 @@ export function isSkipWorkspaceMode(): boolean {
   return localStore.get("skipWorkspaceMode") === "true"
 }
 
+/** Whether the user works without a workspace or is about to choose another. */
+export function hasLeftWorkspace(): boolean {
+  return isSkipWorkspaceMode() || localStore.get("kelvarin_suppress_workspace_auto_open") === "true"
+}
+
 /** The storage key for something that belongs to one user of this browser. */
 export function userScopedKey(key: string, userId = currentUserId()): string {
   return `${USER_SCOPE}${encodeURIComponent(userId)}.${key}`

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react"
+import { apiErrorText } from "../core/apiErrorText.ts"
 
 export interface Submission {
   readonly isRunning: boolean
@@ -38,7 +39,7 @@ export function useSubmission(onDone: () => void): Submission {
       result.then(
         () => isShown.current && onDone(),
         error => {
-          setFailure((error instanceof Error && error.message) || "This did not work. Please try again.")
+          setFailure(apiErrorText(error, "This did not work. Please try again."))
           setRunning(false)
         },
       )

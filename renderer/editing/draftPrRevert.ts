@@ -1,5 +1,7 @@
-import { ApiError, apiClient } from "../core/apiClient.ts"
+import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { readField } from "../core/readField.ts"
 
 /** Taking a merged pull request out of the shared ontology as a whole, and putting it in again. */
 
@@ -57,10 +59,8 @@ async function send(url: string, body: { reason?: string }, done: string): Promi
 }
 
 export function draftPrFailure(error: unknown): DraftPrRevertResult {
-  const data = error instanceof ApiError && typeof error.data === "object" ? error.data : undefined
-  const body: Partial<DraftPrRevertResult> & { error?: string } = data ?? {}
-  const message = body.error || body.message || (error instanceof Error && error.message) || "Request failed"
-  return { ok: false, message, changeSets: body.changeSets ?? [] }
+  const { changeSets = [] } = unwrapData<Partial<DraftPrRevertResult>>(readField(error, "data"))
+  return { ok: false, message: apiErrorText(error, "Request failed"), changeSets }
 }
 
 /** What is left to do, what is done already and what stands in the way. */

@@ -1,4 +1,5 @@
 import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { readField } from "../core/readField.ts"
 import {
   isReasoningPushAvailable,
@@ -51,13 +52,6 @@ export function isReasoningCancelled(error: unknown): boolean {
 
 export function jobErrorText(job: ReasoningJob): string {
   return job.error || job.message || "Reasoning job failed"
-}
-
-/** What the server said about a failed request, else the error's own text. */
-export function apiErrorText(error: unknown, fallback: string): string {
-  const body = readField(error, "data")
-  const texts = [readField(body, "error"), readField(body, "message"), readField(error, "message")]
-  return texts.find(text => typeof text === "string" && text !== "")?.toString() ?? fallback
 }
 
 /** Whether the server knows the job no more. A 408 only means that it was too busy to answer. */

@@ -4,6 +4,7 @@ import {
   type FeedbackRoute,
   firePageEvent,
 } from "../../protocol/pageEvents.ts"
+import { usesHashRouting } from "../core/app/AppRoute.ts"
 
 export type { FeedbackContext, FeedbackKind, FeedbackRoute }
 
@@ -18,9 +19,9 @@ const feedbackQueryKeys = [
   ["ontologyFilePath", "file"],
 ] as const
 
-/** Whether routes live behind "#": the desktop's and the code editor's pages are documents of their own. */
+/** Whether the address names its route behind "#", which it may also do where it need not. */
 export function usesHashRoutes(): boolean {
-  return window.location.hash.startsWith("#/") || !/^https?:$/.test(window.location.protocol)
+  return window.location.hash.startsWith("#/") || usesHashRouting()
 }
 
 export function currentRouteParts(): { readonly segment: string; readonly query: string } {

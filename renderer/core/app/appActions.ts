@@ -1,6 +1,7 @@
 import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../apiClient.ts"
+import type { WorkspaceGrant } from "../authRequests.ts"
 import { localStore } from "../browserStorage.ts"
-import type { Session, WorkspaceGrant } from "../session.ts"
+import type { Session } from "../session.ts"
 import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"

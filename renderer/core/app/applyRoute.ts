@@ -1,6 +1,6 @@
+import { rememberLastOpened } from "../authRequests.ts"
 import { sessionStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
-import { forgetLastOpenedOnServer } from "../session.ts"
 import { clearLastOpenedState } from "../sessionCleanup.ts"
 import { type AppRoute, EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { type AppState, type AppStore, noFile, noProject } from "./appState.ts"
@@ -23,7 +23,7 @@ export function handleRouteChange(store: AppStore, asked: AppRoute, fromBrowserN
 /** Drops the last place everywhere, so that nobody is taken back there. */
 export function forgetLastOpened(): void {
   clearLastOpenedState()
-  forgetLastOpenedOnServer()
+  rememberLastOpened()
   window.vscode?.postMessage({ type: "clearLastProjectState" })
 }
 

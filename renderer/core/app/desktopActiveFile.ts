@@ -1,5 +1,5 @@
 import { localStore } from "../browserStorage.ts"
-import { readField } from "../readField.ts"
+import { readText } from "../readField.ts"
 
 /** Which project file was opened for a local file, so that the same path leads back to it. */
 export interface DesktopActiveFile {
@@ -14,19 +14,15 @@ const KEY = "kelvarin_desktopActiveFile"
 
 export function readDesktopActiveFile(): DesktopActiveFile | null {
   const stored = localStore.getJson(KEY)
-  const text = (name: string) => {
-    const value = readField(stored, name)
-    return typeof value === "string" && value !== "" ? value : undefined
-  }
-  const filePath = text("filePath")
-  const fileName = text("fileName")
+  const filePath = readText(stored, "filePath")
+  const fileName = readText(stored, "fileName")
   if (!filePath || !fileName) return null
   return {
     filePath,
     fileName,
-    projectId: text("projectId"),
-    projectName: text("projectName"),
-    fileId: text("fileId"),
+    projectId: readText(stored, "projectId"),
+    projectName: readText(stored, "projectName"),
+    fileId: readText(stored, "fileId"),
   }
 }
 

@@ -1,10 +1,11 @@
 import type { FocusFilePayload, OntologyFilePayload } from "../../../protocol/records.ts"
 import { apiClient } from "../apiClient.ts"
+import { apiErrorText } from "../apiErrorText.ts"
+import { rememberLastOpened } from "../authRequests.ts"
 import { localStore } from "../browserStorage.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../hostEnvironment.ts"
 import { notificationService } from "../notificationService.ts"
 import { type PickedFile, pickOntologyFile } from "../pickOntologyFile.ts"
-import { readField } from "../readField.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
 import { readDesktopActiveFile, sameDesktopPath, writeDesktopActiveFile } from "./desktopActiveFile.ts"
 import type { RouterActions } from "./useRouter.ts"
@@ -138,7 +139,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
         const file = await pickOntologyFile()
         if (file && !focusIfAlreadyOpen(file.filePath) && !isFocusRequest(file)) holdPendingFile(file)
       } catch (error) {
-        notificationService.error("The file could not be opened", reasonOf(error))
+        notificationService.error("The file could not be opened", apiErrorText(error, "Please try again."))
       }
     },
 
@@ -178,7 +179,7 @@ export async function uploadPendingFileDirect(projectId: string, file: PickedFil
     postToPage({ type: "fileReady", projectId })
   } catch (error) {
     console.error("[App] ❌ Browser upload failed:", error)
-    notificationService.error(`${fileName} was not uploaded`, reasonOf(error))
+    notificationService.error(`${fileName} was not uploaded`, apiErrorText(error, "Please try again."))
   }
 }
 
@@ -188,14 +189,4 @@ function asBase64({ fileContent, isBase64 }: PickedFile): string {
 
 function isFocusRequest(file: PickedFile | FocusFilePayload): file is FocusFilePayload {
   return "focusOnly" in file
-}
-
-function rememberLastOpened(place: Readonly<Record<string, string | null>>): void {
-  // Only a convenience for the next sign-in.
-  apiClient.put("/api/auth/last-opened", place).catch(() => {})
-}
-
-function reasonOf(error: unknown): string {
-  const message = readField(error, "message")
-  return typeof message === "string" && message !== "" ? message : "Please try again."
 }

@@ -1,4 +1,5 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { unwrapInnermost } from "../../core/serverAnswers.ts"
 import { withDraftFlag } from "../../editing/draftRequests.ts"
 import { mutationService } from "../../editing/mutationService.ts"
@@ -6,7 +7,6 @@ import { notifyUser } from "../../editing/notifyUser.ts"
 import { type AnnotationLiteral, annotationValues, RDFS_COMMENT } from "../../entities/annotationMap.ts"
 import { type AnnotationChange, changeAnnotations } from "../../entities/changeAnnotations.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly, viewOnlyMessage } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { AnnotatedEntity } from "./dialogs.ts"
@@ -46,7 +46,7 @@ export const annotationOperations: OperationGroup<AnnotationOperations> = (set, 
       await mutationService.changeAnnotation(request.projectId, entity.id, edit, ...editorOf(get()))
     } catch (error) {
       console.error("[Dashboard]", failure, error)
-      throw new Error(apiErrorMessage(error, `${failure} See console for details.`))
+      throw new Error(apiErrorText(error, `${failure} See console for details.`))
     }
     const current = heldEntity(get(), entity.kind, entity.id)
     // Without its annotations a record says nothing that could be out of date.

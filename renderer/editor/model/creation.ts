@@ -1,9 +1,9 @@
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { buildEntityIri, entityLabelFromName } from "../../entities/newEntityName.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly, viewOnlyMessage } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { addChild } from "./entityTree.ts"
@@ -65,7 +65,7 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
       await send(projectId, iri)
     } catch (error) {
       console.error(`[Dashboard] Failed to create ${what}:`, error)
-      throw new Error(apiErrorMessage(error, `Failed to create ${what}. See console for details.`))
+      throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
     }
     return request.set(model => show(model, iri))
   }

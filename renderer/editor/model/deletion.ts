@@ -1,9 +1,9 @@
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { waitForOwlapiReady } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly } from "./access.ts"
 import { isBuiltin } from "./builtinEntities.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
@@ -82,7 +82,7 @@ export const deletionOperations: OperationGroup<DeletionOperations> = (set, get)
       console.log(`[MUTATION:delete] ✓ ${what}`)
     } catch (error) {
       console.error(`[Dashboard] Failed to delete ${what}:`, error)
-      notifyUser(apiErrorMessage(error, "Failed to delete item. See console for details."), "error")
+      notifyUser(apiErrorText(error, "Failed to delete item. See console for details."), "error")
     } finally {
       isDeleting = false
     }

@@ -1,8 +1,8 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { failureStatus, listIn, numberIn } from "../../core/serverAnswers.ts"
 import { type DraftCopyStatus, draftTrackingService } from "../../editing/draftTrackingService.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenRequest } from "./requests.ts"
@@ -52,7 +52,7 @@ export const draftOperations: OperationGroup<DraftOperations> = (set, get) => ({
         failureStatus(error) === 409 || (error instanceof Error && error.message.includes("import"))
       request.set({
         draftCopyPhase: isBlocked ? "import-blocked" : "failed",
-        draftCopyFailureReason: apiErrorMessage(error, "") || null,
+        draftCopyFailureReason: apiErrorText(error, "") || null,
       })
       return
     }

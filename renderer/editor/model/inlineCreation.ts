@@ -1,10 +1,10 @@
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import type { EntityItem } from "../../entities/entityItem.ts"
 import { buildEntityIri, entityLabelFromName } from "../../entities/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly, viewOnlyMessage } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { expanding } from "./creation.ts"
@@ -61,7 +61,7 @@ export const inlineCreationOperations: OperationGroup<InlineCreationOperations> 
       await send(projectId, iri, name, parent || top)
     } catch (error) {
       console.error(`[Dashboard] Failed to create ${kind}:`, error)
-      notifyUser(apiErrorMessage(error, `Failed to create ${kind}. See console for details.`), "error")
+      notifyUser(apiErrorText(error, `Failed to create ${kind}. See console for details.`), "error")
       throw error
     }
     const title = kind.charAt(0).toUpperCase() + kind.slice(1)

@@ -1,7 +1,7 @@
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
 import { isViewOnly } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
@@ -55,7 +55,7 @@ export const movingOperations: OperationGroup<MovingOperations> = (set, get) => 
         await get().refreshClassHierarchy()
       } catch (error) {
         console.error("[Dashboard] Failed to move class:", error)
-        notifyUser(apiErrorMessage(error, "Failed to move class in hierarchy"), "error")
+        notifyUser(apiErrorText(error, "Failed to move class in hierarchy"), "error")
       }
     },
 
@@ -75,7 +75,7 @@ export const movingOperations: OperationGroup<MovingOperations> = (set, get) => 
         } catch (error) {
           console.error("[Dashboard] Failed to make siblings disjoint:", error)
           const text = "Failed to make siblings disjoint. See console for details."
-          return notifyUser(apiErrorMessage(error, text), "error")
+          return notifyUser(apiErrorText(error, text), "error")
         }
         notifyUser(`Successfully made ${iris.length} classes pairwise disjoint.`)
         if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()

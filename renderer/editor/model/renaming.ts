@@ -1,8 +1,8 @@
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
 import { RDFS_LABEL } from "../../entities/annotationMap.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import { isViewOnly } from "./access.ts"
 import { isBuiltin } from "./builtinEntities.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
@@ -27,7 +27,7 @@ export const renamingOperations: OperationGroup<RenamingOperations> = (set, get)
       await mutationService.updateClassLabel(projectId, iri, label, ...editorOf(get()))
     } catch (error) {
       console.error("[Dashboard] Failed to rename:", error)
-      return notifyUser(apiErrorMessage(error, "Failed to rename item. See console for details."), "error")
+      return notifyUser(apiErrorText(error, "Failed to rename item. See console for details."), "error")
     }
     if (!request.isCurrent()) return
     get().updateItemInState({ id: iri, label }, true, iri, kind)
@@ -50,7 +50,7 @@ export const renamingOperations: OperationGroup<RenamingOperations> = (set, get)
     try {
       await mutationService.renameEntity(projectId, changeIriTarget.id, newIri, ...editorOf(get()))
     } catch (error) {
-      throw new Error(apiErrorMessage(error, "Failed to change IRI"))
+      throw new Error(apiErrorText(error, "Failed to change IRI"))
     }
     firePageEvent("ontologyChangesSaved", { projectId })
     if (!request.isCurrent()) return

@@ -1,10 +1,10 @@
 import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { syncService } from "../../editing/SyncService.ts"
-import { apiErrorMessage } from "../apiErrorMessage.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 
 export interface SavingOperations {
@@ -92,8 +92,7 @@ export const savingOperations: OperationGroup<SavingOperations> = (set, get) => 
           const otherwise = isDesktopApp()
             ? "Could not save changes."
             : "Could not save changes. Please try again."
-          const reason = error instanceof Error ? error.message : ""
-          notificationService.error("Save Failed", apiErrorMessage(error, reason || otherwise))
+          notificationService.error("Save Failed", apiErrorText(error, otherwise))
         }
       } finally {
         set({ isSaving: false })

@@ -1,0 +1,93 @@
+import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
+import { apiErrorText } from "./apiErrorText.ts"
+import { readField, readText, readTexts } from "./readField.ts"
+
+/** The server's answer to the selection of a workspace. */
+export interface WorkspaceGrant {
+  readonly jwt?: string | undefined
+  readonly workspaceId?: string | undefined
+  readonly workspaceName?: string | undefined
+  readonly role?: string | undefined
+  readonly username?: string | undefined
+}
+
+export interface SignInAnswer {
+  readonly token?: string | undefined
+  readonly username?: string | undefined
+  readonly email?: string | undefined
+  readonly roles?: readonly string[] | undefined
+  readonly isAdmin: boolean
+  readonly error?: string | undefined
+  readonly message?: string | undefined
+}
+
+/** The sign-in endpoints name their token differently and may wrap their answer. */
+export function signInAnswer(answer: unknown): SignInAnswer {
+  const data = unwrapData(answer)
+  return {
+    token:
+      readText(answer, "jwt") ??
+      readText(answer, "token") ??
+      readText(data, "jwt") ??
+      readText(data, "token"),
+    username: readText(data, "username"),
+    email: readText(data, "email"),
+    roles: readTexts(data, "roles"),
+    isAdmin: data.isAdmin === true,
+    error: readText(answer, "error") ?? readText(data, "error"),
+    message: readText(data, "message"),
+  }
+}
+
+export async function requestRole(username: string, deploymentType: DeploymentType) {
+  const {
+    token,
+    roles = [],
+    isAdmin,
+  } = signInAnswer(await apiClient.put("/api/auth/update-role", { username, deploymentType }))
+  return token ? { token, roles, isAdmin } : undefined
+}
+
+export async function requestWorkspace(workspaceId: string): Promise<WorkspaceGrant> {
+  return unwrapData(await apiClient.post(`/api/workspaces/${encodeURIComponent(workspaceId)}/select`))
+}
+
+/** Gives what to tell the user. */
+export async function requestMessage(
+  url: string,
+  body: Readonly<Record<string, string>>,
+  texts: { readonly success: string; readonly failure: string },
+): Promise<string> {
+  try {
+    return readText(unwrapData(await apiClient.post(url, body)), "message") ?? texts.success
+  } catch (error) {
+    throw new Error(apiErrorText(error, texts.failure))
+  }
+}
+
+/** Undefined when the server cannot say. */
+export async function requestMaintenanceStatus(): Promise<
+  { readonly active?: boolean; readonly message?: string } | undefined
+> {
+  try {
+    return unwrapData(await apiClient.get("/api/maintenance/status"))
+  } catch (error) {
+    // The desktop's server has no maintenance and does not know the question.
+    return readField(error, "status") === 404 ? {} : undefined
+  }
+}
+
+export interface LastOpened {
+  readonly projectId: string | null
+  readonly projectName: string | null
+  readonly fileId: string | null
+  readonly fileName: string | null
+}
+
+/** Where the next sign-in opens; without a place, nowhere. */
+export function rememberLastOpened(
+  place: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null },
+): void {
+  // Only a convenience: the next sign-in opens the old place at worst.
+  apiClient.put("/api/auth/last-opened", place).catch(() => {})
+}
