@@ -1,4 +1,4 @@
-import type { ClassExpression, Iri } from "../owl/axioms.ts"
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { type AnnotationRecords, annotationsOf } from "./annotationsOf.ts"
@@ -25,6 +25,8 @@ export interface AxiomEntry {
   readonly isAllDisjointClasses?: true
   readonly members?: readonly Iri[]
   readonly properties?: readonly Iri[]
+  /** The axiom carries annotations of its own. */
+  readonly isAnnotated?: true
   readonly ontologyIri?: Iri
   readonly ancestorIri?: Iri
   readonly manchester?: string
@@ -83,6 +85,13 @@ function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: Cl
       : writeWithNames(open, write => write(other))),
     ...shapeOf(other),
     ...(isShared && { isAllDisjointClasses: true }),
+    ...marksOf(axiom, ontologyIri),
+  }
+}
+
+function marksOf({ annotations }: OwlAxiom, ontologyIri: Iri | undefined) {
+  return {
+    ...(annotations?.length && { isAnnotated: true as const }),
     ...(ontologyIri !== undefined && { ontologyIri }),
   }
 }
@@ -138,7 +147,7 @@ function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {
     type: "DisjointUnion",
     ...writeWithNames(open, write => axiom.classes.map(write).join(", ")),
     members: axiom.classes.filter(member => typeof member === "string"),
-    ...(ontologyIri !== undefined && { ontologyIri }),
+    ...marksOf(axiom, ontologyIri),
   }))
 }
 
@@ -150,7 +159,7 @@ function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
       type: "HasKey",
       ...writeWithNames(open, write => properties.map(write).join(", ")),
       properties: properties.map(property => (typeof property === "string" ? property : property.property)),
-      ...(ontologyIri !== undefined && { ontologyIri }),
+      ...marksOf(axiom, ontologyIri),
     }
   })
 }
@@ -162,7 +171,7 @@ function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
       id: axiomId(axiom),
       type: "SubClassOf",
       ...writeWithNames(open, write => generalAxiomText(axiom, write)),
-      ...(ontologyIri !== undefined && { ontologyIri }),
+      ...marksOf(axiom, ontologyIri),
     }))
   return [...entries(open.ontology), ...open.imports.flatMap(({ iri, ontology }) => entries(ontology, iri))]
 }

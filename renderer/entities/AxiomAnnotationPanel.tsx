@@ -87,7 +87,7 @@ export function AxiomAnnotationPanel({
 
   const canEdit = isEditable && place !== null
   return (
-    <div className="mb-1 ml-4 flex flex-col gap-1 rounded border border-line bg-sunken px-2.5 py-1.5 text-sm">
+    <div className="mr-4 mb-1 ml-4 flex flex-col gap-1 rounded border border-line bg-sunken px-2.5 py-1.5 text-sm">
       <div className="flex h-6 items-center gap-2">
         <span className="min-w-0 flex-1 truncate font-medium text-muted">{title}</span>
         {canEdit && !isFormOpen && (

@@ -58,7 +58,7 @@ export function AxiomRow({
   isInferred = isTrueFlag(axiom.isInferred),
   isInActiveOntology = false,
   ontologyIri,
-  hasAxiomAnnotations = false,
+  hasAxiomAnnotations = isTrueFlag(axiom.isAnnotated),
   properties = [],
   dataProperties = [],
   onDelete,

@@ -87,6 +87,8 @@ export interface AxiomEntry {
   readonly members?: readonly string[]
   readonly isAllDisjointClasses?: Flag
   readonly isInferred?: Flag
+  /** The axiom carries annotations of its own. */
+  readonly isAnnotated?: Flag
   readonly ontologyIri?: string
   /** The class on which an anonymous-ancestor condition is stated. */
   readonly ancestorIri?: string
