@@ -6,7 +6,8 @@ export interface PackedNodes {
   readonly operands: Int32Array
   readonly operandCount: number
   readonly buckets: Int32Array
-  readonly internedCount: number
+  readonly bucketCount: number
+  readonly nearby: Int32Array
 }
 
 // A node is three numbers: its kind, the place of its first operand, the place + 1 of its latest use.
@@ -17,6 +18,9 @@ const OWNER = 1
 const EARLIER = 2
 const SIZE = 3
 
+/** How many places are tried in `#nearby`. */
+const neighbours = 12
+
 /**
  * Expressions and axioms as numbers: a node is a kind and its operands, and equal nodes are one node.
  * An operand from 0 up is a node, one below 0 is `~` the number of a text. Every node knows where it is used.
@@ -25,9 +29,15 @@ export class NodeTable {
   readonly #unordered: number
   readonly #nodes: IntList
   readonly #operands: IntList
-  /** Open addressing: number of the node + 1, 0 = free. */
+  /**
+   * Finds nodes: number of the node + 1, 0 = free. New nodes come with new parts, one after the other, so a node stands
+   * near the place of its newest part: a large text then fills the table from one end to the other instead of all over,
+   * which is several times quicker.
+   */
+  readonly #nearby: Int32Array
+  /** For nodes that find no room there: open addressing by hash. */
   #buckets: Int32Array
-  #internedCount: number
+  #bucketCount: number
 
   /**
    * Nodes of the kind `unordered` are equal whatever the order of their operands; the first one met stays.
@@ -37,8 +47,9 @@ export class NodeTable {
     this.#unordered = unordered
     this.#nodes = new IntList(packed?.nodes ?? expected * 2 * SIZE, (packed?.nodeCount ?? 0) * SIZE)
     this.#operands = new IntList(packed?.operands ?? expected * 6 * SIZE, (packed?.operandCount ?? 0) * SIZE)
-    this.#buckets = packed?.buckets ?? bucketsFor(expected / 2)
-    this.#internedCount = packed?.internedCount ?? 0
+    this.#buckets = packed?.buckets ?? bucketsFor(expected / 8)
+    this.#bucketCount = packed?.bucketCount ?? 0
+    this.#nearby = packed?.nearby ?? bucketsFor(expected)
   }
 
   get length(): number {
@@ -57,17 +68,16 @@ export class NodeTable {
     return this.#operands.items[this.#start(node) + index * SIZE]!
   }
 
+  /** -1 when there is none. */
   find(kind: number, operands: readonly number[]): number {
-    return this.#buckets[this.#bucketOf(kind, operands)]! - 1
+    return Math.max(this.#look(kind, operands), -1)
   }
 
   intern(kind: number, operands: readonly number[]): number {
-    const bucket = this.#bucketOf(kind, operands)
-    const known = this.#buckets[bucket]! - 1
-    if (known >= 0) return known
+    const found = this.#look(kind, operands)
+    if (found >= 0) return found
     const node = this.add(kind, operands)
-    this.#buckets[bucket] = node + 1
-    if (++this.#internedCount * 1.5 > this.#buckets.length) this.#rehash()
+    this.#keep(node, ~found)
     return node
   }
 
@@ -116,7 +126,8 @@ export class NodeTable {
       operands: this.#operands.items,
       operandCount: this.#operands.length / SIZE,
       buckets: this.#buckets,
-      internedCount: this.#internedCount,
+      bucketCount: this.#bucketCount,
+      nearby: this.#nearby,
     }
   }
 
@@ -129,12 +140,35 @@ export class NodeTable {
     return next < this.#nodes.length ? this.#nodes.items[next + START]! : this.#operands.length
   }
 
-  #bucketOf(kind: number, operands: readonly number[]): number {
-    const mask = this.#buckets.length - 1
-    for (let bucket = this.#hash(kind, operands) & mask; ; bucket = (bucket + 1) & mask) {
-      const node = this.#buckets[bucket]! - 1
-      if (node < 0 || this.#equal(node, kind, operands)) return bucket
+  /** The number of a node, or `~` the place where it belongs: in `#nearby`, or behind that in `#buckets`. */
+  #look(kind: number, operands: readonly number[]): number {
+    let newest = 0
+    for (const operand of operands) if (operand > newest) newest = operand
+    const nearby = this.#nearby
+    const size = nearby.length
+    for (let tries = 0; tries < neighbours; tries++) {
+      const place = (newest + tries) & (size - 1)
+      const node = nearby[place]! - 1
+      if (node < 0) return ~place
+      if (this.#equal(node, kind, operands)) return node
     }
+    const buckets = this.#buckets
+    const mask = buckets.length - 1
+    for (let place = this.#hash(kind, operands) & mask; ; place = (place + 1) & mask) {
+      const node = buckets[place]! - 1
+      if (node < 0) return ~(size + place)
+      if (this.#equal(node, kind, operands)) return node
+    }
+  }
+
+  #keep(node: number, place: number): void {
+    const size = this.#nearby.length
+    if (place < size) {
+      this.#nearby[place] = node + 1
+      return
+    }
+    this.#buckets[place - size] = node + 1
+    if (++this.#bucketCount * 1.5 > this.#buckets.length) this.#rehash()
   }
 
   #equal(node: number, kind: number, operands: readonly number[]): boolean {
@@ -166,9 +200,9 @@ export class NodeTable {
       if (entry === 0) continue
       const node = entry - 1
       const operands = Array.from({ length: this.size(node) }, (_, index) => this.operand(node, index))
-      let bucket = this.#hash(this.kind(node), operands) & mask
-      while (buckets[bucket] !== 0) bucket = (bucket + 1) & mask
-      buckets[bucket] = entry
+      let place = this.#hash(this.kind(node), operands) & mask
+      while (buckets[place] !== 0) place = (place + 1) & mask
+      buckets[place] = entry
     }
     this.#buckets = buckets
   }
