@@ -149,6 +149,21 @@ test("a step whose result stays unknown pauses the run and goes on under its old
   expect(controller.getSnapshot().phase).toBe("finished")
 })
 
+test("a refusal that comes late is no unknown result: the step goes on under a new id", async () => {
+  const { server, controller, pressUndo } = start("a")
+  server.answers.push(...Array.from({ length: 11 }, () => ({ kind: "running" }) as const))
+  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  await pressUndo()
+  await settle(30_000)
+  await controller.resume()
+  await settle()
+  expect(controller.getSnapshot()).toMatchObject({ phase: "paused", reason: "Conflict" })
+  await controller.resume()
+  await settle()
+  expect(new Set(server.sent.map(send => send.opId)).size).toBe(2)
+  expect(controller.getSnapshot().phase).toBe("finished")
+})
+
 test("a change of an earlier session waits for the user's consent", async () => {
   const { server, controller, pressUndo } = start("a")
   server.history = server.history.map(step => ({ ...step, earlierSession: true }))
@@ -231,6 +246,17 @@ test("stopping drops what waits and lets the step in flight finish", async () =>
   expect(await late).toEqual({ accepted: false })
   expect(server.announced).toEqual(["undo c in p"])
   expect(controller.getSnapshot()).toMatchObject({ phase: "finished", completed: 1, pending: 0 })
+})
+
+test("a press after stopping is told when it is refused", async () => {
+  const { server, controller, pressUndo } = start("b", "a")
+  server.sendTime = 50
+  await pressUndo()
+  controller.stopPending()
+  void pressUndo()
+  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  await settle(100)
+  expect(controller.getSnapshot()).toMatchObject({ phase: "paused", message: "Pizza changed since." })
 })
 
 test("after a reset no late answer reaches the next project", async () => {

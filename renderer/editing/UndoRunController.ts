@@ -292,9 +292,9 @@ export class UndoRunController {
       if (generation !== this.#generation) return
       this.#current = undefined
       this.#settle(item, outcome)
+      this.#stopRequested = false
     }
     this.#isDraining = false
-    this.#stopRequested = false
     this.#proceed()
   }
 
@@ -344,7 +344,9 @@ export class UndoRunController {
       const { step, opId, confirmOther } = item
       const sending = this.#transport.sendStep(projectId, kind, step, opId, confirmOther)
       const outcome = await within(sendTimeout, sending)
-      return outcome?.kind === "done" || outcome?.kind === "refused" ? outcome : undefined
+      if (outcome?.kind !== "done" && outcome?.kind !== "refused") return undefined
+      item.unknown = false
+      return outcome
     }
 
     const outcome = await attempt()
@@ -357,7 +359,6 @@ export class UndoRunController {
       const late = await attempt()
       if (generation !== this.#generation) break
       if (late) {
-        item.unknown = false
         this.#publish({ phase: "running" })
         return late
       }
