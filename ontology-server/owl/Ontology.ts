@@ -74,8 +74,9 @@ export class Ontology {
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
   }
 
-  static of(axioms: Iterable<Axiom>): Ontology {
-    const ontology = new Ontology()
+  /** A set for a handful of axioms: made quickly, and growing like any other. */
+  static of(axioms: Iterable<Axiom> = []): Ontology {
+    const ontology = new Ontology(undefined, 64)
     for (const axiom of axioms) ontology.add(axiom)
     return ontology
   }

@@ -3,8 +3,8 @@ import { Ontology } from "../owl/Ontology.ts"
 
 /** What remains of a row of changes when those that cancel each other are left out. */
 export class AxiomDifference {
-  readonly #added = new Ontology()
-  readonly #removed = new Ontology()
+  readonly #added = Ontology.of()
+  readonly #removed = Ontology.of()
   #size = 0
 
   get size(): number {

@@ -245,8 +245,7 @@ export class OpenOntology {
     { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
   ): Promise<StepResult> {
     this.#refuseClosed()
-    const since = new LaterChanges()
-    for (const changes of later) since.include(changes)
+    let since = later.length > 0 ? LaterChanges.of(later) : undefined
     const made: AxiomChanges[] = []
     const numbers: number[] = []
     const skipped: { part: ChangePart; reason: string }[] = []
@@ -263,6 +262,7 @@ export class OpenOntology {
       } else {
         skipped.push({ part: set.parts[number]!, reason })
         // Whatever else of this change set builds on it has to stay as it is too.
+        since ??= LaterChanges.of([])
         since.include(opposite(changes))
       }
     }

@@ -4,8 +4,14 @@ import { isStandardIri } from "../owl/vocabulary.ts"
 
 /** What happened after the changes that are to be taken back or made again. */
 export class LaterChanges {
-  readonly added = new Ontology()
-  readonly removed = new Ontology()
+  readonly added = Ontology.of()
+  readonly removed = Ontology.of()
+
+  static of(all: readonly AxiomChanges[]): LaterChanges {
+    const later = new LaterChanges()
+    for (const changes of all) later.include(changes)
+    return later
+  }
 
   include(changes: AxiomChanges): void {
     for (const axiom of changes.added) this.added.add(axiom)
@@ -18,34 +24,38 @@ export class LaterChanges {
 }
 
 /**
- * Why a step of undo or redo cannot be made, as a text for the user; undefined when nothing stands in its way.
- * Some of these phrases are recognised and explained further by the page.
+ * Why a step of undo or redo cannot be made, as a text for the user; undefined when nothing stands in its way. `later`
+ * is left out for the next step, on which nothing builds. The page recognises these phrases and explains them further.
  */
 export function obstacleTo(
-  { added, removed }: AxiomChanges,
+  changes: AxiomChanges,
   ontology: Ontology,
-  later: LaterChanges,
+  later: LaterChanges | undefined,
   nameOf: (iri: Iri) => string,
 ): string | undefined {
+  const gone = changes.removed.find(axiom => !ontology.has(axiom))
+  if (gone) return `“${nameOf(subjectOf(gone))}” no longer exists.`
+  const back = changes.added.find(axiom => ontology.has(axiom))
+  if (back) return takenAgain(changes, nameOf(subjectOf(back)))
+  return later && obstacleIn(later, changes, ontology, nameOf)
+}
+
+/** What later changes have done to the same axioms and entities. */
+function obstacleIn(
+  later: LaterChanges,
+  changes: AxiomChanges,
+  ontology: Ontology,
+  nameOf: (iri: Iri) => string,
+): string | undefined {
+  const { added, removed } = changes
+  const isUsed = (entity: Iri) => later.added.naming(entity).some(axiom => ontology.has(axiom))
+  const touched = [...removed, ...added].find(axiom => later.touch(axiom))
+  if (touched) return `“${nameOf(subjectOf(touched))}” was changed since.`
+  const used = declared(removed).find(isUsed)
+  if (used !== undefined) return `Later changes still refer to “${nameOf(used)}”.`
   const begins = declared(added)
-  const ends = declared(removed)
-  const isRename = begins.length === 1 && ends.length === 1
-  for (const axiom of removed) {
-    if (!ontology.has(axiom)) return `“${nameOf(subjectOf(axiom))}” no longer exists.`
-    if (later.touch(axiom)) return `“${nameOf(subjectOf(axiom))}” was changed since.`
-  }
-  for (const entity of ends) {
-    const user = later.added.naming(entity).find(axiom => ontology.has(axiom))
-    if (user) return `Later changes still refer to “${nameOf(entity)}”.`
-  }
-  for (const entity of begins) {
-    if (later.added.naming(entity).some(axiom => ontology.has(axiom)))
-      return isRename ? "The old name is in use again." : `“${nameOf(entity)}” was created again.`
-  }
-  for (const axiom of added) {
-    if (ontology.has(axiom)) return `“${nameOf(subjectOf(axiom))}” was created again.`
-    if (later.touch(axiom)) return `“${nameOf(subjectOf(axiom))}” was changed since.`
-  }
+  const taken = begins.find(isUsed)
+  if (taken !== undefined) return takenAgain(changes, nameOf(taken))
   const missing = namesIn(added).find(
     entity =>
       !begins.includes(entity) &&
@@ -53,6 +63,11 @@ export function obstacleTo(
       later.removed.kindsOf(entity).length > 0,
   )
   return missing === undefined ? undefined : `“${nameOf(missing)}” no longer exists.`
+}
+
+function takenAgain({ added, removed }: AxiomChanges, name: string): string {
+  const isRename = declared(added).length === 1 && declared(removed).length === 1
+  return isRename ? "The old name is in use again." : `“${name}” was created again.`
 }
 
 /** Whom a message about this axiom names. */
