@@ -12,6 +12,8 @@ interface StoredFile {
   readonly name?: string
 }
 
+const unreachable = "The editor's server could not be reached. Please try again."
+
 /** Brings files of this computer to the page and into its projects. */
 export class LocalFiles {
   readonly #surroundings: HostSurroundings
@@ -78,6 +80,8 @@ export class LocalFiles {
     form.append("fileType", "owl")
     const answer = await fetch(this.#filesOf(projectId), { method: "POST", headers, body: form })
     const stored: StoredFile & { error?: string } = await readJson(answer)
+    // The proxy before a stopped server tells its port.
+    if ([502, 503, 504].includes(answer.status)) throw new Error(unreachable)
     if (!answer.ok) throw new Error(stored.error || `Upload failed (${answer.status})`)
     const uploadedFileId = stored.fileId || stored.id
     return { ...(uploadedFileId && { uploadedFileId }), uploadedFileName: stored.filename || file.fileName }
@@ -95,7 +99,7 @@ async function readJson(answer: Response) {
 
 /** A request that never reached the server fails with a type error in the browser's own words. */
 function reasonOf(error: unknown): string {
-  if (error instanceof TypeError) return "The editor's server could not be reached. Please try again."
+  if (error instanceof TypeError) return unreachable
   return error instanceof Error ? error.message : String(error)
 }
 
