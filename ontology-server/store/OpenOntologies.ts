@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { totalmem } from "node:os"
 import { HttpError } from "../http/HttpError.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -17,7 +18,7 @@ export interface OpenOntologiesOptions {
 }
 
 /** An open ontology takes about this many times the size of its stored file. */
-const memoryPerByte = 40
+const memoryPerByte = 20
 
 interface Held {
   readonly opening: Promise<OpenOntology>
@@ -35,6 +36,8 @@ export class OpenOntologies {
   /** The one used last comes last. */
   readonly #held = new Map<string, Held>()
   readonly #left = new Map<string, WeakRef<OpenOntology>>()
+  /** Whoever holds only the axioms, as ontologies do that import them, keeps them the ones that are edited. */
+  readonly #keptBy = new WeakMap<Ontology, OpenOntology>()
 
   constructor(options: OpenOntologiesOptions) {
     this.#options = options
@@ -80,6 +83,7 @@ export class OpenOntologies {
     if (!file) throw new HttpError(404, "This ontology does not exist any more.")
     const open = this.#left.get(id)?.deref() ?? (await this.#read(file))
     this.#left.delete(id)
+    this.#keptBy.set(open.ontology, open)
     const held = this.#held.get(id)
     if (held) Object.assign(held, { open, bytes: open.storedBytes })
     this.#leaveIdle(id)
