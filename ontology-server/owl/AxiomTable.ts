@@ -98,7 +98,15 @@ export class AxiomTable {
 
   /** An IRI or anonymous individual. */
   name(name: string): number {
-    const text = this.texts.intern(name)
+    return this.#nameOf(this.texts.intern(name))
+  }
+
+  /** The same for a piece of a larger text in UTF-8. */
+  nameFrom(source: Buffer, start: number, end: number): number {
+    return this.#nameOf(this.texts.internBytes(source, start, end))
+  }
+
+  #nameOf(text: number): number {
     const known = nodeAt(this.#names, text)
     if (known >= 0) return known
     const node = this.nodes.add(NAME, [~text, ~this.#nameCount++])
@@ -113,15 +121,25 @@ export class AxiomTable {
   /** The datatype is the number of its name. */
   literal(value: string, language?: string, datatype?: number): number {
     if (language) return this.nodes.intern(LITERAL, [this.text(value), this.text(language)])
-    if (datatype === undefined || this.#plainTypes.includes(datatype)) {
-      const text = this.texts.intern(value)
-      const known = nodeAt(this.#literals, text)
-      if (known >= 0) return known
-      const node = this.nodes.add(LITERAL, [~text])
-      this.#literals.put(text, node + 1)
-      return node
-    }
-    return this.nodes.intern(TYPED_LITERAL, [this.text(value), datatype])
+    return this.#literalOf(this.texts.intern(value), datatype)
+  }
+
+  /** The same for a piece of a larger text in UTF-8. */
+  literalFrom(source: Buffer, start: number, end: number, language?: string, datatype?: number): number {
+    const text = this.texts.internBytes(source, start, end)
+    return language
+      ? this.nodes.intern(LITERAL, [~text, this.text(language)])
+      : this.#literalOf(text, datatype)
+  }
+
+  #literalOf(text: number, datatype: number | undefined): number {
+    if (datatype !== undefined && !this.#plainTypes.includes(datatype))
+      return this.nodes.intern(TYPED_LITERAL, [~text, datatype])
+    const known = nodeAt(this.#literals, text)
+    if (known >= 0) return known
+    const node = this.nodes.add(LITERAL, [~text])
+    this.#literals.put(text, node + 1)
+    return node
   }
 
   set(members: readonly number[]): number {

@@ -22,8 +22,11 @@ export class TextTable {
   readonly #string: string
   /** How many texts `#string` holds. */
   readonly #stringCount: number
-  /** The text that is being looked up, in bytes. */
-  #wanted = Buffer.alloc(1000)
+  /** For texts on their way into bytes. */
+  #scratch = Buffer.alloc(1000)
+  /** The text that is being looked up: where its bytes begin. */
+  #wanted: Uint8Array = this.#scratch
+  #wantedStart = 0
   #wantedHash = 0
 
   /** `expected` is a guess at how many texts will come. */
@@ -78,7 +81,25 @@ export class TextTable {
   }
 
   intern(text: string): number {
-    const size = this.#want(text)
+    return this.#intern(this.#want(text))
+  }
+
+  /** The same for a piece of a larger text in UTF-8. */
+  internBytes(source: Buffer, start: number, end: number): number {
+    let hash = end - start
+    for (let index = start; index < end; index++) {
+      const code = source[index]!
+      // Letters beyond ASCII have another form here.
+      if (code > 127) return this.intern(source.toString("utf8", start, end))
+      hash = Math.imul(hash, 31) + code
+    }
+    this.#wanted = source
+    this.#wantedStart = start
+    this.#wantedHash = mixed(hash)
+    return this.#intern(end - start)
+  }
+
+  #intern(size: number): number {
     const bucket = this.#bucketOf(size)
     const known = this.#buckets[bucket]! - 1
     if (known >= 0) return known
@@ -99,11 +120,13 @@ export class TextTable {
     }
   }
 
-  /** Writes a text into `#wanted` and returns its size there; `~` that when it is in UTF-8. */
+  /** Writes a text into `#scratch` and returns its size there; `~` that when it is in UTF-8. */
   #want(text: string): number {
     const { length } = text
-    if (length * 3 > this.#wanted.length) this.#wanted = Buffer.alloc(length * 4)
-    const bytes = this.#wanted
+    if (length * 3 > this.#scratch.length) this.#scratch = Buffer.alloc(length * 4)
+    const bytes = this.#scratch
+    this.#wanted = bytes
+    this.#wantedStart = 0
     let hash = length
     for (let index = 0; index < length; index++) {
       const code = text.charCodeAt(index)
@@ -116,15 +139,15 @@ export class TextTable {
   }
 
   #wantWide(text: string): number {
-    const size = this.#wanted.write(text, "utf8")
+    const size = this.#scratch.write(text, "utf8")
     let hash = size
-    for (let index = 0; index < size; index++) hash = Math.imul(hash, 31) + this.#wanted[index]!
+    for (let index = 0; index < size; index++) hash = Math.imul(hash, 31) + this.#scratch[index]!
     this.#wantedHash = mixed(hash)
     return ~size
   }
 
-  #append(wanted: number): void {
-    const size = wanted < 0 ? ~wanted : wanted
+  #append(sizeOrWide: number): void {
+    const size = sizeOrWide < 0 ? ~sizeOrWide : sizeOrWide
     const start = this.#endOf(this.length - 1)
     if (start + size > this.#bytes.length) {
       const grown = sharedBytes(this.#bytes.length * 2 + size)
@@ -132,8 +155,10 @@ export class TextTable {
       this.#bytes = grown
     }
     const bytes = this.#bytes
-    for (let index = 0; index < size; index++) bytes[start + index] = this.#wanted[index]!
-    this.#ends.push(wanted < 0 ? ~(start + size) : start + size)
+    const wanted = this.#wanted
+    const from = this.#wantedStart
+    for (let index = 0; index < size; index++) bytes[start + index] = wanted[from + index]!
+    this.#ends.push(sizeOrWide < 0 ? ~(start + size) : start + size)
     this.#hashes.push(this.#wantedHash)
   }
 
@@ -159,7 +184,9 @@ export class TextTable {
     const isWide = this.#ends.items[index]! < 0
     if (isWide !== wanted < 0 || this.#endOf(index) - start !== size) return false
     const bytes = this.#bytes
-    for (let place = 0; place < size; place++) if (bytes[start + place] !== this.#wanted[place]) return false
+    const from = this.#wantedStart
+    for (let place = 0; place < size; place++)
+      if (bytes[start + place] !== this.#wanted[from + place]) return false
     return true
   }
 

@@ -1,5 +1,8 @@
+import type { AxiomTable } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
+import { quoted } from "./SyntaxFault.ts"
 import { citationNamespaces, namespaces } from "./vocabulary.ts"
+import type { XmlAttribute, XmlReader } from "./XmlReader.ts"
 
 const always: ReadonlyMap<string, string> = new Map([
   ...Object.entries(namespaces),
@@ -9,19 +12,26 @@ const always: ReadonlyMap<string, string> = new Map([
 
 /** Finds the IRIs of element and attribute names while an XML text is read. */
 export class XmlNames {
+  readonly #reader: XmlReader
   readonly #scopes: ReadonlyMap<string, string>[] = [new Map()]
   /** Answers of the innermost scope. */
-  #known = new Map<string, Iri | undefined>()
+  #known = new Map<string, Iri>()
+  readonly #terms = new Map<Iri, number>()
+
+  constructor(reader: XmlReader) {
+    this.#reader = reader
+  }
 
   /** For each element as it opens; `leave` as it closes. */
-  enter(attributes: Readonly<Record<string, string>>): void {
+  enter(attributes: readonly XmlAttribute[]): void {
     const outer = this.#scopes.at(-1)!
     let scope: Map<string, string> | undefined
-    for (const name in attributes) {
+    for (const attribute of attributes) {
+      const { name } = attribute
       if (!name.startsWith("xmlns")) continue
       scope ??= new Map(outer)
-      if (name === "xmlns") scope.set("", attributes[name]!)
-      else if (name[5] === ":") scope.set(name.slice(6), attributes[name]!)
+      if (name === "xmlns") scope.set("", this.#reader.textOf(attribute))
+      else if (name[5] === ":") scope.set(name.slice(6), this.#reader.textOf(attribute))
     }
     this.#scopes.push(scope ?? outer)
     if (scope) this.#known = new Map()
@@ -32,16 +42,26 @@ export class XmlNames {
     if (scope !== this.#scopes.at(-1)) this.#known = new Map()
   }
 
-  /** Undefined when the prefix is not declared. */
-  iriOf(name: string): Iri | undefined {
+  iriOf(name: string): Iri {
     const known = this.#known.get(name)
     if (known !== undefined) return known
     const colon = name.indexOf(":")
     const prefix = name.slice(0, Math.max(colon, 0))
     const namespace = this.#scopes.at(-1)!.get(prefix) ?? always.get(prefix)
-    const iri = namespace === undefined ? undefined : namespace + name.slice(colon + 1)
+    if (namespace === undefined && colon >= 0)
+      throw this.#reader.fault(`The prefix of ${quoted(name)} is not declared`)
+    const iri = (namespace ?? "") + name.slice(colon + 1)
     this.#known.set(name, iri)
     return iri
+  }
+
+  /** The number of an element's IRI in a table of axioms. */
+  termOf(iri: Iri, table: AxiomTable): number {
+    const known = this.#terms.get(iri)
+    if (known !== undefined) return known
+    const term = table.name(iri)
+    this.#terms.set(iri, term)
+    return term
   }
 
   /** The declarations of the innermost element. */

@@ -1,16 +1,25 @@
 /** The text of a file: UTF-8, unless a byte order mark or an XML declaration says something else. */
 export function decodeText(bytes: Uint8Array): string {
-  const start = Buffer.from(bytes.buffer, bytes.byteOffset, Math.min(bytes.length, 200)).toString("latin1")
-  const declared = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.-]+)["']/.exec(start)?.[1]
-  const marked = start.startsWith("\xff\xfe")
-    ? "utf-16le"
-    : start.startsWith("\xfe\xff")
-      ? "utf-16be"
-      : undefined
   try {
-    return new TextDecoder(marked ?? declared ?? "utf-8").decode(bytes)
+    return new TextDecoder(encodingOf(bytes)).decode(bytes)
   } catch {
     // An encoding that nobody knows: the letters of the markup are the same in nearly all of them.
-    return new TextDecoder("utf-8").decode(bytes)
+    return new TextDecoder().decode(bytes)
   }
+}
+
+/** The same text in UTF-8; the same bytes when it is already. */
+export function inUtf8(source: string | Uint8Array): Buffer {
+  if (typeof source === "string") return Buffer.from(source)
+  if (encodingOf(source) !== "utf-8") return Buffer.from(decodeText(source))
+  return Buffer.from(source.buffer, source.byteOffset, source.byteLength)
+}
+
+function encodingOf(bytes: Uint8Array): string {
+  const start = Buffer.from(bytes.buffer, bytes.byteOffset, Math.min(bytes.length, 200)).toString("latin1")
+  if (start.startsWith("\xff\xfe")) return "utf-16le"
+  if (start.startsWith("\xfe\xff")) return "utf-16be"
+  const declared = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.-]+)["']/.exec(start)?.[1] ?? "utf-8"
+  // ASCII is a part of it.
+  return /^(?:utf-?8|us-ascii)$/i.test(declared) ? "utf-8" : declared
 }

@@ -1,6 +1,5 @@
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import type { AxiomChanges } from "./axioms.ts"
-import { decodeText } from "./decodeText.ts"
 import { differenceOf } from "./differenceOf.ts"
 import type { ExportFormat, OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
@@ -22,7 +21,7 @@ export const ontologyTasks = {
     source: string | Uint8Array,
     format?: OntologyFormat,
   ): { readonly ontology: PackedOntology; readonly format: OntologyFormat } {
-    const read = parseOntology(typeof source === "string" ? source : decodeText(source), format)
+    const read = parseOntology(source, format)
     return { ontology: read.ontology.pack(true), format: read.format }
   },
 
@@ -32,7 +31,7 @@ export const ontologyTasks = {
 
   revise(before: Uint8Array, after: string, format: OntologyFormat): Revision {
     const next = parseOntology(after, format).ontology
-    const last = parseOntology(decodeText(before), format).ontology
+    const last = parseOntology(before, format).ontology
     const inconsistency = inconsistencyOf(next)
     return {
       changes: differenceOf(last, next),

@@ -40,7 +40,7 @@ test.each([
     `${prefixes}{ :a :b :c } => { :d :e :f } .`,
     "Formulas in braces are no part of an ontology (line 3, column 1)",
   ],
-  [rdfXml("<owl:Class>\n</owl:Klass>"), /^The XML is not well-formed: .* \(line 5, column \d+\)$/],
+  [rdfXml("<owl:Class>\n</owl:Klass>"), "“</owl:Klass>” closes “<owl:Class>” (line 5, column 1)"],
   [rdfXml('<zoo:Cat rdf:about="a"/>'), /^The prefix of “zoo:Cat” is not declared \(line 4/],
   [owlXml("<SubClassOf>\n<Class IRI='a'/></SubClassOf>"), /^“SubClassOf” lacks a part \(line 2/],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],

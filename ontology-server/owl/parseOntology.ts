@@ -1,3 +1,4 @@
+import { decodeText, inUtf8 } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Graph } from "./Graph.ts"
 import { headComment } from "./headComment.ts"
@@ -19,12 +20,23 @@ export interface ReadOntology {
 }
 
 /** Reads an ontology text at once, in this thread. */
-export function parseOntology(text: string, format = recognizeFormat(text)): ReadOntology {
+export function parseOntology(source: string | Uint8Array, format = formatOf(source)): ReadOntology {
+  if (format === "rdfxml") {
+    const bytes = inUtf8(source)
+    return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph)), format }
+  }
+  if (format === "owlxml") return { ontology: readOwlXml(inUtf8(source)), format }
+  const text = typeof source === "string" ? source : decodeText(source)
   switch (format) {
     case "functional":
       return { ontology: readFunctional(text), format }
-    case "turtle":
-    case "ntriples": {
+    case "manchester":
+      return { ontology: readManchester(text), format }
+    case "jsonld": {
+      const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph), comment: "" })
+      return { ontology: readRdf(text.length / 60, read), format }
+    }
+    default: {
       let isNTriples = false
       const ontology = readRdf(text.length / 30, graph => {
         const read = readTurtle(text, graph)
@@ -37,18 +49,11 @@ export function parseOntology(text: string, format = recognizeFormat(text)): Rea
       })
       return { ontology, format: isNTriples ? "ntriples" : "turtle" }
     }
-    case "rdfxml":
-      return { ontology: readRdf(text.length / 50, graph => readRdfXml(text, graph)), format }
-    case "owlxml":
-      return { ontology: readOwlXml(text), format }
-    case "manchester":
-      return { ontology: readManchester(text), format }
-    case "jsonld":
-      return {
-        ontology: readRdf(text.length / 60, graph => ({ prefixes: readJsonLd(text, graph), comment: "" })),
-        format,
-      }
   }
+}
+
+function formatOf(source: string | Uint8Array): OntologyFormat {
+  return recognizeFormat(typeof source === "string" ? source : decodeText(source.subarray(0, 1_000_000)))
 }
 
 /** How our N-Triples keep the prefixes of an ontology. */

@@ -1,4 +1,3 @@
-import { decodeText } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Ontology } from "./Ontology.ts"
 import { parseOntology, type ReadOntology } from "./parseOntology.ts"
@@ -17,8 +16,7 @@ export async function readOntology(
   source: string | Uint8Array,
   format?: OntologyFormat,
 ): Promise<ReadOntology> {
-  if (source.length <= longestAtOnce)
-    return parseOntology(typeof source === "string" ? source : decodeText(source), format)
+  if (source.length <= longestAtOnce) return parseOntology(source, format)
   const read = await runInThread("read", source, format)
   return { ontology: new Ontology(read.ontology), format: read.format }
 }

@@ -2,17 +2,17 @@ import { fieldsOf, kindOf, nodeKinds } from "./AxiomTable.ts"
 import { axiomFields, expressionFields, type Field } from "./axioms.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { readXml, type XmlHandler, type XmlPosition } from "./readXml.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { namespaces, owl, rdfs } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
+import { type XmlHandler, XmlReader } from "./XmlReader.ts"
 
 interface Element {
   readonly name: string
   readonly attributes: Readonly<Record<string, string>>
   readonly children: Element[]
-  readonly place: readonly [line: number, column: number]
+  readonly place: number
   text: string
 }
 
@@ -25,30 +25,33 @@ const entities = new Set([
   "NamedIndividual",
 ])
 
-export function readOwlXml(text: string): Ontology {
-  const ontology = new Ontology(undefined, text.length / 100)
-  const comment = readXml(text, position => owlXmlHandler(ontology, position))
+export function readOwlXml(bytes: Buffer): Ontology {
+  const ontology = new Ontology(undefined, bytes.length / 100)
+  const reader = new XmlReader(bytes)
+  reader.read(owlXmlHandler(ontology, reader))
+  const comment = reader.comments.join("\n\n")
   if (comment) ontology.add({ type: "HeadComment", text: comment })
   return ontology
 }
 
 /** Reads one child of the root element after the other, so that a large text is never in memory as elements. */
-function owlXmlHandler(ontology: Ontology, { place, fault }: XmlPosition): XmlHandler {
+function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
   const { table } = ontology
   const prefixes = new Prefixes()
-  const names = new XmlNames()
+  const names = new XmlNames(reader)
   const open: Element[] = []
   let base = ""
+  const fault = (reason: string, place?: number) => reader.fault(reason, place)
 
   return {
     open(name, attributes) {
       names.enter(attributes)
-      const iri = names.iriOf(name) ?? ""
+      const iri = names.iriOf(name)
       const element: Element = {
         name: iri.startsWith(namespaces.owl) ? iri.slice(namespaces.owl.length) : name,
-        attributes,
+        attributes: Object.fromEntries(attributes.map(each => [each.name, reader.textOf(each)])),
         children: [],
-        place: place(),
+        place: reader.position,
         text: "",
       }
       if (open.length === 0) readRoot(element)
@@ -60,8 +63,8 @@ function owlXmlHandler(ontology: Ontology, { place, fault }: XmlPosition): XmlHa
       const element = open.pop()!
       if (open.length === 1) readStatement(element)
     },
-    text(text) {
-      if (open.length > 1) open.at(-1)!.text += text
+    text(piece) {
+      if (open.length > 1) open.at(-1)!.text += reader.textOf(piece)
     },
   }
 

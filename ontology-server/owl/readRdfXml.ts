@@ -1,10 +1,10 @@
 import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { readXml, type XmlHandler, type XmlPosition } from "./readXml.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
+import { type XmlAttribute, type XmlHandler, type XmlPiece, XmlReader } from "./XmlReader.ts"
 
 type Holding = "nodes" | "properties" | "value" | "list" | "markup"
 
@@ -25,7 +25,10 @@ class Frame {
   /** The start tag of an element within markup. */
   tag = ""
   members: Term[] = []
+  /** The text so far, unless it is one plain piece. */
   text = ""
+  pieceStart = 0
+  pieceEnd = 0
   /** How many values or numbered members it had so far. */
   count = 0
 }
@@ -47,17 +50,18 @@ export interface RdfXmlText {
   readonly comment: string
 }
 
-/** Reads RDF/XML into a graph. */
-export function readRdfXml(text: string, graph: Graph): RdfXmlText {
+/** Reads RDF/XML in UTF-8 into a graph. */
+export function readRdfXml(bytes: Buffer, graph: Graph): RdfXmlText {
   const prefixes = new Prefixes()
-  const comment = readXml(text, position => rdfXmlHandler(graph, prefixes, position))
-  return { prefixes, comment }
+  const reader = new XmlReader(bytes)
+  reader.read(rdfXmlHandler(graph, prefixes, reader))
+  return { prefixes, comment: reader.comments.join("\n\n") }
 }
 
-function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition): XmlHandler {
+function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): XmlHandler {
   const { table, words } = graph
-  const names = new XmlNames()
-  const known = new Map<string, Term>()
+  const { bytes } = reader
+  const names = new XmlNames(reader)
   const frames = [new Frame()]
   let depth = 0
 
@@ -67,11 +71,11 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
       if (depth === 0) openDocument(attributes)
       const parent = frames[depth]!
       if (parent.holds === "markup") {
-        const written = Object.entries(attributes).map(([key, value]) => ` ${key}="${escaped(value)}"`)
+        const written = attributes.map(each => ` ${each.name}="${escaped(reader.textOf(each))}"`)
         push("markup", parent).tag = name + written.join("")
         return
       }
-      const iri = iriOf(name)
+      const iri = names.iriOf(name)
       if (depth === 0 && iri === rdf("RDF")) push("nodes", parent)
       else if (parent.holds === "properties") openProperty(iri, attributes, parent)
       else openNode(iri, attributes, parent)
@@ -81,22 +85,44 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
       names.leave()
       const frame = frames[depth--]!
       if (frame.holds === "list") state(frame, graph.list(frame.members))
-      else if (frame.holds === "value" && frame.count === 0) {
-        const { text, language, datatype } = frame
-        state(frame, table.literal(text, datatype === undefined ? language : undefined, datatype))
-      } else if (frame.holds === "markup") {
+      else if (frame.holds === "value" && frame.count === 0) state(frame, literalIn(frame))
+      else if (frame.holds === "markup") {
         if (frame.tag === "")
           state(frame, table.literal(frame.text, undefined, table.name(rdf("XMLLiteral"))))
         else frames[depth]!.text += `<${frame.tag}>${frame.text}</${frame.tag.split(" ", 1)[0]}>`
       }
     },
 
-    text(text) {
+    text(piece) {
       const frame = frames[depth]!
-      if (frame.holds === "markup") frame.text += escaped(text)
-      else if (frame.holds === "value" && frame.count === 0) frame.text += text
-      else if (!isBlank(text)) throw fault(`An element is expected instead of ${quoted(text.trim())}`)
+      if (frame.holds === "markup") frame.text += escaped(reader.textOf(piece))
+      else if (frame.holds !== "value" || frame.count > 0) refuseText(piece)
+      else if (piece.isPlain && frame.pieceEnd === 0 && frame.text === "") {
+        frame.pieceStart = piece.start
+        frame.pieceEnd = piece.end
+      } else {
+        frame.text = textIn(frame) + reader.textOf(piece)
+        frame.pieceEnd = 0
+      }
     },
+  }
+
+  function textIn({ text, pieceStart, pieceEnd }: Frame): string {
+    return pieceEnd === 0 ? text : bytes.toString("utf8", pieceStart, pieceEnd)
+  }
+
+  function literalIn(frame: Frame): Term {
+    const { pieceStart, pieceEnd, language, datatype } = frame
+    const tag = datatype === undefined ? language : undefined
+    return pieceEnd === 0
+      ? table.literal(frame.text, tag, datatype)
+      : table.literalFrom(bytes, pieceStart, pieceEnd, tag, datatype)
+  }
+
+  function refuseText(piece: XmlPiece): void {
+    for (let place = piece.start; place < piece.end; place++)
+      if (bytes[place]! > 32)
+        throw reader.fault(`An element is expected instead of ${quoted(reader.textOf(piece).trim())}`, place)
   }
 
   /** Opens an element that inherits from its parent. */
@@ -111,56 +137,55 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
     frame.statement = undefined
     frame.tag = ""
     frame.text = ""
+    frame.pieceEnd = 0
     frame.count = 0
     return frame
   }
 
-  function openDocument(attributes: Readonly<Record<string, string>>): void {
+  function openDocument(attributes: readonly XmlAttribute[]): void {
     const declared = names.declarations()
     for (const [prefix, namespace] of declared) prefixes.set(prefix, namespace)
     // Without a base, local names belong to the namespace that the text calls its own.
     const own = declared.get("") ?? ""
-    frames[0]!.base = attributes["xml:base"] ?? (isStandardIri(own) ? "" : own.replace(/#$/, ""))
+    const base = attributes.find(({ name }) => name === "xml:base")
+    frames[0]!.base = base ? reader.textOf(base) : isStandardIri(own) ? "" : own.replace(/#$/, "")
   }
 
-  function nameOf(reference: string, base: string): Term {
-    const term = known.get(reference)
-    if (term !== undefined) return term
-    const iri = resolveIri(reference, base)
-    const made = table.name(iri)
-    // A relative reference means something else under another base.
-    if (iri === reference) known.set(reference, made)
-    return made
+  function nameIn(piece: XmlPiece, base: string): Term {
+    return piece.isPlain && isAbsolute(bytes, piece)
+      ? table.nameFrom(bytes, piece.start, piece.end)
+      : table.name(resolveIri(reader.textOf(piece), base))
   }
 
-  function iriOf(name: string): string {
-    const iri = names.iriOf(name)
-    if (iri === undefined) throw fault(`The prefix of ${quoted(name)} is not declared`)
-    return iri
+  function localName(piece: XmlPiece, base: string): Term {
+    return table.name(resolveIri(`#${reader.textOf(piece)}`, base))
   }
 
-  function openNode(iri: string, attributes: Readonly<Record<string, string>>, parent: Frame): void {
-    const base = attributes["xml:base"] ?? parent.base
-    const language = attributes["xml:lang"] ?? parent.language
+  function openNode(iri: string, attributes: readonly XmlAttribute[], parent: Frame): void {
+    let { base, language } = parent
     let subject: Term | undefined
     let hasProperties = false
-    for (const name in attributes) {
-      if (name.startsWith("xml")) continue
-      const attribute = iriOf(name)
-      const value = attributes[name]!
-      if (attribute === about) subject = nameOf(value, base)
-      else if (attribute === id) subject = nameOf(`#${value}`, base)
-      else if (attribute === nodeId) subject = graph.blank(value)
+    for (const attribute of attributes) {
+      if (attribute.name === "xml:base") base = reader.textOf(attribute)
+      else if (attribute.name === "xml:lang") language = reader.textOf(attribute)
+    }
+    for (const attribute of attributes) {
+      if (attribute.name.startsWith("xml")) continue
+      const meaning = names.iriOf(attribute.name)
+      if (meaning === about) subject = nameIn(attribute, base)
+      else if (meaning === id) subject = localName(attribute, base)
+      else if (meaning === nodeId) subject = graph.blank(reader.textOf(attribute))
       else hasProperties = true
     }
     const node = subject ?? graph.blank()
     if (parent.holds === "list") parent.members.push(node)
     else if (parent.holds === "value") {
-      if (parent.count > 0 || !isBlank(parent.text)) throw fault("A property can have one value only")
+      if (parent.count > 0 || textIn(parent).trim() !== "")
+        throw reader.fault("A property can have one value only")
       state(parent, node)
       parent.count = 1
     }
-    if (iri !== description) graph.add(node, words.type, nameOf(iri, ""))
+    if (iri !== description) graph.add(node, words.type, names.termOf(iri, table))
     if (hasProperties) stateAttributes(node, attributes, base, language)
     const frame = push("properties", parent)
     frame.subject = node
@@ -168,28 +193,28 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
     frame.language = language
   }
 
-  function openProperty(iri: string, attributes: Readonly<Record<string, string>>, parent: Frame): void {
-    const predicate = nameOf(iri === li ? rdf(`_${++parent.count}`) : iri, "")
+  function openProperty(iri: string, attributes: readonly XmlAttribute[], parent: Frame): void {
+    const predicate = iri === li ? table.name(rdf(`_${++parent.count}`)) : names.termOf(iri, table)
     const frame = push("value", parent)
     frame.subject = parent.subject
     frame.predicate = predicate
+    for (const attribute of attributes) {
+      if (attribute.name === "xml:lang") frame.language = reader.textOf(attribute)
+      else if (attribute.name === "xml:base") frame.base = reader.textOf(attribute)
+    }
     let value: Term | undefined
     let hasProperties = false
-    for (const name in attributes) {
-      const text = attributes[name]!
-      if (name.startsWith("xml")) {
-        if (name === "xml:lang") frame.language = text
-        else if (name === "xml:base") frame.base = text
-        continue
-      }
-      const attribute = iriOf(name)
-      if (attribute === resource) value = nameOf(text, frame.base)
-      else if (attribute === nodeId) value = graph.blank(text)
-      else if (attribute === datatype) frame.datatype = nameOf(text, frame.base)
-      else if (attribute === id) frame.statement = nameOf(`#${text}`, frame.base)
-      else if (attribute === parseType)
-        frame.holds = text === "Collection" ? "list" : text === "Resource" ? "properties" : "markup"
-      else hasProperties = true
+    for (const attribute of attributes) {
+      if (attribute.name.startsWith("xml")) continue
+      const meaning = names.iriOf(attribute.name)
+      if (meaning === resource) value = nameIn(attribute, frame.base)
+      else if (meaning === nodeId) value = graph.blank(reader.textOf(attribute))
+      else if (meaning === datatype) frame.datatype = nameIn(attribute, frame.base)
+      else if (meaning === id) frame.statement = localName(attribute, frame.base)
+      else if (meaning === parseType) {
+        const kind = reader.textOf(attribute)
+        frame.holds = kind === "Collection" ? "list" : kind === "Resource" ? "properties" : "markup"
+      } else hasProperties = true
     }
     if (hasProperties) {
       value ??= graph.blank()
@@ -209,24 +234,20 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
   /** Attributes that are statements in short form. */
   function stateAttributes(
     subject: Term,
-    attributes: Readonly<Record<string, string>>,
+    attributes: readonly XmlAttribute[],
     base: string,
     language: string,
   ): void {
-    for (const name in attributes) {
-      if (name.startsWith("xml")) continue
-      const attribute = iriOf(name)
-      const value = attributes[name]!
-      if (attribute === type) graph.add(subject, words.type, nameOf(value, base))
-      else if (![about, id, nodeId, resource, datatype, parseType].includes(attribute))
-        graph.add(subject, table.name(attribute), table.literal(value, language))
+    for (const attribute of attributes) {
+      if (attribute.name.startsWith("xml")) continue
+      const meaning = names.iriOf(attribute.name)
+      if (meaning === type) graph.add(subject, words.type, nameIn(attribute, base))
+      else if (![about, id, nodeId, resource, datatype, parseType].includes(meaning))
+        graph.add(subject, table.name(meaning), table.literal(reader.textOf(attribute), language))
     }
   }
 
-  function state(
-    { subject, predicate, statement }: Pick<Frame, "subject" | "predicate" | "statement">,
-    value: Term,
-  ) {
+  function state({ subject, predicate, statement }: Frame, value: Term): void {
     graph.add(subject, predicate, value)
     if (statement === undefined) return
     graph.add(statement, words.type, table.name(rdf("Statement")))
@@ -236,15 +257,25 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, { fault }: XmlPosition)
   }
 }
 
+/** Whether an IRI begins with a scheme. */
+function isAbsolute(bytes: Buffer, { start, end }: XmlPiece): boolean {
+  for (let place = start; place < end; place++) {
+    const code = bytes[place]!
+    if (code === 58) return place > start
+    const isLetter = (code | 32) >= 97 && (code | 32) <= 122
+    if (
+      !isLetter &&
+      (place === start || (!(code >= 48 && code <= 57) && code !== 43 && code !== 45 && code !== 46))
+    )
+      return false
+  }
+  return false
+}
+
 function escaped(text: string): string {
   return text
     .replaceAll("&", "&amp;")
     .replaceAll("<", "&lt;")
     .replaceAll(">", "&gt;")
     .replaceAll('"', "&quot;")
-}
-
-function isBlank(text: string): boolean {
-  for (let index = 0; index < text.length; index++) if (text.charCodeAt(index) > 32) return false
-  return true
 }

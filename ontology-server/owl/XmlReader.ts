@@ -1,0 +1,282 @@
+import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+import { deepest } from "./TokenReader.ts"
+
+/** An expression takes up to four elements a level. */
+const deepestElement = deepest * 4
+const longestEntity = 2000
+const knownNames = 1024
+
+/** 1 = white space, 2 = cannot be in a name, 4 = not allowed in a text. */
+const classes = new Uint8Array(256)
+for (let code = 0; code < 32; code++) classes[code] = 6
+for (const sign of " \t\n\r") classes[sign.charCodeAt(0)] = 3
+for (const sign of "</>=\"'&;#?!()[]{}*+,$%@^`|~\\") classes[sign.charCodeAt(0)] = 2
+const [QUOTE, AMPERSAND, APOSTROPHE, SLASH, LESS, EQUALS, GREATER] = [34, 38, 39, 47, 60, 61, 62] as const
+
+/** A piece of the text; plain when it stands for itself, without entities. */
+export interface XmlPiece {
+  start: number
+  end: number
+  isPlain: boolean
+}
+
+export interface XmlAttribute extends XmlPiece {
+  name: string
+}
+
+export interface XmlHandler {
+  open(name: string, attributes: readonly XmlAttribute[]): void
+  close(): void
+  /** Between two tags there may be several pieces. */
+  text(piece: XmlPiece): void
+}
+
+/**
+ * Reads XML in UTF-8. Written by hand for speed: large ontologies come in this format, and nearly all of their IRIs and
+ * texts can be taken from the bytes as they are. Entities are understood, but cannot make a text grow without bounds.
+ */
+export class XmlReader {
+  readonly bytes: Buffer
+  /** Those above the root element. */
+  readonly comments: string[] = []
+  /** Where the reading stands. */
+  position = 0
+  readonly #entities = new Map([
+    ["amp", "&"],
+    ["lt", "<"],
+    ["gt", ">"],
+    ["quot", '"'],
+    ["apos", "'"],
+  ])
+  #entityBudget: number
+  /** Names met lately, by hash. */
+  readonly #names: ({ start: number; end: number; name: string } | undefined)[] = []
+  readonly #attributes: XmlAttribute[] = []
+  readonly #attributePool: XmlAttribute[] = []
+
+  constructor(bytes: Buffer) {
+    // XML knows one kind of line end.
+    this.bytes = bytes.includes(13) ? Buffer.from(bytes.toString().replace(/\r\n?/g, "\n")) : bytes
+    this.#entityBudget = bytes.length * 20 + 1_000_000
+  }
+
+  fault(reason: string, position = this.position): SyntaxFault {
+    const before = this.bytes.toString("utf8", 0, position)
+    return SyntaxFault.at(before, before.length, reason)
+  }
+
+  /** The text that a piece stands for. */
+  textOf({ start, end, isPlain }: XmlPiece): string {
+    const text = this.bytes.toString("utf8", start, end)
+    return isPlain
+      ? text
+      : text.replace(/&([^;&]*)(;?)/g, (_, name: string, end) => this.#expand(end && name, start))
+  }
+
+  read(handler: XmlHandler): void {
+    const { bytes } = this
+    const open: string[] = []
+    const piece: XmlPiece = { start: 0, end: 0, isPlain: true }
+    let hasRoot = false
+    if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) this.position = 3
+    for (;;) {
+      this.#readText(piece)
+      if (piece.end > piece.start) {
+        if (open.length > 0) handler.text(piece)
+        else if (this.textOf(piece).trim() !== "")
+          throw this.fault("Text stands outside of the root element", piece.start)
+      }
+      const start = this.position
+      if (start >= bytes.length) break
+      const next = bytes[start + 1]!
+      if (next === SLASH) {
+        this.position += 2
+        const name = this.#readName()
+        this.#skipSpace()
+        this.#expect(GREATER)
+        const last = open.pop()
+        if (name !== last)
+          throw this.fault(`${quoted(`</${name}>`)} closes ${last ? quoted(`<${last}>`) : "nothing"}`, start)
+        handler.close()
+      } else if (next === 33 || next === 63) this.#readMarkup(open.length > 0 ? handler : undefined, hasRoot)
+      else {
+        if (open.length === 0 && hasRoot) throw this.fault("There is a second root element")
+        if (open.length >= deepestElement) throw this.fault("This is nested too deeply")
+        hasRoot = true
+        this.position++
+        const name = this.#readName()
+        const attributes = this.#readAttributes()
+        handler.open(name, attributes)
+        if (bytes[this.position] === SLASH) {
+          this.position++
+          handler.close()
+        } else open.push(name)
+        this.#expect(GREATER)
+      }
+    }
+    if (open.length > 0) throw this.fault(`${quoted(`<${open.at(-1)}>`)} is never closed`)
+    if (!hasRoot) throw this.fault("There is no root element")
+  }
+
+  /** The text up to the next tag. */
+  #readText(piece: XmlPiece): void {
+    const { bytes } = this
+    let position = this.position
+    piece.start = position
+    piece.isPlain = true
+    for (; position < bytes.length; position++) {
+      const code = bytes[position]!
+      if (code === LESS) break
+      if (code === AMPERSAND) piece.isPlain = false
+      else if ((classes[code]! & 4) !== 0)
+        throw this.fault("A control character is not allowed here", position)
+    }
+    piece.end = position
+    this.position = position
+  }
+
+  #readName(): string {
+    const { bytes } = this
+    const start = this.position
+    let hash = 0
+    let position = start
+    for (; position < bytes.length && (classes[bytes[position]!]! & 2) === 0; position++)
+      hash = Math.imul(hash, 31) + bytes[position]!
+    if (position === start) throw this.fault("A name is expected here")
+    this.position = position
+    const known = this.#names[hash & (knownNames - 1)]
+    if (known && known.end - known.start === position - start) {
+      let index = 0
+      while (start + index < position && bytes[known.start + index] === bytes[start + index]) index++
+      if (start + index === position) return known.name
+    }
+    const name = bytes.toString("utf8", start, position)
+    if (/^[\d.-]/.test(name)) throw this.fault(`A name cannot begin like ${quoted(name)}`, start)
+    this.#names[hash & (knownNames - 1)] = { start, end: position, name }
+    return name
+  }
+
+  #readAttributes(): readonly XmlAttribute[] {
+    const { bytes } = this
+    const attributes = this.#attributes
+    attributes.length = 0
+    for (;;) {
+      const hasSpace = this.#skipSpace()
+      const next = bytes[this.position]
+      if (next === GREATER || next === SLASH || next === undefined) return attributes
+      if (!hasSpace) throw this.fault("A blank is missing here")
+      const attribute = this.#attributePool[attributes.length] ?? {
+        name: "",
+        start: 0,
+        end: 0,
+        isPlain: true,
+      }
+      this.#attributePool[attributes.length] = attribute
+      const nameStart = this.position
+      attribute.name = this.#readName()
+      for (const { name } of attributes)
+        if (name === attribute.name)
+          throw this.fault(`The attribute ${quoted(name)} stands here twice`, nameStart)
+      this.#skipSpace()
+      this.#expect(EQUALS)
+      this.#skipSpace()
+      const quote = bytes[this.position]
+      if (quote !== QUOTE && quote !== APOSTROPHE) throw this.fault("A value in quotes is expected here")
+      let position = this.position + 1
+      attribute.start = position
+      attribute.isPlain = true
+      for (; bytes[position] !== quote; position++) {
+        const code = bytes[position]
+        if (code === undefined || code === LESS) throw this.fault("This value has no closing quote")
+        if (code === AMPERSAND) attribute.isPlain = false
+      }
+      attribute.end = position
+      this.position = position + 1
+      attributes.push(attribute)
+    }
+  }
+
+  /** Comments, processing instructions, CDATA and the document type. */
+  #readMarkup(content: XmlHandler | undefined, hasRoot: boolean): void {
+    const { bytes, position: start } = this
+    const isHere = (text: string) => bytes.toString("latin1", start, start + text.length) === text
+    const upTo = (text: string, from: number) => {
+      const end = bytes.indexOf(text, from)
+      if (end < 0) throw this.fault("This is never closed")
+      this.position = end + text.length
+      return end
+    }
+    if (isHere("<!--")) {
+      const end = upTo("-->", start + 4)
+      if (!hasRoot)
+        this.comments.push(
+          bytes
+            .toString("utf8", start + 4, end)
+            .trim()
+            .replace(/^[ \t]+/gm, ""),
+        )
+    } else if (isHere("<?")) upTo("?>", start)
+    else if (isHere("<![CDATA[") && content)
+      content.text({ start: start + 9, end: upTo("]]>", start), isPlain: true })
+    else if (isHere("<!DOCTYPE") && !hasRoot) {
+      this.#skipDocumentType()
+      this.#declareEntities(bytes.toString("utf8", start, this.position))
+    } else throw this.fault("This markup is not allowed here")
+  }
+
+  /** Up to the ">" that stands neither in quotes nor in a comment nor in square brackets. */
+  #skipDocumentType(): void {
+    const { bytes, position: start } = this
+    let inBrackets = false
+    let position = start
+    const jump = (to: string) => {
+      const end = bytes.indexOf(to, position + 1)
+      if (end < 0) throw this.fault("This document type is never closed")
+      position = end + to.length - 1
+    }
+    for (; inBrackets || bytes[position] !== GREATER; position++) {
+      const code = bytes[position]
+      if (code === undefined) throw this.fault("This document type is never closed")
+      if (code === QUOTE || code === APOSTROPHE) jump(String.fromCharCode(code))
+      else if (code === LESS && bytes.toString("latin1", position, position + 4) === "<!--") jump("-->")
+      else if (code === 91 || code === 93) inBrackets = code === 91
+    }
+    this.position = position + 1
+  }
+
+  #declareEntities(documentType: string): void {
+    for (const [, name = "", inQuotes, inApostrophes = ""] of documentType.matchAll(
+      /<!ENTITY\s+([\w.:-]+)\s+(?:"([^"]*)"|'([^']*)')/g,
+    )) {
+      const value = inQuotes ?? inApostrophes
+      const full = value.replace(/&([^;&]*);/g, (_, inner: string) => this.#expand(inner, this.position))
+      if (full.length > longestEntity) throw this.fault(`The entity ${quoted(name)} is too long`)
+      if (!this.#entities.has(name)) this.#entities.set(name, full)
+    }
+  }
+
+  #expand(name: string, position: number): string {
+    const [, decimal, hexadecimal] = /^#(?:(\d+)|x([\da-fA-F]+))$/.exec(name) ?? []
+    if (decimal ?? hexadecimal) {
+      const code = decimal ? Number(decimal) : Number.parseInt(hexadecimal!, 16)
+      if (code > 0 && code <= 0x10ffff) return String.fromCodePoint(code)
+    }
+    const value = this.#entities.get(name)
+    if (value === undefined) throw this.fault(`There is no entity ${quoted(`&${name};`)}`, position)
+    this.#entityBudget -= value.length
+    if (this.#entityBudget < 0) throw this.fault("The entities of this text make it too long", position)
+    return value
+  }
+
+  #skipSpace(): boolean {
+    const start = this.position
+    while ((classes[this.bytes[this.position]!]! & 1) !== 0) this.position++
+    return this.position > start
+  }
+
+  #expect(sign: number): void {
+    if (this.bytes[this.position] !== sign)
+      throw this.fault(`${quoted(String.fromCharCode(sign))} is missing here`)
+    this.position++
+  }
+}
