@@ -27,10 +27,18 @@ export class Instances {
 
   /** Individuals of a class; `isInferred` for those that belong to it only through another class. */
   of(classIri: Iri): { iri: Iri; isInferred: boolean }[] {
-    return this.#individuals()
-      .map(iri => ({ iri, types: this.typesOf(iri) }))
-      .filter(({ types }) => types.some(type => this.#allClasses(type).has(classIri)))
-      .map(({ iri, types }) => ({ iri, isInferred: !types.includes(classIri) }))
+    if (classIri === owl("Thing"))
+      return this.#individuals().map(iri => ({ iri, isInferred: !this.typesOf(iri).includes(classIri) }))
+    const found = new Map<Iri, boolean>()
+    for (const type of this.#classesBelow(classIri))
+      for (const { axiom } of findStated(this.#open, "ClassAssertion", "class", type))
+        if (found.get(axiom.individual) !== false) found.set(axiom.individual, type !== classIri)
+    const { entities, ontology } = this.#open
+    const names = [...found.keys()].map(iri => entities.find(iri)).filter(name => name !== undefined)
+    return entities
+      .inOrder(names.filter(name => ontology.isUsedAs(name, "NamedIndividual")))
+      .map(name => entities.iriOf(name))
+      .map(iri => ({ iri, isInferred: found.get(iri) === true }))
   }
 
   /** How many individuals each class has, classes without any left out. */
@@ -48,6 +56,20 @@ export class Instances {
     return counts
   }
 
+  /** The class itself, its equivalents and everything beneath them. */
+  #classesBelow(classIri: Iri): ReadonlySet<Iri> {
+    const classes = new Set([classIri])
+    for (const each of classes) {
+      for (const child of this.#tree.children(each)) classes.add(child)
+      for (const other of this.#equivalents(each)) classes.add(other)
+    }
+    return classes
+  }
+
+  #equivalents(iri: Iri): Iri[] {
+    return equivalentRows(this.#open, iri).flatMap(({ other }) => (typeof other === "string" ? [other] : []))
+  }
+
   #individuals(): Iri[] {
     const { entities } = this.#open
     return entities.entities("NamedIndividual").map(name => entities.iriOf(name))
@@ -60,8 +82,7 @@ export class Instances {
     const classes = new Set([type])
     for (const each of classes) {
       for (const parent of this.#tree.superclasses(each)) classes.add(parent)
-      for (const { other } of equivalentRows(this.#open, each))
-        if (typeof other === "string") classes.add(other)
+      for (const other of this.#equivalents(each)) classes.add(other)
     }
     classes.add(owl("Thing"))
     this.#classes.set(type, classes)

@@ -21,7 +21,7 @@ EquivalentClasses(:Cheap ObjectIntersectionOf(:Food DataSomeValuesFrom(:price :L
 DisjointClasses(:Margherita :Cheese :Tomato)
 SubClassOf(:Chicken :Egg) SubClassOf(:Egg :Chicken) SubClassOf(:Omelette :Egg)
 SubClassOf(ObjectSomeValuesFrom(:has :Margherita) :Menu)
-ClassAssertion(:Margherita :mine) ClassAssertion(:Pizza :yours) Declaration(NamedIndividual(:nobody))
+ClassAssertion(:Margherita :mine) ClassAssertion(:Pizza :yours) ClassAssertion(:Pizza _:unnamed) Declaration(NamedIndividual(:nobody))
 )`
 
 test("the tree hides no class, and a class with two parents stands below both", async () => {
