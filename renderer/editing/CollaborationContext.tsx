@@ -8,7 +8,7 @@ import {
   createCollaboration,
 } from "./createCollaboration.ts"
 
-const CollaborationContext = createContext<Collaboration | null>(null)
+export const CollaborationContext = createContext<Collaboration | null>(null)
 
 /** Keeps the page's live collaboration; stands once around the whole page. */
 export function CollaborationProvider({ children }: { readonly children: ReactNode }) {

@@ -1,11 +1,6 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
-import { notificationService } from "../core/notificationService.ts"
-import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { useEffect, useEffectEvent } from "react"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
-import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
-import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { ClassSections } from "./ClassSections.tsx"
 import type { ClassItem } from "./classItem.ts"
@@ -14,7 +9,9 @@ import { DescriptionPlaceholder } from "./DescriptionPlaceholder.tsx"
 import { EntityAnnotations } from "./EntityAnnotations.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
-import { useClassDetails } from "./useClassDetails.ts"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { selectionPause, useClassDetails } from "./useClassDetails.ts"
+import { useClassEdits } from "./useClassEdits.ts"
 
 interface ClassPanelsProps extends EntityEditorProps<ClassItem> {
   /** Also the component's key: a class is read anew whenever one of these changes. */
@@ -23,101 +20,67 @@ interface ClassPanelsProps extends EntityEditorProps<ClassItem> {
   readonly onNavigate: Navigate
 }
 
-const everyDirection = ["APPLY", "UNDO", "REDO"] as const
-const propertiesPause = 200
-
-/** What others do to a class that its editor shows. */
-const classChanges: ReadonlySet<string> = new Set([
-  "CLASS_MODIFIED",
-  "CLASS_RENAMED",
-  ...["EQUIVALENT", "SUBCLASS", "DISJOINT"].flatMap(relation => [`${relation}_ADDED`, `${relation}_REMOVED`]),
-  "ANNOTATION_ADDED",
-  "ANNOTATION_MODIFIED",
-  "ANNOTATION_DELETED",
-])
-
 /** The annotations and the description of one class. */
 export function ClassPanels(props: ClassPanelsProps) {
   const { subject, item, activeTab, onUpdate } = props
   const isDescriptionShown = activeTab === "description"
-  const loading = useClassDetails({ subject, item, isDescriptionShown, onUpdate })
-  const { details, loadDescription, loadAnnotations } = loading
-  const [isSaving, setSaving] = useState(false)
-  const isMutationInFlight = useRef(false)
+  const { annotations, description, instances, loadDescription } = useClassDetails({
+    subject,
+    item,
+    isDescriptionShown,
+    onUpdate,
+  })
+  const { answer: details } = description
+  const { isSaving, remove } = useClassEdits(subject, () =>
+    details ? loadDescription() : annotations.load(),
+  )
 
   const lacksProperties = props.objectProperties.length === 0 && props.dataProperties.length === 0
   const refreshProperties = useEffectEvent(props.onRefreshProperties)
   useEffect(() => {
     if (!lacksProperties) return
-    const timer = setTimeout(() => refreshProperties(), propertiesPause)
+    const timer = setTimeout(() => refreshProperties(), selectionPause)
     return () => clearTimeout(timer)
   }, [lacksProperties])
-
-  const refresh = () => void (details ? loadDescription() : loadAnnotations())
-  useCommittedChangeRefresh(subject.projectId, refresh, everyDirection)
-  const onRemoteEdit = useEffectEvent((type: string, nodeId: string | undefined) => {
-    if (nodeId === subject.classIri && classChanges.has(type) && !isMutationInFlight.current) {
-      void loadDescription(true)
-    }
-  })
-  useEffect(() => onPageEvent("remoteEditReceived", ({ type, nodeId }) => onRemoteEdit(type, nodeId)), [])
-
-  /** Runs a deletion and shows its result; another one waits its turn. */
-  const remove = async (what: string, action: () => Promise<void>) => {
-    if (isMutationInFlight.current) return
-    isMutationInFlight.current = true
-    setSaving(true)
-    try {
-      await action()
-      await loadDescription(true)
-    } catch (error) {
-      const reason = error instanceof Error && error.message ? error.message : "Unknown error"
-      notificationService.error("Delete Failed", `Failed to delete ${what}: ${reason}`)
-    }
-    isMutationInFlight.current = false
-    setSaving(false)
-  }
 
   return (
     <>
       <LoadingStrips
         isSaving={isSaving}
-        annotations={loading.isLoadingAnnotations}
-        description={loading.isLoading && !isSaving && (details !== null || !isDescriptionShown)}
+        annotations={annotations.isLoading}
+        description={description.isLoading && !isSaving && (details !== null || !isDescriptionShown)}
         label={item.label || "class"}
       />
       {activeTab === "annotations" && (
         <div className="min-h-0 flex-1 overflow-y-auto">
           <EntityAnnotations {...props}>
-            {loading.annotationsFailure && (
-              <Notice
-                tone="warning"
-                className="mx-4 mb-2"
-                title="The annotations may be incomplete"
-                actions={
-                  <Button size="small" onClick={loadAnnotations}>
-                    Retry
-                  </Button>
-                }
-              >
-                {loading.annotationsFailure}
-              </Notice>
-            )}
+            <ReadingFailureNotice reading={annotations} title="The annotations may be incomplete" />
           </EntityAnnotations>
         </div>
       )}
       {isDescriptionShown && (
         <div className="min-h-0 flex-1 overflow-y-auto pt-2">
           <h2 className="sr-only">Description: {item.label}</h2>
+          <ReadingFailureNotice
+            reading={{ ...description, load: loadDescription }}
+            title="Description not ready"
+            retryTestId="load-description-btn"
+            timeLimitText={
+              <>
+                Description load timed out — the server is under load or the ontology is very large. Switch to{" "}
+                <b>Asserted</b> mode for faster results, or try again.
+              </>
+            }
+          />
           {details ? (
             <div
               inert={isSaving}
               className={classNames("transition-opacity", isSaving && "opacity-50 delay-150")}
             >
-              <ClassSections {...props} {...loading} details={details} remove={remove} />
+              <ClassSections {...props} details={details} instances={instances} remove={remove} />
             </div>
           ) : (
-            <DescriptionPlaceholder failure={loading.failure} onRetry={() => loadDescription()} />
+            !description.failure && <DescriptionPlaceholder />
           )}
         </div>
       )}

@@ -1,7 +1,6 @@
 import { useMemo } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { mutationService } from "../editing/mutationService.ts"
-import { Button } from "../ui/Button.tsx"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
 import {
@@ -21,14 +20,14 @@ import {
 import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { useConflictIris } from "./useConflictIris.ts"
+import type { Reading } from "./useReading.ts"
 
 interface ClassSectionsProps extends EntityEditorProps<ClassItem> {
   readonly subject: ClassSubject
   readonly details: ClassDetails
-  readonly instances: readonly ClassInstanceEntry[] | null
-  readonly instancesFailure: string | null
-  readonly loadDescription: () => Promise<void>
+  readonly instances: Reading<readonly ClassInstanceEntry[]>
   /** Runs a deletion; `what` names it in the notice about a failure. */
   readonly remove: (what: string, action: () => Promise<void>) => Promise<void>
   readonly onNavigate: Navigate
@@ -124,23 +123,10 @@ export function ClassSections(props: ClassSectionsProps) {
       <AxiomSection
         {...shared}
         title="Instances"
-        axioms={instances?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow)}
-        inferredAxioms={instances?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow)}
+        axioms={instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow)}
+        inferredAxioms={instances.answer?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow)}
         viewMode={viewMode}
-        emptyMessage={
-          props.instancesFailure ? (
-            <span className="flex items-center gap-2">
-              {props.instancesFailure}
-              <Button size="small" onClick={() => props.loadDescription()}>
-                Retry
-              </Button>
-            </span>
-          ) : instances ? (
-            ""
-          ) : (
-            "Loading…"
-          )
-        }
+        emptyMessage={instances.isLoading ? "Loading…" : <ReadingFailureNotice reading={instances} />}
         onDelete={removing("instance", async ({ axiom }) => {
           await mutationService.removeClassAssertion(projectId, axiom.id, classIri)
           await props.onRefreshIndividuals().catch(error => {

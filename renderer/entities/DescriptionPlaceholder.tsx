@@ -1,45 +1,11 @@
 import { useEffect, useState } from "react"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
-import { Button } from "../ui/Button.tsx"
-import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { LoadFailure } from "./useClassDetails.ts"
 
 const longWait = 15
 
-/** Stands where the axioms will be: how long it takes, or why they did not come. */
-export function DescriptionPlaceholder({
-  failure,
-  onRetry,
-}: {
-  readonly failure: LoadFailure | null
-  readonly onRetry: () => void
-}) {
-  if (!failure) return <Waiting />
-  return (
-    <Notice
-      tone="warning"
-      className="mx-4"
-      title="Description not ready"
-      actions={
-        <Button size="small" data-testid="load-description-btn" onClick={onRetry}>
-          Retry
-        </Button>
-      }
-    >
-      {"reason" in failure ? (
-        failure.reason
-      ) : (
-        <>
-          Description load timed out — the server is under load or the ontology is very large. Switch to{" "}
-          <b>Asserted</b> mode for faster results, or try again.
-        </>
-      )}
-    </Notice>
-  )
-}
-
-function Waiting() {
+/** Stands where the axioms will be, and says how long they take. */
+export function DescriptionPlaceholder() {
   const [seconds, setSeconds] = useState(0)
   useEffect(() => {
     const clock = setInterval(() => setSeconds(passed => passed + 1), 1000)

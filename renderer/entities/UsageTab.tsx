@@ -1,16 +1,17 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react"
+import { useEffect, useMemo, useRef, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
 import { listIn } from "../core/serverAnswers.ts"
 import { withDraftFlag } from "../editing/draftRequests.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
-import { Button } from "../ui/Button.tsx"
+import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
-import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
 import type { EntityWord } from "./classItem.ts"
-import { describeRequestError } from "./describeRequestError.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { selectionPause } from "./useClassDetails.ts"
+import { useReading } from "./useReading.ts"
 
 /** One place where an entity is used. */
 export interface UsageEntry {
@@ -68,7 +69,8 @@ function ClassUsages({
   readonly hiddenKinds: ReadonlySet<string>
   readonly setHiddenKinds: (kinds: ReadonlySet<string>) => void
 }) {
-  const { entries, failure, load } = useUsages(usage)
+  const usages = useUsages(usage)
+  const entries = usages.answer
   const [filter, setFilter] = useState("")
   const shown = useMemo(() => {
     const wanted = filter.toLowerCase()
@@ -77,22 +79,15 @@ function ClassUsages({
     )
   }, [entries, filter, hiddenKinds])
 
-  if (failure) {
-    return (
-      <Notice
-        tone="warning"
-        className="m-4"
-        actions={
-          <Button size="small" data-testid="load-usage-btn" onClick={load}>
-            Retry
-          </Button>
-        }
-      >
-        {failure}
-      </Notice>
-    )
-  }
-  if (!entries) return <p className="px-4 py-6 text-center text-faint">Loading usage information...</p>
+  const failure = (
+    <ReadingFailureNotice
+      reading={usages}
+      retryTestId="load-usage-btn"
+      timeLimitText="Usage query timed out — the server is under load. Wait a moment, then try again."
+    />
+  )
+  if (!entries && usages.failure) return failure
+  if (!entries) return <Waiting />
 
   const toggle = (kind: string) => {
     const kinds = new Set(hiddenKinds)
@@ -101,6 +96,7 @@ function ClassUsages({
   }
   return (
     <>
+      {failure}
       <div className="flex shrink-0 flex-col gap-2 border-b border-line px-4 py-2">
         <div className="flex items-center gap-3">
           <p className="min-w-0 flex-1 truncate">
@@ -142,6 +138,15 @@ function ClassUsages({
   )
 }
 
+function Waiting() {
+  // Most answers are there before anybody could read this.
+  return useDelayedSpinner(true) ? (
+    <p role="status" className="px-4 py-6 text-center text-faint">
+      Loading usage information...
+    </p>
+  ) : null
+}
+
 function UsageRow({
   entry,
   onNavigate,
@@ -177,54 +182,23 @@ function nameOf({ subjectLabel, subject }: UsageEntry): string {
   return subjectLabel || subject
 }
 
-const timeLimit = 30_000
-/** Quick moves through the tree ask nothing about the classes that they pass. */
-const selectionPause = 200
-
 /** The usages of one class for as long as the component that asks stands. */
 function useUsages({ classIri, projectId, isShown }: UsageTabProps) {
-  const [entries, setEntries] = useState<readonly UsageEntry[] | null>(null)
-  const [failure, setFailure] = useState<string | null>(null)
-  const running = useRef<AbortController | null>(null)
-
-  const load = useCallback(async () => {
-    running.current?.abort()
-    const own = new AbortController()
-    running.current = own
-    let isTimeLimit = false
-    const limit = setTimeout(() => {
-      isTimeLimit = true
-      own.abort()
-    }, timeLimit)
-    setFailure(null)
-    try {
+  const usages = useReading(
+    async signal => {
       const url = `/api/ontology/classes/usage/${projectId}?classIri=${encodeURIComponent(classIri)}`
-      const answer = await apiClient.get(withDraftFlag(url), undefined, { signal: own.signal })
-      if (!own.signal.aborted) setEntries(listIn<UsageEntry>(answer) ?? [])
-    } catch (error) {
-      if (own.signal.aborted && !isTimeLimit) return
-      console.error("Failed to load usage data:", error)
-      setFailure(
-        isTimeLimit
-          ? "Usage query timed out — the server is under load. Wait a moment, then try again."
-          : describeRequestError(error, "The usages could not be loaded"),
-      )
-    } finally {
-      clearTimeout(limit)
-    }
-  }, [classIri, projectId])
-
+      return listIn<UsageEntry>(await apiClient.get(withDraftFlag(url), undefined, { signal })) ?? []
+    },
+    { timeLimit: 30_000, context: "The usages could not be loaded" },
+  )
+  const { load } = usages
   const isShownAtStart = useRef(isShown)
   useEffect(() => {
     const timer = setTimeout(load, isShownAtStart.current ? 0 : selectionPause)
-    return () => {
-      clearTimeout(timer)
-      running.current?.abort()
-    }
+    return () => clearTimeout(timer)
   }, [load])
   useCommittedChangeRefresh(projectId, load, everyDirection)
-
-  return { entries, failure, load }
+  return usages
 }
 
 const everyDirection = ["APPLY", "UNDO", "REDO"] as const

@@ -76,8 +76,8 @@ export async function readClassInstances(
 }
 
 /** What the server has just been told needs a moment to reach its answers. */
-export async function untilEditShows(projectId: string, signal: AbortSignal): Promise<void> {
-  if (isDesktopApp()) await waitForOwlapiReady(projectId, { signal })
+export async function untilEditShows(projectId: string): Promise<void> {
+  if (isDesktopApp()) await waitForOwlapiReady(projectId)
   else await pause(300)
 }
 

@@ -1,33 +1,18 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react"
-import { ApiError } from "../core/apiClient.ts"
+import { useCallback, useEffect, useEffectEvent, useRef } from "react"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { notificationService } from "../core/notificationService.ts"
 import type { AnnotationMap } from "./annotationMap.ts"
-import {
-  type ClassDetails,
-  type ClassInstanceEntry,
-  type ClassItem,
-  isTrueFlag,
-  OWL_NOTHING,
-  OWL_THING,
-} from "./classItem.ts"
+import { type ClassDetails, type ClassItem, isTrueFlag, OWL_NOTHING, OWL_THING } from "./classItem.ts"
 import {
   type ClassSubject,
   readClassAnnotations,
   readClassDetails,
   readClassInstances,
-  untilEditShows,
 } from "./classRequests.ts"
-import { describeRequestError } from "./describeRequestError.ts"
 import type { UpdateEntity } from "./entityItem.ts"
+import { useReading } from "./useReading.ts"
 
-/** Quick moves through the tree ask nothing about the classes that they pass. */
-const selectionPause = 200
-const annotationsLimit = 30_000
-
-const timeLimitError = new ApiError("", 408)
-
-export type LoadFailure = { readonly isTimeLimit: true } | { readonly reason: string }
+/** Quick moves through the tree ask little about the classes that they pass. */
+export const selectionPause = 200
 
 interface ClassDetailsInputs {
   readonly subject: ClassSubject
@@ -38,137 +23,61 @@ interface ClassDetailsInputs {
 }
 
 /**
- * Reads one class for as long as the component that asks stands. Give that component the subject as its key: what
- * arrives for another class, project or view then finds nobody any more.
+ * Reads one class for as long as the component that asks stands. Give that component the subject as its key, so
+ * that nothing of another class, project or view is ever shown.
  */
 export function useClassDetails({ subject, item, isDescriptionShown, onUpdate }: ClassDetailsInputs) {
-  const [details, setDetails] = useState<ClassDetails | null>(null)
-  /** Null while they are not known. */
-  const [instances, setInstances] = useState<readonly ClassInstanceEntry[] | null>(null)
-  const [instancesFailure, setInstancesFailure] = useState<string | null>(null)
-  const [isLoading, setLoading] = useState(false)
-  const [failure, setFailure] = useState<LoadFailure | null>(null)
-  const [isLoadingAnnotations, setLoadingAnnotations] = useState(true)
-  const [annotationsFailure, setAnnotationsFailure] = useState<string | null>(null)
-  const latest = useRef({ subject, item, onUpdate, isLoaded: false })
-  latest.current = { subject, item, onUpdate, isLoaded: details !== null }
+  const latest = useRef({ item, onUpdate })
+  latest.current = { item, onUpdate }
+  const readLast = useRef<AnnotationMap | undefined>(undefined)
 
-  const ownAnnotations = useRef<AnnotationMap | undefined>(undefined)
-  const annotationsLoad = useRef<AbortController | null>(null)
-  const descriptionLoad = useRef<{ readonly abort: AbortController; ended: Promise<void> } | null>(null)
-
-  /** Hands on what was read, unless the annotations were edited since the question; then they must be read again. */
-  const handOn = useCallback((read: ClassDetails, annotationsBefore: AnnotationMap | undefined): boolean => {
+  /** Reads and hands on; false when the annotations were edited meanwhile, so that these must be read again. */
+  const readAndHandOn = async (read: Promise<ClassDetails>) => {
+    const before = latest.current.item.annotations
+    const details = await read
     const { item, onUpdate } = latest.current
-    const isEdited = item.annotations !== annotationsBefore && item.annotations !== ownAnnotations.current
-    if (!isEdited && read.annotations) ownAnnotations.current = read.annotations
-    onUpdate({ id: item.id, ...changesOf(item, read, !isEdited) }, false, undefined, "Classes")
-    return !isEdited
-  }, [])
+    const isEdited = item.annotations !== before && item.annotations !== readLast.current
+    if (!isEdited && details.annotations) readLast.current = details.annotations
+    onUpdate({ id: item.id, ...changesOf(item, details, !isEdited) }, false, undefined, "Classes")
+    return { details, isEdited }
+  }
 
-  const loadAnnotations = useCallback(async () => {
-    annotationsLoad.current?.abort()
-    const own = new AbortController()
-    annotationsLoad.current = own
-    const guard = setTimeout(() => setLoadingAnnotations(false), annotationsLimit)
-    setAnnotationsFailure(null)
-    try {
-      for (let isCurrent = false; !isCurrent; ) {
-        const before = latest.current.item.annotations
-        const read = await readClassAnnotations(latest.current.subject, own.signal)
-        isCurrent = handOn(read, before)
-      }
-    } catch (error) {
-      if (own.signal.aborted) return
-      console.warn("[ClassEditor] Failed to load annotations:", error)
-      setAnnotationsFailure(describeRequestError(error))
-    } finally {
-      clearTimeout(guard)
-      if (!own.signal.aborted) setLoadingAnnotations(false)
-    }
-  }, [handOn])
-
-  /** Reads axioms and instances; ends when they, or those of a newer call, are there. Never throws. */
-  const loadDescription = useCallback(
-    async (isAfterEdit = false): Promise<void> => {
-      const abort = new AbortController()
-      const { signal } = abort
-      descriptionLoad.current?.abort.abort()
-      const own = { abort, ended: read() }
-      descriptionLoad.current = own
-      await own.ended
-      if (descriptionLoad.current !== own) await descriptionLoad.current?.ended
-
-      async function read() {
-        let isTimeLimit = false
-        const limit = setTimeout(
-          () => {
-            isTimeLimit = true
-            abort.abort()
-          },
-          isDesktopApp() ? 45_000 : 90_000,
-        )
-        setLoading(true)
-        setFailure(null)
-        setInstancesFailure(null)
-        const { subject, item } = latest.current
-        try {
-          if (isAfterEdit) await untilEditShows(subject.projectId, signal)
-          const instancesRead = readClassInstances(subject, signal).then(setInstances, error => {
-            if (signal.aborted && !isTimeLimit) return
-            console.error("Failed to load class instances:", error)
-            setInstancesFailure(describeRequestError(isTimeLimit ? timeLimitError : error))
-          })
-          const read = await readClassDetails(subject, signal)
-          setDetails(read)
-          if (!handOn(read, item.annotations)) void loadAnnotations()
-          await instancesRead
-        } catch (error) {
-          if (signal.aborted && !isTimeLimit) return
-          const reason = describeRequestError(
-            isTimeLimit ? timeLimitError : error,
-            "Could not load class axioms",
-          )
-          // Axioms that are shown already stay, so the reason needs a place of its own.
-          if (latest.current.isLoaded) notificationService.error("Description not ready", reason)
-          else setFailure(isTimeLimit ? { isTimeLimit } : { reason })
-        } finally {
-          clearTimeout(limit)
-          if (!signal.aborted || isTimeLimit) setLoading(false)
-        }
-      }
+  const annotations = useReading(
+    async signal => {
+      while ((await readAndHandOn(readClassAnnotations(subject, signal))).isEdited);
     },
-    [handOn, loadAnnotations],
+    { timeLimit: 30_000 },
   )
+  const timeLimit = isDesktopApp() ? 45_000 : 90_000
+  const description = useReading(
+    async signal => {
+      const { details, isEdited } = await readAndHandOn(readClassDetails(subject, signal))
+      if (isEdited) void annotations.load()
+      return details
+    },
+    { timeLimit, context: "Could not load class axioms" },
+  )
+  const instances = useReading(signal => readClassInstances(subject, signal), { timeLimit })
+
+  const { load: loadAnnotations } = annotations
+  const { load: loadAxioms } = description
+  const { load: loadInstances } = instances
+  const loadDescription = useCallback(async () => {
+    await Promise.all([loadAxioms(), loadInstances()])
+  }, [loadAxioms, loadInstances])
 
   useEffect(() => {
     const timer = setTimeout(loadAnnotations, selectionPause)
-    return () => {
-      clearTimeout(timer)
-      annotationsLoad.current?.abort()
-      descriptionLoad.current?.abort.abort()
-      descriptionLoad.current = null
-    }
+    return () => clearTimeout(timer)
   }, [loadAnnotations])
-
   const startDescription = useEffectEvent(() => {
-    if (!details && !failure && !descriptionLoad.current) void loadDescription()
+    if (!description.answer && !description.isLoading && !description.failure) void loadDescription()
   })
   useEffect(() => {
     if (isDescriptionShown) startDescription()
   }, [isDescriptionShown])
 
-  return {
-    details,
-    instances,
-    instancesFailure,
-    isLoading,
-    failure,
-    isLoadingAnnotations,
-    annotationsFailure,
-    loadAnnotations,
-    loadDescription,
-  }
+  return { annotations, description, instances, loadDescription }
 }
 
 const axiomLists = [

@@ -1,0 +1,155 @@
+import { act, fireEvent, screen } from "@testing-library/react"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { ApiError } from "../core/apiClient.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { detailsOf, iri, openClassEditor } from "./testClassEditor.tsx"
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  Object.assign(window, { desktopBridge: {} })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  delete window.desktopBridge
+})
+
+const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds))
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }))
+
+/** An answer that comes when the test says so. */
+function held<Value>() {
+  let give: (value: Value) => void = () => {}
+  const answer = new Promise<Value>(resolve => {
+    give = resolve
+  })
+  return { answer, give }
+}
+
+test("the class selected last is shown, whatever comes late for those before it", async () => {
+  const slow = held<object>()
+  const { select, store, requests } = openClassEditor({
+    "classes/details": subject => (subject === iri("Pizza") ? slow.answer : detailsOf(subject)),
+  })
+  select("Pizza")
+  await pass(150)
+  select("Pasta")
+  await pass(1000)
+  slow.give(detailsOf(iri("Pizza")))
+  await pass(1000)
+  screen.getByText("Kind of Pasta")
+  expect(screen.queryByText("Kind of Pizza")).toBeNull()
+  expect(requests).not.toContain(`classes/annotations ${iri("Pizza")}`)
+  expect(store.getState().hasUnsavedChanges).toBe(false)
+})
+
+test("a deletion whose result comes after another class was selected stays with its own", async () => {
+  const slow = held<object>()
+  let reads = 0
+  const { select } = openClassEditor({
+    "classes/details": subject =>
+      subject === iri("Pizza") && reads++ > 0 ? slow.answer : detailsOf(subject),
+  })
+  select("Pizza")
+  await pass(1000)
+  press("Delete")
+  await pass(10)
+  select("Pasta")
+  await pass(1000)
+  slow.give({ ...detailsOf(iri("Pizza")), subClassOfAxioms: [] })
+  await pass(1000)
+  screen.getByText("Kind of Pasta")
+})
+
+test("an annotation added while the class is being read stays, and the rest is read again", async () => {
+  const first = held<object>()
+  const { select, store, requests } = openClassEditor({
+    "classes/details": () => first.answer,
+    "classes/annotations": subject => ({ id: subject, annotations: { note: ["old", "new"] } }),
+  })
+  select("Pizza")
+  await pass(10)
+  act(() => store.getState().updateItemInState({ id: iri("Pizza"), annotations: { note: "new" } }))
+  first.give({ ...detailsOf(iri("Pizza")), annotations: { note: "old" } })
+  await pass(1)
+  expect(store.getState().selectedItem?.annotations).toEqual({ note: ["old", "new"] })
+  expect(requests.filter(request => request.startsWith("classes/annotations"))).toHaveLength(1)
+})
+
+test("a description that does not come in time can be asked for again", async () => {
+  let isSlow = true
+  const { select } = openClassEditor({
+    "classes/details": subject => (isSlow ? new Promise(() => {}) : detailsOf(subject)),
+  })
+  select("Pizza")
+  await pass(20_000)
+  screen.getByText(/Loading axioms and restrictions \(\d+s\)/)
+  screen.getByText(/Still running/)
+  await pass(26_000)
+  screen.getByText(/Description load timed out/)
+  isSlow = false
+  press("Retry")
+  await pass(10)
+  screen.getByText("Kind of Pizza")
+})
+
+test("a refused description says why; a server that still reads the ontology is asked again", async () => {
+  const replies: (() => unknown)[] = [
+    () => {
+      throw new ApiError("", 503)
+    },
+    () => ({ warming: true }),
+    () => ({ data: { data: detailsOf(iri("Pizza")) } }),
+  ]
+  const { select } = openClassEditor({ "classes/details": () => replies.shift()?.() })
+  select("Pizza")
+  await pass(100)
+  screen.getByText(/Could not load class axioms: The server is busy/)
+  press("Retry")
+  await pass(3000)
+  screen.getByText("Kind of Pizza")
+})
+
+test("without the reasoner the inferred view still shows what is stated", async () => {
+  const warning = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
+  const { select, store } = openClassEditor({
+    "inferred-class-details": () => {
+      throw new ApiError("", 504)
+    },
+  })
+  store.setState(({ hierarchyViewModes }) => ({
+    hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" },
+  }))
+  select("Pizza")
+  await pass(100)
+  screen.getByText("Kind of Pizza")
+  expect(warning).toHaveBeenCalledWith(
+    "Inferred axioms unavailable",
+    expect.stringMatching(/^Reasoner timed/),
+  )
+})
+
+test("usages that could not be loaded are not taken for none", async () => {
+  let isRefused = true
+  const { select } = openClassEditor({
+    "classes/usage": () => {
+      if (isRefused) throw new ApiError("Out of order", 500)
+      return { data: { data: [{ type: "subclass", subject: iri("Calzone"), subjectLabel: "Calzone" }] } }
+    },
+  })
+  select("Pizza")
+  fireEvent.click(screen.getByRole("tab", { name: "Usage" }))
+  await pass(300)
+  expect(screen.queryByText(/Found/)).toBeNull()
+  isRefused = false
+  press("Retry")
+  await pass(10)
+  expect(screen.getByText(/Found/).textContent).toBe("Found 1 uses of Pizza")
+  fireEvent.click(screen.getByRole("checkbox", { name: "subclasses (1)" }))
+  screen.getByText("No usages found")
+
+  select("Pasta")
+  await pass(300)
+  expect(screen.getByRole<HTMLInputElement>("checkbox", { name: "subclasses (0)" }).checked).toBe(false)
+})

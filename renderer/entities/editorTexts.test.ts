@@ -1,0 +1,108 @@
+import { afterEach, expect, test, vi } from "vitest"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { annotationRows } from "./annotationRows.ts"
+import { formatIriRef, formatLiteral, formatValue } from "./annotationTexts.ts"
+import type { AxiomEntry } from "./classItem.ts"
+import { conflictIriCacheKey } from "./conflictIriCache.ts"
+import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
+import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
+import { describeRequestError } from "./describeRequestError.ts"
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const busy = "The server is busy or this request took too long. Wait a moment and try again."
+
+test.each([
+  [new ApiError("x", 503), `Axioms: ${busy}`],
+  [new ApiError("x", undefined, undefined, "ERR_NETWORK"), /^Axioms: Network connection lost/],
+  [new ApiError("No such class", 404), "Axioms: No such class"],
+  [new ApiError("", 500), "Axioms: Something went wrong. Please try again."],
+  [new Error("Network Error"), "Axioms: Request timed out or the server is busy. Please retry."],
+  ["odd", "Axioms: Something went wrong. Please try again."],
+])("a failed request reads well (%#)", (error, text) => {
+  expect(describeRequestError(error, "Axioms")).toMatch(text)
+})
+
+const food = "http://x.org/menu#Food"
+const pizza = "http://x.org/menu#Pizza"
+const lookup = buildDefinitionLookup(
+  [
+    { id: food, definition: "Any food" },
+    { id: "_:ax-1", definition: "x" },
+  ],
+  undefined,
+  [{ id: pizza, definition: "hidden", navigable: "false" }],
+)
+
+test.each<[string, Partial<AxiomEntry>, object | null]>([
+  ["nothing", {}, null],
+  ["this class", { ancestorIri: pizza }, { kind: "asserted" }],
+  [
+    "an ancestor",
+    { ancestorIri: food, fillerIri: `${pizza}Base` },
+    {
+      kind: "inherited",
+      fromLabel: "Any food",
+      note: expect.stringMatching(/Pizza is not a subclass of PizzaBase\.$/),
+    },
+  ],
+  [
+    "an ancestor, without a filler",
+    { ancestorIri: food, fromDefinition: "true" },
+    { fromDefinition: true, note: expect.stringMatching(/does not add a parent\.$/) },
+  ],
+])("a condition is stated on %s", (_, axiom, origin) => {
+  const found = describeAncestorOrigin({ id: "_:ax-1", ...axiom }, pizza, "", lookup)
+  if (origin) expect(found).toMatchObject(origin)
+  else expect(found).toBeNull()
+  expect([lookup("_:ax-1"), lookup(pizza)]).toEqual([undefined, undefined])
+})
+
+test("a parent that a condition adds needs no explanation", () => {
+  const axiom = { id: food, ancestorIri: food, navigable: true }
+  expect(describeAncestorOrigin(axiom, pizza, "", lookup)).not.toHaveProperty("note")
+})
+
+test("annotations are listed once, and those that differ in language apart", () => {
+  expect(annotationRows({ p: ["A", "A", "B"] }).map(({ value }) => value)).toEqual(["A", "B"])
+  const literals = ["fr", "en"].map(language => ({ property: "p", value: "chat", language }))
+  expect(annotationRows({ p: ["chat", "chat"] }, literals).map(({ literal }) => literal?.language)).toEqual([
+    "fr",
+    "en",
+  ])
+})
+
+test("notes about changes quote values and name what is missing", () => {
+  expect([
+    formatLiteral("chat", "fr"),
+    formatLiteral("chat", " "),
+    formatValue([]),
+    formatIriRef(""),
+  ]).toEqual(['"chat"@fr', '"chat"', "(none)", "(none)"])
+  expect(conflictIriCacheKey("ELK", "C", true, "u1")).toBe("ELK::draft:u1::C")
+  expect(conflictIriCacheKey("ELK", "C", false, undefined)).toBe("ELK::published::C")
+})
+
+test("replies about datatype definitions say themselves whether they succeeded; new ones are announced", async () => {
+  const definition = { id: "1" }
+  const get = vi.spyOn(apiClient, "get")
+  for (const reply of [
+    { success: true, data: [definition] },
+    { data: { success: true, data: [definition] } },
+  ]) {
+    get.mockResolvedValueOnce(reply)
+    expect(await datatypeDefinitionsApi.listDefinitions("p", food)).toEqual([definition])
+  }
+  get.mockResolvedValueOnce({ success: false })
+  await expect(datatypeDefinitionsApi.listDefinitions("p", food)).rejects.toThrow("Request failed")
+
+  const announced: string[] = []
+  const stop = onPageEvent("kelvarin:committed-change", ({ opTypes }) => announced.push(...opTypes))
+  vi.spyOn(apiClient, "post").mockResolvedValue({ success: true, data: definition })
+  await datatypeDefinitionsApi.createDefinition("p", food, "xsd:integer", "builtin")
+  stop()
+  expect(announced).toEqual(["createDatatypeDefinition"])
+})

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest"
+import type { AxiomEntry } from "./classItem.ts"
+import { highlightManchesterKeywords, type ManchesterPiece, manchesterPieces } from "./manchesterPieces.ts"
+import type { PropertyItem } from "./propertyItem.ts"
+
+const iri = (name: string) => `http://x.org/menu#${name}`
+const property = (name: string, type: PropertyItem["type"]) => ({ id: iri(name), label: name, type })
+const known = {
+  properties: [property("hasTopping", "ObjectProperty"), property("price", "ObjectProperty")],
+  dataProperties: [property("price", "DatatypeProperty")],
+}
+const restriction = (definition: string, rest: Partial<AxiomEntry> = {}): AxiomEntry => ({
+  id: "_:ax-1",
+  definition,
+  isRestriction: true,
+  propertyIri: iri("hasTopping"),
+  fillerIri: iri("Mozzarella"),
+  ...rest,
+})
+const plain = (definition: string): AxiomEntry => ({ id: "_:ax-1", definition })
+
+/** Keywords in capitals, names that lead somewhere in brackets. */
+function marked(pieces: readonly ManchesterPiece[]): string {
+  return pieces
+    .map(({ text, isKeyword, entity }) => (entity ? `[${text}]` : isKeyword ? text.toUpperCase() : text))
+    .join("")
+}
+
+test.each<[string, AxiomEntry, string]>([
+  ["a restriction", restriction("hasTopping some Mozzarella"), "['hasTopping'] SOME ['Mozzarella']"],
+  ["quoted names", restriction("'used and sold by' some Shop"), "['used and sold by'] SOME ['Shop']"],
+  ["a number", restriction("hasTopping max 3 Mozzarella"), "['hasTopping'] MAX 3 ['Mozzarella']"],
+  ["a number alone", restriction("hasTopping max 3"), "['hasTopping'] MAX 3"],
+  ["no filler that is known", restriction("p some Q", { fillerIri: "" }), "['p'] SOME 'Q'"],
+  ["too few words", restriction("likes Self"), "likes SELF"],
+  ["a named class", { id: iri("Pizza"), definition: "Pizza and more" }, "[Pizza and more]"],
+  ["an IRI", plain(iri("Pizza")), "[Pizza]"],
+  ["a name of two properties", plain("price"), "[price]"],
+  ["an expression", plain("'A' and 'B'"), "'A' AND 'B'"],
+  ["a literal with a keyword", plain('name value "salt and pepper"'), 'name VALUE "salt and pepper"'],
+  [
+    "names that the server explains",
+    { ...plain("Pizza or Pasta"), names: { Pizza: { iri: iri("P1"), type: "class" } } },
+    "[Pizza] OR Pasta",
+  ],
+])("%s", (_, axiom, text) => expect(marked(manchesterPieces(axiom, known))).toBe(text))
+
+test("a name leads to the data property before the object property", () => {
+  expect(manchesterPieces(plain("price"), known)[0]?.entity?.type).toBe("dataProperty")
+})
+
+test.each([
+  ["A AND B", "A AND B"],
+  ["command", "command"],
+  ["not (x that y)", "NOT (x that y)"],
+  ["", ""],
+])("the keywords of %j", (text, expected) => {
+  expect(marked(highlightManchesterKeywords(text))).toBe(expected)
+})

@@ -1,0 +1,86 @@
+import { act, render } from "@testing-library/react"
+import { vi } from "vitest"
+import { AuthContext } from "../core/AuthContext.tsx"
+import { ApiError, apiClient } from "../core/apiClient.ts"
+import { createSession } from "../core/session.ts"
+import { CollaborationContext } from "../editing/CollaborationContext.tsx"
+import { createCollaboration } from "../editing/createCollaboration.ts"
+import { EntityPane } from "../editor/layout/EntityPane.tsx"
+import { createEditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
+import { EditorScreenContext } from "../editor/model/EditorScreenContext.ts"
+import type { ClassItem } from "./classItem.ts"
+
+const user = { token: "t", userId: "me", username: "Me", email: "me@x.org", roles: [], isAdmin: false }
+
+type Answer = (subject: string, url: string) => unknown
+
+/** The editor of a class beside a tree with Pizza, Pasta and Soup; the answers are given by the end of the path. */
+export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) {
+  const requests: string[] = []
+  const ask = async (url: string, parameters: object = {}, signal?: AbortSignal) => {
+    const path = url.split("?")[0] ?? url
+    const query = new URLSearchParams(url.split("?")[1])
+    for (const [name, value] of Object.entries(parameters)) query.set(name, String(value))
+    const subject = query.get("classIri") ?? ""
+    const part = Object.keys({ ...standard, ...answers }).find(name => path.includes(name)) ?? path
+    requests.push(`${part} ${subject}`.trim())
+    const answer = (answers[part] ?? standard[part])?.(subject, url)
+    const cancelled = new Promise((_, reject) =>
+      signal?.addEventListener("abort", () => reject(new ApiError("canceled"))),
+    )
+    return Promise.race([answer, cancelled])
+  }
+  vi.spyOn(apiClient, "get").mockImplementation(
+    (url, parameters, options) => ask(url, parameters, options?.signal) as never,
+  )
+  vi.spyOn(apiClient, "post").mockImplementation((url, body) => {
+    const types = (body as { ops?: { type: string }[] } | undefined)?.ops?.map(({ type }) => type) ?? []
+    return ask(url, { classIri: types.join(",") }) as never
+  })
+
+  const session = createSession()
+  session.setState({ user })
+  const collaboration = createCollaboration(session)
+  const store = createEditorScreenStore({ user })
+  const classes = ["Pizza", "Pasta", "Soup"].map((name): ClassItem => ({ id: iri(name), label: name }))
+  store.setState({
+    currentProjectId: "p",
+    classHierarchy: classes,
+    objectProperties: [{ id: iri("has"), label: "has", type: "ObjectProperty" }],
+  })
+  render(
+    <AuthContext value={session}>
+      <CollaborationContext value={collaboration}>
+        <EditorScreenContext value={store}>
+          <EntityPane />
+        </EditorScreenContext>
+      </CollaborationContext>
+    </AuthContext>,
+  )
+  return {
+    store,
+    collaboration,
+    requests,
+    select: (name: string) =>
+      act(() => store.setState({ selectedItem: classes.find(({ label }) => label === name) ?? null })),
+  }
+}
+
+export const iri = (name: string) => `http://x.org/menu#${name}`
+
+/** Details that tell the class by its superclass. */
+export const detailsOf = (subject: string) => ({
+  id: subject,
+  annotations: {},
+  subClassOfAxioms: [{ id: iri("Food"), type: "SubClassOf", definition: `Kind of ${subject.split("#")[1]}` }],
+})
+
+const standard: Readonly<Record<string, Answer>> = {
+  "classes/annotations": subject => ({ id: subject, annotations: {} }),
+  "classes/details": detailsOf,
+  "classes/instances": () => [],
+  "classes/usage": () => [],
+  "unsatisfiable-classes-quick": () => ({ unsatisfiableClasses: [] }),
+  "cache-status": () => ({ owlapiReady: true }),
+  mutations: () => ({}),
+}

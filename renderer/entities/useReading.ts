@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useRef, useState } from "react"
+import { describeRequestError } from "./describeRequestError.ts"
+
+export interface ReadingFailure {
+  readonly reason: string
+  readonly isTimeLimit: boolean
+}
+
+export interface Reading<Answer> {
+  /** The last answer; it stays while another one is on its way or did not come. */
+  readonly answer: Answer | null
+  readonly isLoading: boolean
+  readonly failure: ReadingFailure | null
+  /** Asks anew, in place of a question that is still open. Never throws. */
+  load(): Promise<void>
+}
+
+interface ReadingOptions {
+  /** In milliseconds. */
+  readonly timeLimit: number
+  /** What the failure is about, for the text about it. */
+  readonly context?: string
+}
+
+/**
+ * Something that is read from the server for as long as the component stands. Whatever comes later, or after a newer
+ * question, finds nobody any more.
+ */
+export function useReading<Answer>(
+  read: (signal: AbortSignal) => Promise<Answer>,
+  { timeLimit, context }: ReadingOptions,
+): Reading<Answer> {
+  const [state, setState] = useState<Omit<Reading<Answer>, "load">>({
+    answer: null,
+    isLoading: false,
+    failure: null,
+  })
+  const latestRead = useRef(read)
+  latestRead.current = read
+  const running = useRef<AbortController | null>(null)
+  const isStanding = useRef(false)
+  useEffect(() => {
+    isStanding.current = true
+    return () => {
+      isStanding.current = false
+      running.current?.abort()
+    }
+  }, [])
+
+  const load = useCallback(async () => {
+    if (!isStanding.current) return
+    running.current?.abort()
+    const own = new AbortController()
+    running.current = own
+    setState(before => ({ ...before, isLoading: true, failure: null }))
+
+    const end = (result: Partial<Reading<Answer>>) => {
+      clearTimeout(limit)
+      if (!own.signal.aborted) setState(before => ({ ...before, ...result, isLoading: false }))
+    }
+    const limit = setTimeout(() => {
+      const reason = "This is taking longer than expected. Wait a moment and try again."
+      end({ failure: { reason, isTimeLimit: true } })
+      own.abort()
+    }, timeLimit)
+    try {
+      end({ answer: await latestRead.current(own.signal) })
+    } catch (error) {
+      if (!own.signal.aborted) console.error("Failed to read for the entity editor:", error)
+      end({ failure: { reason: describeRequestError(error, context), isTimeLimit: false } })
+    }
+  }, [timeLimit, context])
+
+  return { ...state, load }
+}
