@@ -9,7 +9,7 @@ export function crossOriginHeaders(origin: string): Readonly<Record<string, stri
 
 /** The answer to a page's question whether it may send a request. */
 export const preflightHeaders: Readonly<Record<string, string>> = {
-  "Access-Control-Allow-Methods": "GET, HEAD, POST, PUT, PATCH, DELETE",
+  "Access-Control-Allow-Methods": "GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS",
   "Access-Control-Allow-Headers":
     "Content-Type, Authorization, X-Kelvarin-User-Id, X-Kelvarin-Desktop-Key, Idempotency-Key, Cache-Control, Pragma",
   "Access-Control-Max-Age": "600",

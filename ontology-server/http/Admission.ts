@@ -1,6 +1,7 @@
 import { timingSafeEqual } from "node:crypto"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
+import { isThisMachine } from "../../protocol/isThisMachine.ts"
 import { HttpError } from "./HttpError.ts"
 import { readToken } from "./token.ts"
 import { desktopUser, type User } from "./User.ts"
@@ -14,8 +15,6 @@ export interface AdmissionRules {
   /** Known to the desktop process that started this server. */
   readonly launchKey?: string
 }
-
-const thisMachine = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/i
 
 /** Decides whose request this is, and whether its page may ask at all. */
 export class Admission {
@@ -34,7 +33,7 @@ export class Admission {
     const { origin, host = "" } = headers
     response?.setHeader("Vary", "Origin")
     // A foreign name that leads to this machine would make a web site's page a page of the same origin.
-    if (desktopMode && !thisMachine.test(host))
+    if (desktopMode && !isThisMachine(host))
       throw new HttpError(403, "This server only answers under its own name.")
     if (origin !== undefined) {
       if (!this.#accepts(origin, host)) throw new HttpError(403, "This page may not use the server.")
@@ -49,7 +48,7 @@ export class Admission {
     const { allowedOrigins, desktopMode } = this.#rules
     if (allowedOrigins) return allowedOrigins.includes(origin)
     const [scheme, name = ""] = origin.split("://")
-    if (scheme === "http" && thisMachine.test(name)) return true
+    if (scheme === "http" && isThisMachine(name)) return true
     return !desktopMode && name !== "" && name === host
   }
 

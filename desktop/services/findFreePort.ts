@@ -1,0 +1,24 @@
+import { createServer } from "node:net"
+
+/** How many ports are tried, rising from the preferred one. */
+const PORTS_TO_TRY = 20
+
+/** The first port from the preferred one on that is neither in use nor taken already; none when all are. */
+export async function findFreePort(
+  preferred: number,
+  taken: readonly number[] = [],
+  isFree: (port: number) => Promise<boolean> = isPortFree,
+): Promise<number | undefined> {
+  for (let port = preferred; port < preferred + PORTS_TO_TRY; port++) {
+    if (!taken.includes(port) && (await isFree(port))) return port
+  }
+  return undefined
+}
+
+function isPortFree(port: number): Promise<boolean> {
+  return new Promise(resolve => {
+    const server = createServer()
+    server.once("error", () => resolve(false))
+    server.listen({ port, host: "127.0.0.1", exclusive: true }, () => server.close(() => resolve(true)))
+  })
+}
