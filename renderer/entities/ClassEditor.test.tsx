@@ -153,3 +153,63 @@ test("usages that could not be loaded are not taken for none", async () => {
   await pass(300)
   expect(screen.getByRole<HTMLInputElement>("checkbox", { name: "subclasses (0)" }).checked).toBe(false)
 })
+
+test("a new IRI alone sends no label, and the shown name follows it", async () => {
+  const { select, store, requests } = openClassEditor()
+  select("Pizza")
+  await pass(1000)
+  await rename({ "Entity IRI": "Calzone" })
+  expect(store.getState()).toMatchObject({
+    selectedItem: { id: iri("Calzone"), label: "Calzone" },
+    classHierarchy: [{ id: iri("Calzone") }, {}, {}],
+    hasUnsavedChanges: true,
+  })
+  expect(requests).toContain("/rename")
+  expect(requests).not.toContain("mutations updateClassLabel")
+  expect(screen.queryByRole("dialog")).toBeNull()
+})
+
+test("when only the label is refused, the editor is on the new IRI and the dialog says so", async () => {
+  const { select, store } = openClassEditor({
+    mutations: () => {
+      throw new ApiError("This name is taken.", 409)
+    },
+  })
+  select("Pizza")
+  await pass(1000)
+  await rename({ "Entity IRI": "Calzone", "Display Label (rdfs:label)": "Folded" })
+  expect(store.getState().selectedItem?.id).toBe(iri("Calzone"))
+  expect(screen.getByRole("dialog").textContent).toContain("This name is taken.")
+  expect(screen.getByLabelText<HTMLInputElement>(/Display Label/).value).toBe("Folded")
+})
+
+test("a class is locked while it is being renamed, and not renamed while others hold it", async () => {
+  const { select, collaboration } = openClassEditor()
+  const { operations, store } = collaboration
+  const requestLock = vi.spyOn(operations, "requestLock")
+  const releaseLock = vi.spyOn(operations, "releaseLock")
+  const warning = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
+  select("Pizza")
+  await pass(1000)
+  const lock = { nodeId: iri("Pizza"), userId: "ana", username: "Ana" }
+  act(() => store.setState({ locks: new Map([[iri("Pizza"), { ...lock, expiresAt: Date.now() + 1000 }]]) }))
+  press("Edit IRI and Label")
+  expect(warning).toHaveBeenCalledWith("Locked", expect.stringMatching(/^Ana is/))
+  expect(screen.queryByRole("dialog")).toBeNull()
+
+  await pass(1001)
+  press("Edit IRI and Label")
+  await pass(40_000)
+  press("Cancel")
+  expect(requestLock.mock.calls).toEqual([[iri("Pizza")], [iri("Pizza")], [iri("Pizza")]])
+  expect(releaseLock.mock.calls).toEqual([[iri("Pizza")]])
+})
+
+async function rename(fields: Readonly<Record<string, string>>) {
+  press("Edit IRI and Label")
+  for (const [label, value] of Object.entries(fields)) {
+    fireEvent.change(screen.getByLabelText(label), { target: { value } })
+  }
+  fireEvent.submit(screen.getByLabelText("Entity IRI"))
+  await pass(10)
+}

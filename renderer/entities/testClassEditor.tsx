@@ -83,4 +83,5 @@ const standard: Readonly<Record<string, Answer>> = {
   "unsatisfiable-classes-quick": () => ({ unsatisfiableClasses: [] }),
   "cache-status": () => ({ owlapiReady: true }),
   mutations: () => ({}),
+  "/rename": () => ({}),
 }

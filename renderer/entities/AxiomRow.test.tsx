@@ -1,0 +1,142 @@
+import { render, screen, waitFor } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { afterEach, expect, test, vi } from "vitest"
+import { apiClient } from "../core/apiClient.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { AnnotationList } from "./AnnotationList.tsx"
+import { AxiomRow } from "./AxiomRow.tsx"
+import { AxiomSection } from "./AxiomSection.tsx"
+import type { AxiomEntry } from "./classItem.ts"
+import { SectionItemRow } from "./SectionItemRow.tsx"
+
+const iri = (name: string) => `http://x.org/menu.owl#${name}`
+const axiom: AxiomEntry = { id: `${iri("Food")}|||1`, type: "SubClassOf", definition: "Food" }
+const place = { projectId: "p", parentEntityIri: iri("Pizza"), sectionName: "SubClass Of" }
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }))
+const focusRow = () => document.querySelector<HTMLElement>("[data-focus-stop]")?.focus()
+
+test("Delete deletes the axiom from its row, never from a field in it", async () => {
+  vi.spyOn(apiClient, "get").mockResolvedValue({ annotations: [] })
+  const onDelete = vi.fn(async () => {})
+  render(<AxiomRow axiom={axiom} {...place} onDelete={onDelete} />)
+  await press("Axiom annotations")
+  await userEvent.click(await screen.findByRole("button", { name: "Add annotation" }))
+  await userEvent.type(screen.getByRole("textbox"), "a{Delete}{Backspace}")
+  expect(onDelete).not.toHaveBeenCalled()
+  focusRow()
+  await userEvent.keyboard("{Delete}")
+  expect(onDelete).toHaveBeenCalledExactlyOnceWith(axiom.id, axiom)
+})
+
+test("an annotation that is refused stays in the form, with the reason", async () => {
+  vi.spyOn(apiClient, "get").mockResolvedValue({ annotations: [{ property: iri("note"), value: "first" }] })
+  const post = vi.spyOn(apiClient, "post").mockRejectedValueOnce(new Error("Out of order"))
+  const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  render(<AxiomRow axiom={axiom} {...place} />)
+  await press("Axiom annotations")
+  await screen.findByText("first")
+  await press("Add annotation")
+  await userEvent.type(screen.getByRole("textbox"), " second ")
+  await press("Save")
+  await waitFor(() => expect(error).toHaveBeenCalledWith(expect.any(String), "Out of order"))
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe(" second ")
+  post.mockResolvedValueOnce({})
+  await press("Save")
+  await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
+  expect(post).toHaveBeenLastCalledWith("/api/ontology/p/axiom-annotations", {
+    entityIri: iri("Pizza"),
+    relatedIri: iri("Food"),
+    sectionName: "SubClass Of",
+    annotationProperty: "http://www.w3.org/2000/01/rdf-schema#comment",
+    value: "second",
+  })
+})
+
+test("whoever may only read is told so, and nothing else happens", async () => {
+  const onViewOnlyAction = vi.fn()
+  const edit = vi.fn()
+  render(
+    <AxiomRow
+      axiom={axiom}
+      isViewOnly
+      onViewOnlyAction={onViewOnlyAction}
+      onDelete={edit}
+      onEditClick={edit}
+    />,
+  )
+  focusRow()
+  await userEvent.keyboard("{Delete}{Enter}")
+  await press("Edit")
+  await press("Delete")
+  expect(onViewOnlyAction).toHaveBeenCalledTimes(4)
+  expect(edit).not.toHaveBeenCalled()
+})
+
+test("a blank text is not saved; what cannot be saved stays in its place", async () => {
+  const onEdit = vi.fn(async () => {
+    throw new Error()
+  })
+  render(<AxiomRow axiom={axiom} onEdit={onEdit} />)
+  await press("Edit")
+  await userEvent.clear(screen.getByRole("textbox"))
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Save" }).disabled).toBe(true)
+  await userEvent.type(screen.getByRole("textbox"), " Meal ")
+  await press("Save")
+  expect(onEdit).toHaveBeenCalledExactlyOnceWith(axiom.id, "Meal")
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe(" Meal ")
+})
+
+test("a section offers to add only where something can be added; inferred rows can only be read", () => {
+  const handlers = { onDelete: async () => {}, onNavigate: () => {} }
+  const { rerender } = render(
+    <AxiomSection
+      title="Equivalent To"
+      axioms={[]}
+      inferredAxioms={[axiom]}
+      viewMode="inferred"
+      {...handlers}
+    />,
+  )
+  expect(screen.queryByRole("button", { name: /Equivalent To/ })).toBeNull()
+  expect(screen.queryByRole("button", { name: "Delete" })).toBeNull()
+  screen.getByText("Inferred")
+  rerender(<AxiomSection title="Equivalent To" axioms={[]} inferredAxioms={[axiom]} onAddClick={() => {}} />)
+  screen.getByText("No axioms defined")
+  screen.getByRole("button", { name: /Equivalent To/ })
+})
+
+test("an inverse leads to its property", async () => {
+  const onNavigate = vi.fn()
+  render(<SectionItemRow item={`inverse(${iri("hasTopping")})`} onNavigate={onNavigate} />)
+  screen.getByText("inverse")
+  await press("'hasTopping'")
+  expect(onNavigate).toHaveBeenCalledWith(iri("hasTopping"), "objectProperty")
+})
+
+test("annotations stand in reading order, without the quotes of their notation", () => {
+  const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
+  const { container } = render(
+    <AnnotationList
+      onDelete={() => {}}
+      annotations={{
+        "http://purl.org/dc/terms/creator": "Ana",
+        [`${rdfs}seeAlso`]: '5"',
+        "http://www.w3.org/2004/02/skos/core#note": '"a" or "b"',
+        [`${rdfs}comment`]: '"Pizza"^^xsd:string',
+        [`${rdfs}label`]: '"Pizza"',
+      }}
+    />,
+  )
+  expect([...container.querySelectorAll("li")].map(row => row.textContent)).toEqual([
+    "rdfs:labelPizza",
+    "rdfs:commentPizza",
+    'rdfs:seeAlso5"',
+    "dcterms:creatorAna",
+    'skos:note"a" or "b"',
+  ])
+})
