@@ -139,6 +139,7 @@ test("usages of a class name who uses it and how", async () => {
   ])
   expect((await usages(x("Pizza"))).toSorted()).toEqual([
     "annotation Margherita",
+    "instance _:unnamed",
     "instance yours",
     "subclass Margherita",
     "superclass Food",

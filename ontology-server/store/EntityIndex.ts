@@ -307,8 +307,9 @@ interface SortedNames {
   readonly keys: string[]
 }
 
+/** The last part of an IRI; an anonymous individual has no other name than its own. */
 export function localName(iri: Iri): string {
-  return iri.slice(localNameStart(iri)).replace(/[/#]$/, "")
+  return iri.startsWith("_:") ? iri : iri.slice(localNameStart(iri)).replace(/[/#]$/, "")
 }
 
 /** What stands before the local name. */
