@@ -13,7 +13,6 @@ import {
   type RuleAtom,
   type Variable,
 } from "./axioms.ts"
-import { IntList } from "./IntList.ts"
 import { NodeTable, type PackedNodes } from "./NodeTable.ts"
 import { type PackedTexts, TextTable } from "./TextTable.ts"
 import { rdf, xsd } from "./vocabulary.ts"
@@ -25,9 +24,7 @@ export type Part =
 export interface PackedAxiomTable {
   readonly texts: PackedTexts
   readonly nodes: PackedNodes
-  readonly names: Int32Array
   readonly nameCount: number
-  readonly literals: Int32Array
 }
 
 const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated"]
@@ -72,6 +69,10 @@ export function fieldsOf(kind: number): readonly Field[] {
 /** Datatypes that say no more than that a value is text. */
 const plainTypes: readonly Iri[] = [xsd("string"), rdf("PlainLiteral"), rdf("langString")]
 
+/** Where the table of texts notes the nodes of a text. */
+const AS_NAME = 0
+const AS_LITERAL = 1
+
 /** What `find…` answers for a part that no axiom ever had. */
 export const UNKNOWN = Number.MIN_SAFE_INTEGER
 
@@ -79,20 +80,14 @@ export const UNKNOWN = Number.MIN_SAFE_INTEGER
 export class AxiomTable {
   readonly texts: TextTable
   readonly nodes: NodeTable
-  /** By text: the node of this name + 1. */
-  readonly #names: IntList
   #nameCount: number
-  /** By text: the node of the literal without language and datatype + 1. */
-  readonly #literals: IntList
   readonly #plainTypes: readonly number[]
 
   /** `expected` is a guess at how many axioms and parts will come. */
   constructor(packed?: PackedAxiomTable, expected = 1024) {
     this.texts = new TextTable(packed?.texts, expected / 2)
     this.nodes = new NodeTable(SET, packed?.nodes, expected)
-    this.#names = new IntList(packed?.names ?? expected, packed?.names.length)
     this.#nameCount = packed?.nameCount ?? 0
-    this.#literals = new IntList(packed?.literals ?? expected, packed?.literals.length)
     this.#plainTypes = plainTypes.map(type => this.name(type))
   }
 
@@ -107,10 +102,10 @@ export class AxiomTable {
   }
 
   #nameOf(text: number): number {
-    const known = nodeAt(this.#names, text)
+    const known = this.#nodeOf(text, AS_NAME)
     if (known >= 0) return known
     const node = this.nodes.add(NAME, [~text, ~this.#nameCount++])
-    this.#names.put(text, node + 1)
+    this.texts.keepNote(text, AS_NAME, node + 1)
     return node
   }
 
@@ -135,10 +130,10 @@ export class AxiomTable {
   #literalOf(text: number, datatype: number | undefined): number {
     if (datatype !== undefined && !this.#plainTypes.includes(datatype))
       return this.nodes.intern(TYPED_LITERAL, [~text, datatype])
-    const known = nodeAt(this.#literals, text)
+    const known = this.#nodeOf(text, AS_LITERAL)
     if (known >= 0) return known
     const node = this.nodes.add(LITERAL, [~text])
-    this.#literals.put(text, node + 1)
+    this.texts.keepNote(text, AS_LITERAL, node + 1)
     return node
   }
 
@@ -173,14 +168,14 @@ export class AxiomTable {
   }
 
   *names(): Generator<number> {
-    for (let text = 0; text < this.#names.length; text++) {
-      const node = nodeAt(this.#names, text)
+    for (let text = 0; text < this.texts.length; text++) {
+      const node = this.#nodeOf(text, AS_NAME)
       if (node >= 0) yield node
     }
   }
 
   findName(name: string): number {
-    const node = nodeAt(this.#names, this.texts.find(name))
+    const node = this.#nodeOf(this.texts.find(name), AS_NAME)
     return node < 0 ? UNKNOWN : node
   }
 
@@ -242,9 +237,9 @@ export class AxiomTable {
     for (let node = 0; node < numbers.length; node++) {
       const kind = other.nodes.kind(node)
       const size = other.nodes.size(node)
-      if (kind === NAME) numbers[node] = nodeAt(this.#names, this.texts.find(other.textAt(node)))
+      if (kind === NAME) numbers[node] = this.#nodeOf(this.texts.find(other.textAt(node)), AS_NAME)
       else if (kind === LITERAL && size === 1)
-        numbers[node] = nodeAt(this.#literals, this.texts.find(other.textAt(node)))
+        numbers[node] = this.#nodeOf(this.texts.find(other.textAt(node)), AS_LITERAL)
       else {
         const operands = Array.from({ length: size }, (_, index) => {
           const operand = other.nodes.operand(node, index)
@@ -261,10 +256,15 @@ export class AxiomTable {
     return {
       texts: this.texts.pack(),
       nodes: this.nodes.pack(isFinished),
-      names: this.#names.items.subarray(0, this.#names.length),
       nameCount: this.#nameCount,
-      literals: this.#literals.items.subarray(0, this.#literals.length),
     }
+  }
+
+  /** The node that a text alone makes: a name, or a literal without language and datatype. -1 when there is none. */
+  #nodeOf(text: number, kind: typeof AS_NAME | typeof AS_LITERAL): number {
+    const node = text < 0 ? -1 : this.texts.note(text, kind) - 1
+    // Another thread may have gone on adding to the memory that the two share.
+    return node < this.nodes.length ? node : -1
   }
 
   #encode(part: unknown, create: boolean): number {
@@ -283,7 +283,7 @@ export class AxiomTable {
     if (language) return this.#node(LITERAL, [text, this.#encodeText(language, create)], create)
     if (datatype && !plainTypes.some(type => type === datatype))
       return this.#node(TYPED_LITERAL, [text, this.#encode(datatype, create)], create)
-    const node = nodeAt(this.#literals, ~text)
+    const node = this.#nodeOf(~text, AS_LITERAL)
     return node < 0 ? UNKNOWN : node
   }
 
@@ -319,11 +319,6 @@ export class AxiomTable {
     const node = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
     return node < 0 ? UNKNOWN : node
   }
-}
-
-/** -1 when there is none. */
-function nodeAt(nodes: IntList, text: number): number {
-  return text >= 0 && text < nodes.length ? nodes.items[text]! - 1 : -1
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -10,13 +10,13 @@ export interface PackedNodes {
   readonly nearby: Int32Array
 }
 
-// A node is three numbers: its kind, the place of its first operand, the place + 1 of its latest use.
+// A node is three numbers: its kind, the place of its first operand, the latest node that uses it + 1.
 const START = 1
-const USE = 2
-// An operand is three numbers too: what it is, the node that has it, the place + 1 of the use before this one.
-const OWNER = 1
-const EARLIER = 2
-const SIZE = 3
+const USER = 2
+const NODE = 3
+// An operand is two: what it is, and the node that used it before this one + 1.
+const EARLIER = 1
+const OPERAND = 2
 
 /** How many places are tried in `#nearby`. */
 const neighbours = 12
@@ -45,27 +45,30 @@ export class NodeTable {
    */
   constructor(unordered: number, packed?: PackedNodes, expected = 1024) {
     this.#unordered = unordered
-    this.#nodes = new IntList(packed?.nodes ?? expected * 2 * SIZE, (packed?.nodeCount ?? 0) * SIZE)
-    this.#operands = new IntList(packed?.operands ?? expected * 6 * SIZE, (packed?.operandCount ?? 0) * SIZE)
+    this.#nodes = new IntList(packed?.nodes ?? expected * 2 * NODE, (packed?.nodeCount ?? 0) * NODE)
+    this.#operands = new IntList(
+      packed?.operands ?? expected * 6 * OPERAND,
+      (packed?.operandCount ?? 0) * OPERAND,
+    )
     this.#buckets = packed?.buckets ?? bucketsFor(expected / 8)
     this.#bucketCount = packed?.bucketCount ?? 0
     this.#nearby = packed?.nearby ?? bucketsFor(expected)
   }
 
   get length(): number {
-    return this.#nodes.length / SIZE
+    return this.#nodes.length / NODE
   }
 
   kind(node: number): number {
-    return this.#nodes.items[node * SIZE]!
+    return this.#nodes.items[node * NODE]!
   }
 
   size(node: number): number {
-    return (this.#end(node) - this.#start(node)) / SIZE
+    return (this.#end(node) - this.#start(node)) / OPERAND
   }
 
   operand(node: number, index: number): number {
-    return this.#operands.items[this.#start(node) + index * SIZE]!
+    return this.#operands.items[this.#start(node) + index * OPERAND]!
   }
 
   /** -1 when there is none. */
@@ -83,9 +86,9 @@ export class NodeTable {
 
   /** A node that `find` and `intern` never give: the caller knows whether it exists. */
   add(kind: number, operands: readonly number[]): number {
-    const place = this.#nodes.extend(SIZE)
-    const node = place / SIZE
-    let next = this.#operands.extend(operands.length * SIZE)
+    const place = this.#nodes.extend(NODE)
+    const node = place / NODE
+    let next = this.#operands.extend(operands.length * OPERAND)
     const nodes = this.#nodes.items
     const items = this.#operands.items
     nodes[place] = kind
@@ -93,12 +96,11 @@ export class NodeTable {
     for (let index = 0; index < operands.length; index++) {
       const operand = operands[index]!
       items[next] = operand
-      items[next + OWNER] = node
-      if (operand >= 0) {
-        items[next + EARLIER] = nodes[operand * SIZE + USE]!
-        nodes[operand * SIZE + USE] = next + 1
+      if (operand >= 0 && nodes[operand * NODE + USER] !== node + 1) {
+        items[next + EARLIER] = nodes[operand * NODE + USER]!
+        nodes[operand * NODE + USER] = node + 1
       }
-      next += SIZE
+      next += OPERAND
     }
     return node
   }
@@ -106,15 +108,17 @@ export class NodeTable {
   /** Calls back for every node that has this one as an operand, latest first, with the operand's position. */
   eachUse(node: number, visit: (owner: number, index: number) => void): void {
     const items = this.#operands.items
-    for (
-      let place = this.#nodes.items[node * SIZE + USE]! - 1;
-      place >= 0;
-      place = items[place + EARLIER]! - 1
-    ) {
-      // Another thread may have gone on adding to the memory that the two share.
-      if (place >= this.#operands.length) continue
-      const owner = items[place + OWNER]!
-      visit(owner, (place - this.#start(owner)) / SIZE)
+    for (let owner = this.#nodes.items[node * NODE + USER]! - 1; owner >= 0; ) {
+      const start = this.#start(owner)
+      const end = this.#end(owner)
+      let earlier = -1
+      for (let place = start; place < end; place += OPERAND) {
+        if (items[place] !== node) continue
+        // Only the first of several uses by one node is linked.
+        if (earlier < 0) earlier = items[place + EARLIER]!
+        visit(owner, (place - start) / OPERAND)
+      }
+      owner = earlier - 1
     }
   }
 
@@ -124,7 +128,7 @@ export class NodeTable {
       nodes: isFinished ? this.#nodes.items : grownInts(this.#nodes.items, this.#nodes.length),
       nodeCount: this.length,
       operands: this.#operands.items,
-      operandCount: this.#operands.length / SIZE,
+      operandCount: this.#operands.length / OPERAND,
       buckets: this.#buckets,
       bucketCount: this.#bucketCount,
       nearby: this.#nearby,
@@ -132,18 +136,19 @@ export class NodeTable {
   }
 
   #start(node: number): number {
-    return this.#nodes.items[node * SIZE + START]!
+    return this.#nodes.items[node * NODE + START]!
   }
 
   #end(node: number): number {
-    const next = (node + 1) * SIZE
+    const next = (node + 1) * NODE
     return next < this.#nodes.length ? this.#nodes.items[next + START]! : this.#operands.length
   }
 
   /** The number of a node, or `~` the place where it belongs: in `#nearby`, or behind that in `#buckets`. */
   #look(kind: number, operands: readonly number[]): number {
     let newest = 0
-    for (const operand of operands) if (operand > newest) newest = operand
+    for (let index = 0; index < operands.length; index++)
+      if (operands[index]! > newest) newest = operands[index]!
     const nearby = this.#nearby
     const size = nearby.length
     for (let tries = 0; tries < neighbours; tries++) {
@@ -176,10 +181,10 @@ export class NodeTable {
     const start = this.#start(node)
     const items = this.#operands.items
     let index = 0
-    while (index < operands.length && items[start + index * SIZE] === operands[index]) index++
+    while (index < operands.length && items[start + index * OPERAND] === operands[index]) index++
     if (index === operands.length) return true
     if (kind !== this.#unordered) return false
-    const sorted = Int32Array.from(operands, (_, place) => items[start + place * SIZE]!).sort()
+    const sorted = Int32Array.from(operands, (_, place) => items[start + place * OPERAND]!).sort()
     return Int32Array.from(operands)
       .sort()
       .every((operand, place) => operand === sorted[place])

@@ -2,11 +2,16 @@ import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedTexts {
   readonly bytes: Uint8Array
-  readonly ends: Int32Array
-  readonly hashes: Int32Array
+  readonly records: Int32Array
   readonly buckets: Int32Array
   readonly length: number
 }
+
+// What is known of a text stands together: where it ends (`~` that for one in UTF-8), its hash, and two numbers that
+// the table's owner keeps for it.
+const HASH = 1
+const NOTES = 2
+const RECORD = 4
 
 /**
  * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
@@ -14,9 +19,7 @@ export interface PackedTexts {
  */
 export class TextTable {
   #bytes: Buffer
-  /** By text: where it ends; `~` that for a text in UTF-8. */
-  readonly #ends: IntList
-  readonly #hashes: IntList
+  readonly #records: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
   readonly #string: string
@@ -32,20 +35,19 @@ export class TextTable {
   /** `expected` is a guess at how many texts will come. */
   constructor(packed?: PackedTexts, expected = 1024) {
     this.#bytes = packed ? bufferOn(packed.bytes) : sharedBytes(expected * 100)
-    this.#ends = new IntList(packed?.ends ?? expected * 2, packed?.length)
-    this.#hashes = new IntList(packed?.hashes ?? expected * 2, packed?.length)
+    this.#records = new IntList(packed?.records ?? expected * 2 * RECORD, (packed?.length ?? 0) * RECORD)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
     this.#stringCount = this.length
     this.#string = this.#bytes.toString("latin1", 0, this.#endOf(this.length - 1))
   }
 
   get length(): number {
-    return this.#hashes.length
+    return this.#records.length / RECORD
   }
 
   at(index: number): string {
     const start = this.#endOf(index - 1)
-    const end = this.#ends.items[index]!
+    const end = this.#records.items[index * RECORD]!
     if (end < 0) return this.#bytes.toString("utf8", start, ~end)
     return index < this.#stringCount
       ? this.#string.slice(start, end)
@@ -66,7 +68,8 @@ export class TextTable {
       if (isInside) found[text] = 1
       pattern.lastIndex = isInside ? this.#endOf(text) : match.index + 1
     }
-    const isInString = (index: number) => index < this.#stringCount && this.#ends.items[index]! >= 0
+    const isInString = (index: number) =>
+      index < this.#stringCount && this.#records.items[index * RECORD]! >= 0
     for (let index = 0; index < found.length; index++) {
       if (isInString(index)) continue
       pattern.lastIndex = 0
@@ -110,11 +113,19 @@ export class TextTable {
     return index
   }
 
+  /** A number that was kept for a text, else 0; there is room for two. */
+  note(index: number, which: 0 | 1): number {
+    return this.#records.items[index * RECORD + NOTES + which]!
+  }
+
+  keepNote(index: number, which: 0 | 1, value: number): void {
+    this.#records.items[index * RECORD + NOTES + which] = value
+  }
+
   pack(): PackedTexts {
     return {
       bytes: this.#bytes,
-      ends: this.#ends.items,
-      hashes: this.#hashes.items,
+      records: this.#records.items,
       buckets: this.#buckets,
       length: this.length,
     }
@@ -158,22 +169,26 @@ export class TextTable {
     const wanted = this.#wanted
     const from = this.#wantedStart
     for (let index = 0; index < size; index++) bytes[start + index] = wanted[from + index]!
-    this.#ends.push(sizeOrWide < 0 ? ~(start + size) : start + size)
-    this.#hashes.push(this.#wantedHash)
+    const record = this.#records.extend(RECORD)
+    this.#records.items[record] = sizeOrWide < 0 ? ~(start + size) : start + size
+    this.#records.items[record + HASH] = this.#wantedHash
   }
 
   #endOf(index: number): number {
-    const end = index < 0 ? 0 : this.#ends.items[index]!
+    const end = index < 0 ? 0 : this.#records.items[index * RECORD]!
     return end < 0 ? ~end : end
   }
 
   #bucketOf(wanted: number): number {
     const mask = this.#buckets.length - 1
-    const hashes = this.#hashes.items
+    const records = this.#records.items
     const hash = this.#wantedHash
     for (let bucket = hash & mask; ; bucket = (bucket + 1) & mask) {
       const index = this.#buckets[bucket]! - 1
-      if (index < 0 || (hashes[index] === hash && index < this.length && this.#isWanted(index, wanted)))
+      if (
+        index < 0 ||
+        (records[index * RECORD + HASH] === hash && index < this.length && this.#isWanted(index, wanted))
+      )
         return bucket
     }
   }
@@ -181,7 +196,7 @@ export class TextTable {
   #isWanted(index: number, wanted: number): boolean {
     const start = this.#endOf(index - 1)
     const size = wanted < 0 ? ~wanted : wanted
-    const isWide = this.#ends.items[index]! < 0
+    const isWide = this.#records.items[index * RECORD]! < 0
     if (isWide !== wanted < 0 || this.#endOf(index) - start !== size) return false
     const bytes = this.#bytes
     const from = this.#wantedStart
@@ -194,7 +209,7 @@ export class TextTable {
     const buckets = sharedInts(this.#buckets.length * 2)
     const mask = buckets.length - 1
     for (let index = 0; index < this.length; index++) {
-      let bucket = this.#hashes.items[index]! & mask
+      let bucket = this.#records.items[index * RECORD + HASH]! & mask
       while (buckets[bucket] !== 0) bucket = (bucket + 1) & mask
       buckets[bucket] = index + 1
     }
