@@ -63,4 +63,8 @@ test("a changed entity goes where it belongs, whatever the user looks at by then
 
   store.getState().updateItemInState({ id: "y", label: "moved" }, true, "x")
   expect(store.getState()).toMatchObject({ individuals: [{ id: "y" }], selectedItem: { id: "y" } })
+
+  store.setState({ expandedNodes: ["x", "z"] })
+  store.getState().updateItemInState({ id: "y" }, true, "x", "Classes")
+  expect(store.getState().expandedNodes).toEqual(["y", "z"])
 })

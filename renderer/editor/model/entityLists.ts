@@ -164,6 +164,9 @@ export const entityListOperations: OperationGroup<EntityListOperations> = (set, 
         return {
           ...withChanges(model, kind, changes, previousId),
           ...(isSelected && { selectedItem: { ...model.selectedItem, ...changes } }),
+          ...(changes.id !== previousId && {
+            expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),
+          }),
           ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
         }
       })
