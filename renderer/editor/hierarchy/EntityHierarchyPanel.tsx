@@ -1,3 +1,4 @@
+import { Lightbulb } from "lucide-react"
 import { useEffect, useMemo, useRef, useState } from "react"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
@@ -299,7 +300,8 @@ function Tip() {
   return (
     <p className="flex shrink-0 flex-wrap gap-x-1 border-t border-line px-3 py-1 text-xs text-faint">
       <span>
-        💡 <b className="font-semibold">Tip:</b> Drag & drop to reorganize |
+        <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />
+        <b className="font-semibold">Tip:</b> Drag & drop to reorganize |
       </span>
       <span>
         <Key>A</Key> Asserted |
