@@ -58,7 +58,7 @@ export function run({
     const readMessages = messageReader((type, body) => {
       if (type === "R") authenticate(body.readInt32BE(0), body.toString("utf8", 4))
       else if (type === "E") {
-        refusal = new Error(errorText(body))
+        refusal = new PgRefusal(body)
         if (!querySent) throw refusal
       } else if (type === "Z") {
         requireLogin()
@@ -165,9 +165,20 @@ function messageReader(handle: (type: string, body: Buffer) => void): (chunk: Bu
   }
 }
 
-function errorText(body: Buffer): string {
-  const fields = body.toString("utf8").split("\0")
-  return fields.find(field => field.startsWith("M"))?.slice(1) || "the database reported an error"
+/** The server's own words, with its code for the reason. */
+export class PgRefusal extends Error {
+  readonly state: string | undefined
+
+  constructor(body: Buffer) {
+    const fields = body.toString("utf8").split("\0")
+    const field = (type: string) => fields.find(text => text.startsWith(type))?.slice(1)
+    super(field("M") || "the database reported an error")
+    this.state = field("C")
+  }
+
+  get isWrongPassword(): boolean {
+    return this.state === "28P01"
+  }
 }
 
 function scramFields(data: string): Readonly<Record<string, string>> {

@@ -176,7 +176,7 @@ export function freePort(): Promise<number> {
 }
 
 /** A server that pg_ctl has started: no child of this process, but watched so that it can be treated as one. */
-export class ElevatedServer extends EventEmitter<{ exit: [code: number] }> {
+export class ElevatedServer extends EventEmitter<{ exit: [code: number]; error: [Error] }> {
   readonly pid: number
   exitCode: number | null = null
   readonly signalCode = null

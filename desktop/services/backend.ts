@@ -1,4 +1,29 @@
+import { join } from "node:path"
 import type { Backend } from "../main/Backend.ts"
+import { resourcesFolder, userData } from "../main/desktopSettings.ts"
+import { check } from "../scripts/detect-java.ts"
+import { loadDesktopSecrets } from "./DesktopSecrets.ts"
+import { ProxyServer } from "./ProxyServer.ts"
+import { ServiceManager } from "./ServiceManager.ts"
+import { SharedGuard } from "./SharedGuard.ts"
 
-/** The local backend. A copy without one runs in development mode, against a server that was started elsewhere. */
-export const backend: Backend | undefined = undefined
+const backendFolder = join(resourcesFolder, "backend")
+
+/** The pages that the ontology server and the proxy in front of it answer. */
+const allowedOrigins = () =>
+  process.env.KELVARIN_ALLOWED_ORIGINS?.split(",").map(origin => origin.trim()) ?? []
+
+const supervisor = new ServiceManager({ userData, backendFolder, guard: SharedGuard, allowedOrigins })
+
+/** The backend on this computer. */
+export const backend: Backend = {
+  supervisor,
+  proxy: new ProxyServer({ services: supervisor, allowedOrigins }),
+  checkJava() {
+    const java = check({ backendFolder })
+    if (!java) return false
+    supervisor.javaBin = java.program
+    return java.version
+  },
+  loadDesktopSecrets,
+}

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process"
+import { type ChildProcess, spawn } from "node:child_process"
 import { realpathSync } from "node:fs"
 import { basename, isAbsolute } from "node:path"
 
@@ -16,8 +16,24 @@ export interface RunOptions {
   readonly signal?: AbortSignal | undefined
 }
 
-/** How long output that is still under way may come after the program's end. */
+/** How long output that is still under way may come after a program's end. */
 const LAST_OUTPUT_MS = 1000
+
+/** Calls back once a program has ended and what it wrote last has arrived. */
+export function onceOver(child: ChildProcess, callback: (code: number | null) => void): void {
+  child.once("exit", code => {
+    const end = () => {
+      clearTimeout(late)
+      callback(code)
+    }
+    // A process that it leaves behind may hold the streams open.
+    const late = setTimeout(() => {
+      child.off("close", end)
+      end()
+    }, LAST_OUTPUT_MS)
+    child.once("close", end)
+  })
+}
 
 /** Runs a short program to its end, whatever its exit code. */
 export function runProgram(
@@ -52,16 +68,7 @@ export function runProgram(
       })
     }
     child.once("error", error => settle(() => reject(error)))
-    child.once("exit", code => {
-      const reason = failure
-      const end = () => settle(() => (reason ? reject(reason) : resolve({ code, output })))
-      // A server that the program leaves behind may hold the streams open.
-      const late = setTimeout(end, LAST_OUTPUT_MS)
-      child.once("close", () => {
-        clearTimeout(late)
-        end()
-      })
-    })
+    onceOver(child, code => settle(() => (failure ? reject(failure) : resolve({ code, output }))))
     // A program that does not read its input says why by its exit code.
     child.stdin.on("error", () => {})
     child.stdin.end(input)

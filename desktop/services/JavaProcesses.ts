@@ -1,0 +1,144 @@
+import { existsSync } from "node:fs"
+import {
+  type JavaService,
+  type JavaSettings,
+  localAddress,
+  ontologyServer,
+  ruleService,
+  serviceCommandLine,
+} from "./JavaServices.ts"
+import type { Launcher, Log } from "./Launcher.ts"
+import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
+import { earlyEnd, hasEnded, type ServiceProcess } from "./ServiceProcess.ts"
+import type { StartupCache } from "./StartupCache.ts"
+import type { ServiceParts } from "./SupervisedService.ts"
+import { clearDatabaseLocks, tripleStoreLaunch, writeConfiguration } from "./TripleStore.ts"
+import { waitForHttp } from "./waitForHttp.ts"
+
+const STARTUP_HEALTH_TIMEOUT_MS = 300_000
+const PING_TIMEOUT_MS = 45_000
+const HEARTBEAT_MS = 3000
+
+export interface Supervision {
+  readonly log: Log
+  readonly guard: ProcessGuard
+  readonly launcher: Launcher
+  readonly cache: StartupCache
+  readonly settings: () => JavaSettings
+  /** Aborted when the backend is stopped. */
+  readonly signal: () => AbortSignal
+  readonly stopProcess: (process: ServiceProcess, name: string, graceMs: number) => Promise<void>
+}
+
+export function ontologyServerParts(supervision: Supervision): ServiceParts {
+  const { log, settings, signal, stopProcess } = supervision
+  return {
+    async launch() {
+      log("info", "Starting Desktop service (auth + editor + plugin)…")
+      const service = ontologyServer(settings())
+      log("info", `[Desktop] JAR:    ${service.jar}`)
+      log("info", `[Desktop] Exists: ${existsSync(service.jar)}`)
+      log("info", `[Desktop] Java:   ${service.java}`)
+      log("info", `[Desktop] ${heapOf(settings(), settings().budget.backendMb)}`)
+      return spawnJava(service, supervision, settings().places.data)
+    },
+    async untilReady(process) {
+      const startTime = Date.now()
+      const heartbeat = setInterval(() => {
+        log("info", `[Desktop] Still starting… (${Math.round((Date.now() - startTime) / 1000)}s)`)
+      }, HEARTBEAT_MS)
+      const { desktop } = settings().ports
+      try {
+        await untilHealthy(process, desktop, "Desktop", signal())
+      } finally {
+        clearInterval(heartbeat)
+      }
+      log("ok", `Desktop service ready on port ${desktop}`)
+    },
+    end: process => stopProcess(process, "Desktop", 10_000),
+  }
+}
+
+export function ruleServiceParts(supervision: Supervision): ServiceParts {
+  const { log, settings, signal, stopProcess } = supervision
+  return {
+    async launch() {
+      const service = ruleService(settings())
+      if (!existsSync(service.jar)) {
+        log("warn", "ambrith.jar not found — SWRL reasoner will not be available")
+        return undefined
+      }
+      log("info", "Starting SWRL reasoner service…")
+      log("info", `[SWRL] Java:   ${service.java}`)
+      return spawnJava(service, supervision)
+    },
+    async untilReady(process) {
+      const { swrl } = settings().ports
+      await untilHealthy(process, swrl, "SWRL", signal())
+      log("ok", `SWRL reasoner ready on port ${swrl}`)
+    },
+    end: process => stopProcess(process, "SWRL", 4000),
+  }
+}
+
+export function tripleStoreParts(supervision: Supervision): ServiceParts {
+  const { log, guard, launcher, settings, signal, stopProcess } = supervision
+  const end = (process: ServiceProcess) => stopProcess(process, "Fuseki", 4000)
+  return {
+    async launch() {
+      log("info", "Starting Apache Fuseki…")
+      const { places, budget, java } = settings()
+      clearDatabaseLocks(places, pid => guard.holdsLock(pid, exeNameFor(java)), log)
+      writeConfiguration(places, log)
+      log("info", `[Fuseki] ${heapOf(settings(), budget.fusekiMb)}`)
+      signal().throwIfAborted()
+      return launcher.spawnService("Fuseki", tripleStoreLaunch(settings()))
+    },
+    async untilReady(process) {
+      const { fuseki } = settings().ports
+      const ping = `${localAddress(fuseki)}/$/ping`
+      const isCancelled = () => signal().aborted
+      try {
+        await Promise.race([
+          waitForHttp(ping, PING_TIMEOUT_MS, "Fuseki", isCancelled),
+          earlyEnd(process, "Fuseki"),
+        ])
+      } catch (error) {
+        await end(process)
+        throw error
+      }
+      log("ok", `Fuseki ready on port ${fuseki}`)
+    },
+    end,
+  }
+}
+
+/** Runs a service from its start-up cache when that is ready, else from the jar that came with the application. */
+async function spawnJava(
+  service: JavaService,
+  { launcher, cache, settings, signal }: Supervision,
+  workingFolder?: string,
+): Promise<ServiceProcess> {
+  const { jar, cacheSwitches } = await cache.prepareCds(service)
+  signal().throwIfAborted()
+  return launcher.spawnService(service.name, {
+    program: service.java,
+    args: serviceCommandLine(service, settings(), jar, cacheSwitches),
+    environment: service.environment,
+    ...(workingFolder && { workingFolder }),
+  })
+}
+
+function untilHealthy(
+  process: ServiceProcess,
+  port: number,
+  label: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const health = `${localAddress(port)}/actuator/health`
+  return waitForHttp(health, STARTUP_HEALTH_TIMEOUT_MS, label, () => hasEnded(process) || signal.aborted)
+}
+
+function heapOf({ budget }: JavaSettings, megabytes: number): string {
+  return `JVM heap: ${megabytes}m (system RAM: ${Math.round(budget.totalMb / 1024)} GB)`
+}

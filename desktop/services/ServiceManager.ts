@@ -1,0 +1,473 @@
+import { randomBytes } from "node:crypto"
+import { existsSync } from "node:fs"
+import { totalmem } from "node:os"
+import { join } from "node:path"
+import type { RunningService, ServiceEvent, ServiceStatus } from "../../protocol/records.ts"
+import type { Supervisor } from "../main/Backend.ts"
+import { type BackendPlaces, backendPlaces, ensureDirs } from "./BackendPlaces.ts"
+import type { GeneratedSecrets } from "./DesktopSecrets.ts"
+import { findFreePort } from "./findFreePort.ts"
+import { ontologyServerParts, ruleServiceParts, type Supervision, tripleStoreParts } from "./JavaProcesses.ts"
+import type { BackendPorts, JavaSettings } from "./JavaServices.ts"
+import { Launcher, type LauncherParts, type Log } from "./Launcher.ts"
+import { MAX_CRASH_LOG_BYTES, pruneDir, resetDir, rotateLogsAtStartup } from "./LogHygiene.ts"
+import { PostgresService, type PostgresSettings } from "./PostgresService.ts"
+import type { ProcessGuard } from "./ProcessGuard.ts"
+import type { ProxiedServices } from "./ProxyServer.ts"
+import {
+  classifyExit,
+  computeBudget,
+  diskMessage,
+  diskStatus,
+  freeBytes,
+  GB,
+  IdleTracker,
+  idleMsFromEnv,
+  jvmSafetyFlags,
+  MB,
+  postgresSharedBuffers,
+  RestartBudget,
+  SERVICE_LABELS,
+} from "./ResourcePolicy.ts"
+import { endProcess, isRunning, type ServiceProcess } from "./ServiceProcess.ts"
+import { StartupCache } from "./StartupCache.ts"
+import { SupervisedService } from "./SupervisedService.ts"
+
+export const DEFAULT_PORTS: BackendPorts = {
+  postgres: 15432,
+  fuseki: 13030,
+  desktop: 18083,
+  swrl: 18084,
+  proxy: 18085,
+}
+
+const portLabels: readonly (readonly [keyof BackendPorts, string])[] = [
+  ["postgres", "PostgreSQL"],
+  ["fuseki", "Fuseki"],
+  ["desktop", "Desktop"],
+  ["swrl", "SWRL"],
+  ["proxy", "Routing proxy"],
+]
+
+const MAX_DIAG_FILES = 3
+const IDLE_TICK_MS = 60_000
+/** In ticks of the idle watcher. */
+const DISK_WATCH_PERIOD = 10
+
+export interface SupervisorOptions {
+  readonly userData: string
+  /** The programs that come with the application. */
+  readonly backendFolder: string
+  readonly guard: ProcessGuard
+  readonly allowedOrigins: () => readonly string[]
+  readonly preferredPorts?: BackendPorts
+  readonly environment?: NodeJS.ProcessEnv
+}
+
+/** Starts the local backend, keeps it healthy and ends it. */
+export class ServiceManager implements Supervisor, ProxiedServices {
+  /** Tells this launch's page from any other program. */
+  readonly DESKTOP_LAUNCH_KEY = randomBytes(32).toString("hex")
+  /** The Java runtime that was found. */
+  javaBin = "java"
+
+  readonly #options: SupervisorOptions
+  readonly #environment: NodeJS.ProcessEnv
+  readonly #places: BackendPlaces
+  readonly #launcher: Launcher
+  readonly #cache: StartupCache
+  readonly #postgres: PostgresService
+  readonly #desktop: SupervisedService
+  readonly #fuseki: SupervisedService
+  readonly #swrl: SupervisedService
+  readonly #idle: IdleTracker
+  readonly #restarts = new RestartBudget()
+  readonly #budget = computeBudget(totalmem())
+
+  #ports: BackendPorts
+  #secrets: GeneratedSecrets | undefined
+  /** Aborted by the stop, with which every start under way ends. */
+  #run = new AbortController()
+  #starting: Promise<void> | undefined
+  #restartingPostgres: Promise<void> | undefined
+  #heapDumps = false
+  #isFusekiStoppedForIdleness = false
+  #isDiskWarningGiven = false
+  #idleWatcher: NodeJS.Timeout | undefined
+  #logCallback: Log | undefined
+  #eventCallback: ((event: ServiceEvent) => void) | undefined
+
+  constructor(options: SupervisorOptions) {
+    const {
+      userData,
+      backendFolder,
+      guard,
+      preferredPorts = DEFAULT_PORTS,
+      environment = process.env,
+    } = options
+    this.#options = options
+    this.#environment = environment
+    this.#ports = preferredPorts
+    this.#places = backendPlaces(userData, backendFolder)
+    this.#idle = new IdleTracker(idleMsFromEnv(environment))
+    const log = this.#log
+    this.#launcher = new Launcher({
+      guard,
+      log,
+      logsFolder: this.#places.logs,
+      onExit: this.#handleChildExit,
+    })
+    this.#cache = new StartupCache()
+    this.#postgres = new PostgresService({
+      places: this.#places,
+      guard,
+      launcher: this.#launcher,
+      log,
+      onExit: this.#handleChildExit,
+    })
+    const supervision: Supervision = {
+      log,
+      guard,
+      launcher: this.#launcher,
+      cache: this.#cache,
+      settings: () => this.#javaSettings,
+      signal: () => this.#run.signal,
+      stopProcess: (process, name, graceMs) => this.#stopProcess(process, name, graceMs),
+    }
+    this.#desktop = new SupervisedService(ontologyServerParts(supervision))
+    this.#fuseki = new SupervisedService(tripleStoreParts(supervision))
+    this.#swrl = new SupervisedService(ruleServiceParts(supervision))
+  }
+
+  get POSTGRES_PORT(): number {
+    return this.#ports.postgres
+  }
+  get FUSEKI_PORT(): number {
+    return this.#ports.fuseki
+  }
+  get DESKTOP_PORT(): number {
+    return this.#ports.desktop
+  }
+  get SWRL_PORT(): number {
+    return this.#ports.swrl
+  }
+  get PROXY_PORT(): number {
+    return this.#ports.proxy
+  }
+
+  onLog(callback: Log): void {
+    this.#logCallback = callback
+  }
+
+  onServiceEvent(callback: (event: ServiceEvent) => void): void {
+    this.#eventCallback = callback
+  }
+
+  setDesktopSecrets(secrets: GeneratedSecrets): void {
+    this.#secrets = secrets
+  }
+
+  status(): ServiceStatus {
+    return {
+      postgres: isRunning(this.#postgres.process),
+      fuseki: this.#fuseki.isRunning,
+      desktop: this.#desktop.isRunning,
+      swrl: this.#swrl.isRunning,
+    }
+  }
+
+  startAll(): Promise<void> {
+    this.#run = new AbortController()
+    this.#starting = this.#startAll(this.#run.signal)
+    return this.#starting
+  }
+
+  async #startAll(signal: AbortSignal): Promise<void> {
+    const { guard } = this.#options
+    ensureDirs(this.#places)
+    this.#prepareHygiene()
+    for (const { name, pid } of guard.reapStale().reaped) {
+      this.#log(
+        "warn",
+        `Stopped leftover ${name} (pid ${pid}) from an earlier run that did not close cleanly`,
+      )
+    }
+    const disk = diskStatus(this.#places.data)
+    if (disk.level === "critical") throw new Error(diskMessage(disk))
+    if (disk.level === "low") this.#warnAboutDisk(diskMessage(disk))
+    this.#startIdleWatcher()
+    this.#validateBackendBundles()
+    await this.#resolveAllPorts()
+    signal.throwIfAborted()
+    await this.#postgres.startPostgres(this.#postgresSettings, signal)
+    signal.throwIfAborted()
+
+    if (this.#isLazy("KELVARIN_LAZY_FUSEKI")) {
+      this.#log("info", "Fuseki deferred (OWLAPI-first desktop — starts when SPARQL/graph needs it)")
+    } else await this.ensureFuseki()
+
+    if (this.#isLazy("KELVARIN_LAZY_SWRL")) {
+      await this.#desktop.ensure()
+      this.#log("info", "SWRL reasoner deferred — starts on the first /api/swrl/** request")
+    } else {
+      await Promise.all([this.#desktop.ensure(), this.ensureSwrl()]).catch(async error => {
+        await Promise.all([this.#desktop.stop(), this.#swrl.stop()])
+        throw error
+      })
+    }
+    signal.throwIfAborted()
+  }
+
+  /** Ends when everything has: the services first that need the others. */
+  async stopAll(): Promise<void> {
+    this.#run.abort(new Error("Startup cancelled"))
+    clearInterval(this.#idleWatcher)
+    await this.#cache.cancel()
+    for (const service of [this.#swrl, this.#desktop, this.#fuseki]) await service.stop()
+    await this.#postgres.stopPostgres()
+    await Promise.allSettled([
+      this.#starting,
+      this.#restartingPostgres,
+      ...[this.#swrl, this.#desktop, this.#fuseki].map(service => service.settled()),
+    ])
+    this.#postgres.process = undefined
+    this.#launcher.killRest()
+  }
+
+  /** For every way out that cannot wait. */
+  killAllSync(): readonly number[] {
+    return this.#options.guard.killAllSync()
+  }
+
+  async ensureFuseki(): Promise<RunningService> {
+    await this.#fuseki.ensure()
+    this.#isFusekiStoppedForIdleness = false
+    this.#idle.track("Fuseki")
+    return { running: true, port: this.#ports.fuseki }
+  }
+
+  /** The rule service may be missing from an installation; it is not running then. */
+  async ensureSwrl(): Promise<RunningService> {
+    await this.#swrl.ensure()
+    const running = this.#swrl.isRunning
+    if (running) this.#idle.track("SWRL")
+    return { running, port: this.#ports.swrl }
+  }
+
+  /** Brings back what was stopped only because nobody used it. */
+  async resumeAfterIdle(): Promise<void> {
+    if (!this.#isFusekiStoppedForIdleness || this.#run.signal.aborted) return
+    try {
+      await this.ensureFuseki()
+    } catch (error) {
+      this.#log("warn", `Could not restart Fuseki after idle stop: ${textOf(error)}`)
+    }
+  }
+
+  noteActivity({ swrl }: { readonly swrl: boolean }): void {
+    this.#idle.touch("Fuseki")
+    if (swrl) this.#idle.touch("SWRL")
+  }
+
+  beginRequest(): void {
+    this.#idle.begin()
+  }
+
+  endRequest(): void {
+    this.#idle.end()
+  }
+
+  #prepareHygiene(): void {
+    const { tmp, diagnostics, logs, crashLog, data } = this.#places
+    resetDir(tmp)
+    pruneDir(diagnostics, MAX_DIAG_FILES)
+    const rotated = rotateLogsAtStartup(logs, [{ file: crashLog, maxBytes: MAX_CRASH_LOG_BYTES }])
+    if (rotated.length > 0) this.#log("info", `Rotated large log files: ${rotated.join(", ")}`)
+    const roomForDumps = this.#budget.backendMb * 1.5 * MB + 2 * GB
+    this.#heapDumps = this.#environment.KELVARIN_HEAP_DUMP === "1" && (freeBytes(data) ?? 0) > roomForDumps
+  }
+
+  #validateBackendBundles(): void {
+    const { ontologyServerJar, tripleStoreJar } = this.#places
+    const missing = [ontologyServerJar, tripleStoreJar].filter(jar => !existsSync(jar))
+    if (missing.length === 0) return
+    throw new Error(
+      [
+        "Kelvarin Desktop is missing backend JAR files:",
+        ...missing.map(jar => `  • ${jar}`),
+        "",
+        "Your packaged app was built before quendle.jar was copied into resources.",
+        "To fix it, run in the desktop application's source folder:",
+        "  build-desktop --java --resources",
+        "  sync-packaged-backend",
+        "or build the whole Windows package again.",
+      ].join("\n"),
+    )
+  }
+
+  async #resolveAllPorts(): Promise<void> {
+    this.#log("info", "Checking port availability…")
+    const { preferredPorts = DEFAULT_PORTS } = this.#options
+    const chosen: Record<keyof BackendPorts, number> = { ...preferredPorts }
+    const taken: number[] = []
+    for (const [service, label] of portLabels) {
+      const preferred = preferredPorts[service]
+      const port = await findFreePort(preferred, taken)
+      if (port === undefined) throw new Error(`${label}: no free port found near ${preferred}`)
+      if (port !== preferred) {
+        this.#log("warn", `${label}: port ${preferred} in use, using ${port} instead`)
+      }
+      taken.push(port)
+      chosen[service] = port
+    }
+    this.#ports = chosen
+    const { postgres, fuseki, desktop, swrl, proxy } = chosen
+    this.#log(
+      "info",
+      `Ports → PostgreSQL:${postgres}  Fuseki:${fuseki}  Desktop:${desktop}  SWRL:${swrl}  Proxy:${proxy}`,
+    )
+  }
+
+  /** Ends a Java service: on Windows at once, elsewhere with time to finish what it writes. */
+  #stopProcess(service: ServiceProcess, name: string, graceMs: number): Promise<void> {
+    const killTree = () => service.pid && this.#options.guard.killTree(service.pid)
+    return endProcess(service, {
+      graceMs,
+      ask: () => (process.platform === "win32" ? killTree() : service.kill("SIGTERM")),
+      force: () => {
+        this.#log("warn", `${name} did not stop in time; force-killing`)
+        killTree()
+      },
+    })
+  }
+
+  readonly #handleChildExit: LauncherParts["onExit"] = (name, service, code, tail) => {
+    // Whoever starts or stops a service deals with its end.
+    if (this.#run.signal.aborted || service.stopping || !service.ready) return
+    const isRestartable = name === "PostgreSQL" || name === "Desktop"
+    const recovery = !isRestartable ? "lazy" : this.#restarts.tryTake() ? "restart" : "none"
+    const exit = classifyExit(name, code, tail, false, recovery)
+    if (!exit) {
+      this.#log("warn", `${name} has ended by itself`)
+      return
+    }
+    const { message, outOfMemory } = exit
+    this.#emitEvent({ kind: "died", service: name, message, outOfMemory })
+    if (isRestartable && recovery === "restart") void this.#restartService(name)
+  }
+
+  async #restartService(service: "PostgreSQL" | "Desktop"): Promise<void> {
+    const { signal } = this.#run
+    const label = SERVICE_LABELS[service]
+    try {
+      if (service === "Desktop") await this.#desktop.ensure()
+      else {
+        this.#restartingPostgres = this.#postgres.attemptStartPostgres(this.#postgresSettings, signal)
+        await this.#restartingPostgres
+      }
+      if (!signal.aborted)
+        this.#emitEvent({ kind: "restarted", service, message: `${label} is running again.` })
+    } catch (error) {
+      if (signal.aborted) return
+      const message = `${label} could not be restarted (${textOf(error)}). Please close and reopen Kelvarin Studio.`
+      this.#emitEvent({ kind: "restart-failed", service, message })
+    }
+  }
+
+  #startIdleWatcher(): void {
+    clearInterval(this.#idleWatcher)
+    let ticks = 0
+    this.#idleWatcher = setInterval(() => {
+      ticks++
+      for (const name of this.#idle.due()) this.#stopIdle(name)
+      if (ticks % DISK_WATCH_PERIOD === 0) this.#checkDiskPeriodically()
+    }, IDLE_TICK_MS)
+    this.#idleWatcher.unref()
+  }
+
+  #stopIdle(name: string): void {
+    const service = name === "Fuseki" ? this.#fuseki : this.#swrl
+    // It has died since, and somebody needs it again.
+    if (service.isStarting) return
+    this.#idle.untrack(name)
+    if (name === "Fuseki") this.#isFusekiStoppedForIdleness = true
+    const what = name === "Fuseki" ? "Fuseki" : "the SWRL reasoner"
+    this.#log("info", `Stopping ${what} after a long idle period to free memory; it restarts when needed`)
+    void service.stop()
+  }
+
+  #checkDiskPeriodically(): void {
+    const disk = diskStatus(this.#places.data)
+    if (disk.level === "ok") this.#isDiskWarningGiven = false
+    else if (disk.level !== "unknown" && !this.#isDiskWarningGiven) this.#warnAboutDisk(diskMessage(disk))
+  }
+
+  #warnAboutDisk(message: string): void {
+    this.#isDiskWarningGiven = true
+    this.#emitEvent({ kind: "low-disk", service: "Disk", message })
+  }
+
+  #isLazy(variable: "KELVARIN_LAZY_FUSEKI" | "KELVARIN_LAZY_SWRL"): boolean {
+    return this.#environment[variable] !== "0"
+  }
+
+  get #requiredSecrets(): GeneratedSecrets {
+    const secrets = this.#secrets
+    if (!secrets?.jwtSecret || !secrets.adminPassword) {
+      throw new Error("Desktop secrets must be loaded before the services start")
+    }
+    return secrets
+  }
+
+  get #postgresSettings(): PostgresSettings {
+    return {
+      port: this.#ports.postgres,
+      password: this.#requiredSecrets.dbPassword,
+      sharedBuffers: postgresSharedBuffers(this.#budget),
+    }
+  }
+
+  get #javaSettings(): JavaSettings {
+    const { diagnostics, tmp } = this.#places
+    return {
+      places: this.#places,
+      ports: this.#ports,
+      secrets: this.#requiredSecrets,
+      launchKey: this.DESKTOP_LAUNCH_KEY,
+      allowedOrigins: this.#options.allowedOrigins(),
+      budget: this.#budget,
+      java: this.javaBin,
+      commonSwitches: [
+        ...jvmSafetyFlags(diagnostics, tmp, this.#heapDumps),
+        ...platformSwitches(this.#places),
+      ],
+    }
+  }
+
+  readonly #log: Log = (level, text) => {
+    console.log(`[${level.toUpperCase()}] ${text}`)
+    this.#logCallback?.(level, text)
+  }
+
+  #emitEvent(event: ServiceEvent): void {
+    this.#log(event.kind === "restarted" ? "info" : "warn", event.message)
+    try {
+      this.#eventCallback?.(event)
+    } catch (error) {
+      console.error("The incident could not be shown:", error)
+    }
+  }
+}
+
+/** What some systems need of every Java process. */
+function platformSwitches({ data }: BackendPlaces): readonly string[] {
+  // The folder never exists, so that Java does without sockets in the file system.
+  if (process.platform === "win32") {
+    return [`-Djdk.net.unixdomain.tmpdir=${join(data, "unix-sockets-disabled")}`]
+  }
+  return process.mas ? ["-XX:-UsePerfData"] : []
+}
+
+function textOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

@@ -1,0 +1,64 @@
+import { isRunning, type ServiceProcess } from "./ServiceProcess.ts"
+
+export interface ServiceParts {
+  /** Starts the process; gives none when the service is not part of this installation. */
+  readonly launch: () => Promise<ServiceProcess | undefined>
+  readonly untilReady: (process: ServiceProcess) => Promise<void>
+  readonly end: (process: ServiceProcess) => Promise<void>
+}
+
+/** A service that is started when it is needed, and never runs twice at a time. */
+export class SupervisedService {
+  process: ServiceProcess | undefined
+  readonly #parts: ServiceParts
+  #starting: Promise<void> | undefined
+  #stopping: Promise<void> | undefined
+
+  constructor(parts: ServiceParts) {
+    this.#parts = parts
+  }
+
+  get isRunning(): boolean {
+    return isRunning(this.process)
+  }
+
+  get isStarting(): boolean {
+    return this.#starting !== undefined
+  }
+
+  /** Ends when the service is ready. Everybody who needs it meanwhile waits for the same start. */
+  ensure(): Promise<void> {
+    this.#starting ??= this.#start().finally(() => {
+      this.#starting = undefined
+    })
+    return this.#starting
+  }
+
+  /** Ends when no start is under way any more, whatever became of it. */
+  async settled(): Promise<void> {
+    await this.#starting?.catch(() => {})
+  }
+
+  stop(): Promise<void> {
+    this.#stopping ??= this.#stop().finally(() => {
+      this.#stopping = undefined
+    })
+    return this.#stopping
+  }
+
+  async #start(): Promise<void> {
+    // Two processes must not share one database and port.
+    await this.#stopping
+    if (!isRunning(this.process)) this.process = await this.#parts.launch()
+    const { process } = this
+    if (!process || process.ready) return
+    await this.#parts.untilReady(process)
+    process.ready = true
+  }
+
+  async #stop(): Promise<void> {
+    const { process } = this
+    if (isRunning(process)) await this.#parts.end(process)
+    this.process = undefined
+  }
+}
