@@ -1,0 +1,103 @@
+import type { Page } from "@playwright/test"
+import { expect, type Server, test } from "./application.ts"
+
+const toppings = Array.from({ length: 40 }, (_, index) => `T${String(index).padStart(2, "0")}`)
+
+const menu = `@prefix : <http://example.org/menu#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+<http://example.org/menu> a owl:Ontology .
+:hasTopping a owl:ObjectProperty ; rdfs:label "has topping" .
+:Food a owl:Class .
+:Pizza a owl:Class ; rdfs:subClassOf :Food, [ a owl:Restriction ; owl:onProperty :hasTopping ; owl:someValuesFrom :Topping ] ;
+  rdfs:label "Pizza"@en, "Pizza"@it ; rdfs:comment "Flat and round"@en .
+:Margherita a owl:Class ; rdfs:subClassOf :Pizza .
+:lunch a owl:NamedIndividual, :Pizza .
+:Topping a owl:Class .
+${toppings.map(name => `:${name} a owl:Class ; rdfs:subClassOf :Topping .`).join("\n")}
+`
+
+test("a class is read, annotated, renamed and left again", async ({ window, server }) => {
+  await openOntology(window, server)
+  const editor = window.getByRole("region", { name: "Class editor" })
+  const section = (name: string) => editor.getByRole("region", { name, exact: true })
+  const tab = (name: RegExp | string) => editor.getByRole("tab", { name }).click()
+
+  await selectClass(window, "Food")
+  await window.keyboard.press("ArrowRight")
+  await selectClass(window, "Pizza")
+  await expect(section("SubClass Of")).toContainText("'has topping' some 'Topping'")
+  await expect(section("Instances")).toContainText("lunch")
+  await tab("Usage")
+  await expect(editor).toContainText(/Found \d+ uses of Pizza/)
+  await editor.getByRole("button", { name: "Margherita" }).click()
+  await expect(editor.getByRole("heading", { name: "Margherita" })).toBeVisible()
+  await tab("Description")
+  await expect(section("SubClass Of (Anonymous Ancestor)")).toContainText("Inherited from Pizza")
+  await section("SubClass Of").getByRole("button", { name: "Pizza" }).click()
+
+  await tab(/^Annotations/)
+  const italian = editor.getByRole("listitem").filter({ hasText: /^rdfs:labelit/ })
+  await italian.getByRole("button", { name: "Edit rdfs:label" }).click()
+  await window.getByRole("textbox", { name: "Value" }).fill("Pizzetta")
+  await window.getByRole("button", { name: "OK" }).click()
+  await expect(italian).toContainText("Pizzetta")
+
+  await tab("Description")
+  await section("SubClass Of").getByText("some").click()
+  await section("SubClass Of").getByRole("button", { name: "Delete" }).last().click()
+  await expect(section("SubClass Of")).not.toContainText("some")
+
+  await editor.getByRole("button", { name: "Edit IRI and Label" }).click()
+  await window.getByLabel("Entity IRI").fill("FlatBread")
+  await window.getByRole("button", { name: "Rename Entity" }).click()
+  await expect(editor).toContainText("http://example.org/menu#FlatBread")
+  await expect(editor.getByRole("heading", { name: "Pizza", exact: true })).toBeVisible()
+  await tab(/^Annotations/)
+  await expect(italian).toContainText("Pizzetta")
+  await expect(editor.getByRole("listitem").filter({ hasText: /^rdfs:labelen/ })).toContainText("Pizza")
+})
+
+test("many classes pass quickly, and the last one is shown; a stopped server says what is missing", async ({
+  window,
+  server,
+}) => {
+  await openOntology(window, server)
+  const editor = window.getByRole("region", { name: "Class editor" })
+  await selectClass(window, "Topping")
+  await window.keyboard.press("ArrowRight")
+  await expect(window.getByRole("treeitem", { name: "T00" })).toBeVisible()
+  for (const _ of toppings.slice(0, 20)) await window.keyboard.press("ArrowDown")
+  await expect(editor.getByRole("heading", { name: "T19", exact: true })).toBeVisible()
+  await expect(editor.getByRole("region", { name: "SubClass Of", exact: true })).toContainText("Topping")
+
+  await server.stop()
+  await selectClass(window, "Food")
+  await expect(editor).toContainText("Description not ready")
+  await server.start()
+  await editor.getByRole("button", { name: "Retry" }).click()
+  await expect(editor.getByRole("region", { name: "Disjoint With" })).toBeVisible()
+})
+
+function selectClass(window: Page, name: string): Promise<void> {
+  return window.getByRole("treeitem", { name, exact: true }).first().click()
+}
+
+async function openOntology(window: Page, server: Server): Promise<void> {
+  const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
+    workspaceId: "desktop-workspace-local",
+    name: "Menu",
+    description: "",
+    shareWith: null,
+  })
+  await server.request(`/api/projects/${project.projectId}/files`, {
+    fileName: "menu.ttl",
+    fileData: `data:application/octet-stream;base64,${Buffer.from(menu).toString("base64")}`,
+    fileSize: menu.length,
+    fileType: "owl",
+  })
+  await window.reload()
+  await window.getByRole("button", { name: "Menu", exact: true }).click()
+  await window.getByRole("button", { name: "menu.ttl", exact: true }).click()
+  await expect(window.getByRole("treeitem", { name: "Food", exact: true })).toBeVisible()
+}
