@@ -5,6 +5,9 @@ import { ClassTree } from "./ClassTree.ts"
 import { equivalentRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 
+/** Up from so many individuals is a shorter way than down from a class near the top of a large hierarchy. */
+const FEW = 1000
+
 /** Individuals and the classes that they belong to, stated and by the class hierarchy. */
 export class Instances {
   readonly #open: OpenOntology
@@ -29,6 +32,8 @@ export class Instances {
   of(classIri: Iri): { iri: Iri; isInferred: boolean }[] {
     if (classIri === owl("Thing"))
       return this.#individuals().map(iri => ({ iri, isInferred: !this.typesOf(iri).includes(classIri) }))
+    const individuals = this.#individuals()
+    if (individuals.length <= FEW) return this.#among(individuals, classIri)
     const found = new Map<Iri, boolean>()
     for (const type of this.#classesBelow(classIri))
       for (const { axiom } of findStated(this.#open, "ClassAssertion", "class", type))
@@ -39,6 +44,15 @@ export class Instances {
       .inOrder(names.filter(name => ontology.isUsedAs(name, "NamedIndividual")))
       .map(name => entities.iriOf(name))
       .map(iri => ({ iri, isInferred: found.get(iri) === true }))
+  }
+
+  /** As `of`, from the individuals' side. */
+  #among(individuals: readonly Iri[], classIri: Iri): { iri: Iri; isInferred: boolean }[] {
+    return individuals.flatMap(iri => {
+      const types = this.typesOf(iri)
+      const belongs = types.some(type => this.#allClasses(type).has(classIri))
+      return belongs ? [{ iri, isInferred: !types.includes(classIri) }] : []
+    })
   }
 
   /** How many individuals each class has, classes without any left out. */
