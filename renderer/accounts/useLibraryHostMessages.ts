@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { delay } from "../core/delay.ts"
 import { isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { ProjectFile } from "./projectFiles.ts"
 
@@ -36,7 +37,7 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
           console.warn("[ProjectLibrary] A stored file has not appeared in the list:", stored)
           break
         }
-        await new Promise(resolve => setTimeout(resolve, LOOKUP_INTERVAL))
+        await delay(LOOKUP_INTERVAL)
       }
       if (isShown()) await library.loadStorageUsage()
     },

@@ -1,5 +1,6 @@
 import { apiClient, unwrapData } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
+import { delay } from "./delay.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
 import { failureStatus } from "./serverAnswers.ts"
@@ -142,8 +143,4 @@ export function prewarmDesktopServices(): void {
     ?.ensureFuseki?.()
     .catch(error => console.debug("[desktop] Fuseki prewarm failed", error))
   window.desktopBridge?.ensureSwrl?.().catch(error => console.debug("[desktop] SWRL prewarm failed", error))
-}
-
-function delay(milliseconds: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds))
 }

@@ -1,3 +1,4 @@
+import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import {
   type UndoKind,
@@ -354,7 +355,7 @@ export class UndoRunController {
     item.unknown = true
     this.#publish({ phase: "checking" })
     for (let resends = 0; resends < resendLimit; resends++) {
-      await pause(resendPause)
+      await delay(resendPause)
       if (generation !== this.#generation) break
       const late = await attempt()
       if (generation !== this.#generation) break
@@ -406,10 +407,6 @@ type SettledOutcome =
 
 function stepDetail({ source, affected, restoring, entityIRI }: UndoStep): UndoRunSnapshot["currentDetail"] {
   return source || affected || restoring ? { source, affected, restoring, entityIRI } : undefined
-}
-
-function pause(milliseconds: number): Promise<undefined> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds, undefined))
 }
 
 /** The promise's result, or undefined when it takes longer. */

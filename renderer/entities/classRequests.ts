@@ -1,4 +1,5 @@
 import { apiClient, type QueryParameters } from "../core/apiClient.ts"
+import { delay } from "../core/delay.ts"
 import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
 import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -78,7 +79,7 @@ export async function readClassInstances(
 /** What the server has just been told needs a moment to reach its answers. */
 export async function untilEditShows(projectId: string): Promise<void> {
   if (isDesktopApp()) await waitForOwlapiReady(projectId)
-  else await pause(300)
+  else await delay(300)
 }
 
 /** Asks again for as long as the server is still reading the ontology. */
@@ -93,11 +94,7 @@ async function readWhenReady(
     const answer = await apiClient.get(url, parameters, { signal })
     signal.throwIfAborted()
     if (!isWarmingResponse(answer)) return answer
-    await pause(warmUpPause)
+    await delay(warmUpPause)
     signal.throwIfAborted()
   }
-}
-
-function pause(milliseconds: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds))
 }
