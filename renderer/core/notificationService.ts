@@ -6,7 +6,7 @@ export interface NotificationRequest {
   readonly title: string
   readonly message: string
   readonly type: NotificationType
-  /** In milliseconds; without one the notice stays until it is closed. */
+  /** In milliseconds. */
   readonly duration?: number
   readonly actions?: readonly { readonly label: string }[]
 }

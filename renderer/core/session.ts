@@ -408,7 +408,7 @@ export function createSession(): Session {
             workspaceRole: claims.workspaceRole ?? current.workspaceRole,
           }
           // The token still names the workspace that the user has left.
-          if (hasLeftWorkspace()) return set({ user: withoutWorkspace(refreshed) })
+          if (!current.workspaceId && hasLeftWorkspace()) return set({ user: withoutWorkspace(refreshed) })
           set({
             user: refreshed,
             needsWorkspaceSelection: computeNeedsWorkspaceSelection(
