@@ -263,7 +263,7 @@ export class DesktopProcess {
       files: this.#files,
       sync: this.#sync,
       updater: this.#updater,
-      supervisor: this.#backend?.supervisor,
+      supervisor: IS_DEV ? undefined : this.#backend?.supervisor,
       readConfig: () => this.#readConfig(),
       mainWindow,
       cancelStartup: () => this.#cancelStartup(),

@@ -60,7 +60,8 @@ export interface SupervisorOptions {
   readonly backendFolder: string
   readonly guard: ProcessGuard
   readonly allowedOrigins: () => readonly string[]
-  readonly preferredPorts?: BackendPorts
+  /** Moves the preferred ports, for copies that run side by side. */
+  readonly portOffset?: number
   readonly environment?: NodeJS.ProcessEnv
 }
 
@@ -84,7 +85,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   readonly #restarts = new RestartBudget()
   readonly #budget = computeBudget(totalmem())
 
-  #ports: BackendPorts
+  #ports = DEFAULT_PORTS
   #secrets: GeneratedSecrets | undefined
   /** Aborted by the stop, with which every start under way ends. */
   #run = new AbortController()
@@ -98,16 +99,9 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   #eventCallback: ((event: ServiceEvent) => void) | undefined
 
   constructor(options: SupervisorOptions) {
-    const {
-      userData,
-      backendFolder,
-      guard,
-      preferredPorts = DEFAULT_PORTS,
-      environment = process.env,
-    } = options
+    const { userData, backendFolder, guard, environment = process.env } = options
     this.#options = options
     this.#environment = environment
-    this.#ports = preferredPorts
     this.#places = backendPlaces(userData, backendFolder)
     this.#idle = new IdleTracker(idleMsFromEnv(environment))
     const log = this.#log
@@ -307,11 +301,11 @@ export class ServiceManager implements Supervisor, ProxiedServices {
 
   async #resolveAllPorts(): Promise<void> {
     this.#log("info", "Checking port availability…")
-    const { preferredPorts = DEFAULT_PORTS } = this.#options
-    const chosen: Record<keyof BackendPorts, number> = { ...preferredPorts }
+    const { portOffset = 0 } = this.#options
+    const chosen: Record<keyof BackendPorts, number> = { ...DEFAULT_PORTS }
     const taken: number[] = []
     for (const [service, label] of portLabels) {
-      const preferred = preferredPorts[service]
+      const preferred = DEFAULT_PORTS[service] + portOffset
       const port = await findFreePort(preferred, taken)
       if (port === undefined) throw new Error(`${label}: no free port found near ${preferred}`)
       if (port !== preferred) {

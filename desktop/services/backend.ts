@@ -13,7 +13,13 @@ const backendFolder = join(resourcesFolder, "backend")
 const allowedOrigins = () =>
   process.env.KELVARIN_ALLOWED_ORIGINS?.split(",").map(origin => origin.trim()) ?? []
 
-const supervisor = new ServiceManager({ userData, backendFolder, guard: SharedGuard, allowedOrigins })
+const supervisor = new ServiceManager({
+  userData,
+  backendFolder,
+  guard: SharedGuard,
+  allowedOrigins,
+  portOffset: Number(process.env.KELVARIN_PORT_OFFSET ?? 0),
+})
 
 /** The backend on this computer. */
 export const backend: Backend = {

@@ -1,0 +1,24 @@
+import { spawn } from "node:child_process"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { build } from "vite"
+import { layOutBackend } from "./layOutBackend.ts"
+
+/** Starts the application the way an installed one runs: its own backend, and the page as it is shipped. */
+const root = fileURLToPath(new URL("..", import.meta.url))
+
+await Promise.all([
+  layOutBackend(),
+  build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" }),
+])
+const application = spawn(
+  process.execPath,
+  ["--import", "tsx", join(root, "chromium-shell/launch.ts"), ...process.argv.slice(2)],
+  {
+    env: { SHELL_USER_DATA: join(root, ".data/packaged"), ...process.env, DESKTOP_IS_DEV: "0" },
+    stdio: "inherit",
+  },
+)
+// The application stops its services first.
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => application.kill(signal))
+application.once("exit", code => process.exit(code ?? 1))
