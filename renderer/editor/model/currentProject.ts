@@ -1,8 +1,7 @@
-import { OWL_THING } from "../../entities/classItem.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { closedEditDialogs } from "./dialogs.ts"
 import { sectionsLoading } from "./loadingMarks.ts"
-import { emptyOntology } from "./startFields.ts"
+import { emptyOntology, treeRoots } from "./startFields.ts"
 
 export interface CurrentProjectOperations {
   /**
@@ -22,7 +21,7 @@ export const currentProjectOperations: OperationGroup<CurrentProjectOperations> 
       ...emptyOntology,
       ...closedEditDialogs,
       currentProjectId: projectId,
-      expandedNodes: [OWL_THING],
+      expandedNodes: treeRoots,
       loadFailure: null,
       fileLoadInFlight: false,
       ...sectionsLoading(projectId !== null),

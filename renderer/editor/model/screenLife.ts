@@ -4,6 +4,7 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { newOntologyFile, unusedFileName } from "./newOntologyFile.ts"
+import { NO_FILE } from "./startFields.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** What the screen does by itself when it is shown or given another project or file. */
@@ -18,8 +19,6 @@ export interface ScreenLifeOperations {
   enterParentProject(): void
 }
 
-/** Stands for the file when the editor is opened for a project that has none. */
-const NO_FILE = "__editor__"
 const LAST_PROJECT = "kelvarin_lastProjectId"
 
 function hasSelectedFile({ selectedFileId }: EditorScreenModel): boolean {

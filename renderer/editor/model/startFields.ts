@@ -1,5 +1,7 @@
+import { importKey } from "../../accounts/fileImports.ts"
 import { preferencesService } from "../../editing/preferencesService.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
 import { closedDialogs, type DialogFields } from "./dialogs.ts"
 import { sectionsLoading } from "./loadingMarks.ts"
 import type {
@@ -12,6 +14,9 @@ import type {
   ScreenFields,
   SelectionFields,
 } from "./types.ts"
+
+/** Every tree shows what stands below its root at once. */
+export const treeRoots = [OWL_THING, TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY]
 
 /** What belongs to one ontology: a change of project puts these back. */
 export const emptyOntology = {
@@ -55,6 +60,9 @@ export const emptyOntology = {
   },
 } satisfies Partial<OntologyFields & EntityFields & SelectionFields & DisplayFields>
 
+/** Stands for the file when the editor is opened for a project that has none. */
+export const NO_FILE = "__editor__"
+
 type Fields = EditorScreenInputs &
   OntologyFields &
   EntityFields &
@@ -64,6 +72,13 @@ type Fields = EditorScreenInputs &
   DraftFields &
   ScreenFields &
   DialogFields
+
+/** The file that the screen is given, so that nothing is asked about its project as if that were an ontology. */
+function startProject(inputs: Partial<EditorScreenInputs>): string | null {
+  const { parentProjectId = null, selectedFileId, selectedFileName } = inputs
+  const isFileGiven = parentProjectId && selectedFileId && selectedFileId !== NO_FILE && selectedFileName
+  return isFileGiven ? importKey(parentProjectId, selectedFileId) : parentProjectId
+}
 
 export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
   return {
@@ -77,13 +92,13 @@ export function startFields(inputs: Partial<EditorScreenInputs>): Fields {
     ...inputs,
 
     ...emptyOntology,
-    currentProjectId: inputs.parentProjectId ?? null,
+    currentProjectId: startProject(inputs),
     currentFileId: null,
     activeFileName: null,
     userProjectRole: null,
 
     entitiesTab: "Classes",
-    expandedNodes: [OWL_THING],
+    expandedNodes: treeRoots,
     searchQuery: "",
     searchMatchSubtreeDepth: 5,
 
