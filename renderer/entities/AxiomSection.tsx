@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react"
 import { type KeyboardEvent, type ReactNode, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
+import { VirtualList } from "../ui/VirtualList.tsx"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import { AxiomRow, type AxiomRowHandlers } from "./AxiomRow.tsx"
 import type { AxiomEntry } from "./classItem.ts"
@@ -49,43 +50,57 @@ export function AxiomSection({
 }: AxiomSectionProps) {
   const [isAdding, setAdding] = useState(false)
   const { isViewOnly, onViewOnlyAction } = handlers
-  const inferred = viewMode === "inferred" ? inferredAxioms : []
-  const count = axioms.length + inferred.length
+  const rows = [
+    ...axioms.map(axiom => ({ axiom, isInferred: false })),
+    ...(viewMode === "inferred" ? inferredAxioms : []).map(axiom => ({ axiom, isInferred: true })),
+  ]
+  const isLong = rows.length > rowsWithoutScrolling
   const add = () => {
     if (isViewOnly) onViewOnlyAction?.()
     else if (onAddClick) onAddClick()
     else setAdding(true)
   }
 
+  const statedRow = (axiom: AxiomEntry) => (
+    // What belongs under a row stands beside it where there is room.
+    <div className="flex flex-wrap items-center">
+      <AxiomRow
+        {...handlers}
+        axiom={axiom}
+        sectionName={title}
+        ontologyIri={axiom.ontologyIri}
+        isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
+      />
+      {renderRowFooter?.(axiom)}
+    </div>
+  )
+  const { properties, dataProperties, onNavigate } = handlers
+  const inferredRow = (axiom: AxiomEntry) => (
+    <AxiomRow
+      {...{ axiom, properties, dataProperties, onNavigate }}
+      isInferred
+      ontologyIri="Inferred by reasoner"
+    />
+  )
+
   return (
     <section aria-label={title}>
-      <SectionHeader title={title} themeColor={themeColor} onAdd={onAddClick || onAdd ? add : undefined} />
-      {count > 0 ? (
-        <div className={classNames(count > rowsWithoutScrolling && "max-h-48 overflow-y-auto")}>
-          {axioms.map(axiom => (
-            // What belongs under a row stands beside it where there is room.
-            <div key={`${axiom.id} ${axiom.ancestorIri ?? ""}`} className="flex flex-wrap items-center">
-              <AxiomRow
-                {...handlers}
-                axiom={axiom}
-                sectionName={title}
-                ontologyIri={axiom.ontologyIri}
-                isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
-              />
-              {renderRowFooter?.(axiom)}
-            </div>
-          ))}
-          {inferred.map(axiom => (
-            <AxiomRow
-              key={`inferred-${axiom.id}`}
-              axiom={axiom}
-              isInferred
-              ontologyIri="Inferred by reasoner"
-              properties={handlers.properties}
-              dataProperties={handlers.dataProperties}
-              onNavigate={handlers.onNavigate}
-            />
-          ))}
+      <SectionHeader
+        title={title}
+        count={isLong ? rows.length : undefined}
+        themeColor={themeColor}
+        onAdd={onAddClick || onAdd ? add : undefined}
+      />
+      {rows.length > 0 ? (
+        <div className={classNames("flex flex-col", isLong && "max-h-48")}>
+          <VirtualList
+            items={rows}
+            rowHeight={24}
+            measured
+            plainUpTo={100}
+            itemKey={({ axiom, isInferred }) => `${isInferred} ${axiom.id} ${axiom.ancestorIri ?? ""}`}
+            renderItem={({ axiom, isInferred }) => (isInferred ? inferredRow(axiom) : statedRow(axiom))}
+          />
         </div>
       ) : (
         !isAdding && <div className="min-h-1 px-4 text-sm text-faint">{emptyMessage}</div>
@@ -108,10 +123,13 @@ export function AxiomSection({
 /** With something to add the whole heading is its button. */
 export function SectionHeader({
   title,
+  count,
   themeColor,
   onAdd,
 }: {
   readonly title: string
+  /** Told where not all rows are in sight. */
+  readonly count?: number | undefined
   readonly themeColor: SectionTheme | undefined
   readonly onAdd: (() => void) | undefined
 }) {
@@ -122,7 +140,19 @@ export function SectionHeader({
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (focusNeighbour(event)) event.preventDefault()
   }
-  if (!onAdd) return <h3 className={look}>{title}</h3>
+  const number = count !== undefined && (
+    <span aria-hidden className="font-normal text-faint tabular-nums">
+      {count.toLocaleString()}
+    </span>
+  )
+  if (!onAdd) {
+    return (
+      <h3 className={look}>
+        {title}
+        {number}
+      </h3>
+    )
+  }
   return (
     <h3>
       <button
@@ -133,7 +163,9 @@ export function SectionHeader({
         onKeyDown={onKeyDown}
         className={classNames(look, "hover:bg-hover hover:text-ink")}
       >
-        <span className="min-w-0 flex-1 truncate">{title}</span>
+        <span className="truncate">{title}</span>
+        {number}
+        <span className="flex-1" />
         <Plus size={14} aria-hidden className="text-faint" />
       </button>
     </h3>
