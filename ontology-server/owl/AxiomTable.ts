@@ -14,7 +14,7 @@ import {
   type Variable,
 } from "./axioms.ts"
 import { NodeTable, type PackedNodes } from "./NodeTable.ts"
-import { type PackedTexts, TextTable } from "./TextTable.ts"
+import { type PackedTexts, type TextStart, TextTable } from "./TextTable.ts"
 import { rdf, xsd } from "./vocabulary.ts"
 
 /** Anything that can stand in a field of an axiom. */
@@ -97,8 +97,8 @@ export class AxiomTable {
   }
 
   /** The same for a piece of a larger text in UTF-8. */
-  nameFrom(source: Buffer, start: number, end: number): number {
-    return this.#nameOf(this.texts.internBytes(source, start, end))
+  nameFrom(source: Buffer, start: number, end: number, namespace?: TextStart): number {
+    return this.#nameOf(this.texts.internBytes(source, start, end, namespace))
   }
 
   #nameOf(text: number): number {

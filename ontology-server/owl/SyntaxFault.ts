@@ -21,6 +21,12 @@ export class SyntaxFault extends Error {
     }
     return new SyntaxFault(reason, line, position - lineStart + 1)
   }
+
+  /** The same for a text in UTF-8. */
+  static inBytes(bytes: Buffer, position: number, reason: string): SyntaxFault {
+    const before = bytes.toString("utf8", 0, position)
+    return SyntaxFault.at(before, before.length, reason)
+  }
 }
 
 /** A piece of somebody's text for use in a message. */

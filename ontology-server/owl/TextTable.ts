@@ -13,6 +13,8 @@ const HASH = 1
 const NOTES = 2
 const RECORD = 4
 
+const noStart: TextStart = { text: "", bytes: new Uint8Array(0), hash: 0, isAscii: true }
+
 /**
  * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
  * or in UTF-8 when they need more; a table that was handed over cuts them from one long string.
@@ -27,7 +29,8 @@ export class TextTable {
   readonly #stringCount: number
   /** For texts on their way into bytes. */
   #scratch = Buffer.alloc(1000)
-  /** The text that is being looked up: where its bytes begin. */
+  /** The text that is being looked up: its first bytes, and where the others begin. */
+  #beginning: Uint8Array = noStart.bytes
   #wanted: Uint8Array = this.#scratch
   #wantedStart = 0
   #wantedHash = 0
@@ -87,19 +90,22 @@ export class TextTable {
     return this.#intern(this.#want(text))
   }
 
-  /** The same for a piece of a larger text in UTF-8. */
-  internBytes(source: Buffer, start: number, end: number): number {
-    let hash = end - start
+  /** The same for a piece of a larger text in UTF-8, behind a beginning that many texts have in common. */
+  internBytes(source: Buffer, start: number, end: number, beginning: TextStart = noStart): number {
+    if (!beginning.isAscii) return this.intern(beginning.text + source.toString("utf8", start, end))
+    let { hash } = beginning
     for (let index = start; index < end; index++) {
       const code = source[index]!
       // Letters beyond ASCII have another form here.
-      if (code > 127) return this.intern(source.toString("utf8", start, end))
+      if (code > 127) return this.intern(beginning.text + source.toString("utf8", start, end))
       hash = Math.imul(hash, 31) + code
     }
+    const size = beginning.bytes.length + end - start
+    this.#beginning = beginning.bytes
     this.#wanted = source
     this.#wantedStart = start
-    this.#wantedHash = mixed(hash)
-    return this.#intern(end - start)
+    this.#wantedHash = mixed(hash, size)
+    return this.#intern(size)
   }
 
   #intern(size: number): number {
@@ -136,24 +142,25 @@ export class TextTable {
     const { length } = text
     if (length * 3 > this.#scratch.length) this.#scratch = Buffer.alloc(length * 4)
     const bytes = this.#scratch
+    this.#beginning = noStart.bytes
     this.#wanted = bytes
     this.#wantedStart = 0
-    let hash = length
+    let hash = 0
     for (let index = 0; index < length; index++) {
       const code = text.charCodeAt(index)
       if (code > 255) return this.#wantWide(text)
       bytes[index] = code
       hash = Math.imul(hash, 31) + code
     }
-    this.#wantedHash = mixed(hash)
+    this.#wantedHash = mixed(hash, length)
     return length
   }
 
   #wantWide(text: string): number {
     const size = this.#scratch.write(text, "utf8")
-    let hash = size
+    let hash = 0
     for (let index = 0; index < size; index++) hash = Math.imul(hash, 31) + this.#scratch[index]!
-    this.#wantedHash = mixed(hash)
+    this.#wantedHash = mixed(hash, size)
     return ~size
   }
 
@@ -166,9 +173,11 @@ export class TextTable {
       this.#bytes = grown
     }
     const bytes = this.#bytes
+    const beginning = this.#beginning
+    for (let index = 0; index < beginning.length; index++) bytes[start + index] = beginning[index]!
     const wanted = this.#wanted
-    const from = this.#wantedStart
-    for (let index = 0; index < size; index++) bytes[start + index] = wanted[from + index]!
+    const from = this.#wantedStart - beginning.length
+    for (let index = beginning.length; index < size; index++) bytes[start + index] = wanted[from + index]!
     const record = this.#records.extend(RECORD)
     this.#records.items[record] = sizeOrWide < 0 ? ~(start + size) : start + size
     this.#records.items[record + HASH] = this.#wantedHash
@@ -193,15 +202,20 @@ export class TextTable {
     }
   }
 
-  #isWanted(index: number, wanted: number): boolean {
+  #isWanted(index: number, sizeOrWide: number): boolean {
     const start = this.#endOf(index - 1)
-    const size = wanted < 0 ? ~wanted : wanted
+    const size = sizeOrWide < 0 ? ~sizeOrWide : sizeOrWide
     const isWide = this.#records.items[index * RECORD]! < 0
-    if (isWide !== wanted < 0 || this.#endOf(index) - start !== size) return false
+    if (isWide !== sizeOrWide < 0 || this.#endOf(index) - start !== size) return false
     const bytes = this.#bytes
-    const from = this.#wantedStart
-    for (let place = 0; place < size; place++)
-      if (bytes[start + place] !== this.#wanted[from + place]) return false
+    const beginning = this.#beginning
+    const wanted = this.#wanted
+    const from = this.#wantedStart - beginning.length
+    // Texts that begin alike differ at their end.
+    for (let place = size - 1; place >= beginning.length; place--)
+      if (bytes[start + place] !== wanted[from + place]) return false
+    for (let place = beginning.length - 1; place >= 0; place--)
+      if (bytes[start + place] !== beginning[place]) return false
     return true
   }
 
@@ -217,14 +231,30 @@ export class TextTable {
   }
 }
 
+/** The beginning of many texts, such as a namespace, made ready for `internBytes`. */
+export interface TextStart {
+  readonly text: string
+  readonly bytes: Uint8Array
+  readonly hash: number
+  readonly isAscii: boolean
+}
+
+export function textStart(text: string): TextStart {
+  const bytes = Buffer.from(text)
+  let hash = 0
+  for (const code of bytes) hash = Math.imul(hash, 31) + code
+  return { text, bytes, hash, isAscii: bytes.every(code => code < 128) }
+}
+
 export function hashOf(text: string): number {
   let hash = text.length
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash, 31) + text.charCodeAt(index)
-  return mixed(hash)
+  return mixed(hash, 0)
 }
 
-function mixed(hash: number): number {
-  const first = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d)
+function mixed(hash: number, size: number): number {
+  const sized = hash ^ size
+  const first = Math.imul(sized ^ (sized >>> 15), 0x2c1b3c6d)
   return first ^ (first >>> 13)
 }
 

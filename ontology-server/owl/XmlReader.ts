@@ -61,8 +61,7 @@ export class XmlReader {
   }
 
   fault(reason: string, position = this.position): SyntaxFault {
-    const before = this.bytes.toString("utf8", 0, position)
-    return SyntaxFault.at(before, before.length, reason)
+    return SyntaxFault.inBytes(this.bytes, position, reason)
   }
 
   /** The text that a piece stands for. */

@@ -26,6 +26,7 @@ export function parseOntology(source: string | Uint8Array, format = formatOf(sou
     return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph)), format }
   }
   if (format === "owlxml") return { ontology: readOwlXml(inUtf8(source)), format }
+  if (format === "turtle" || format === "ntriples") return readTurtleText(inUtf8(source))
   const text = typeof source === "string" ? source : decodeText(source)
   switch (format) {
     case "functional":
@@ -36,24 +37,29 @@ export function parseOntology(source: string | Uint8Array, format = formatOf(sou
       const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph), comment: "" })
       return { ontology: readRdf(text.length / 60, read), format }
     }
-    default: {
-      let isNTriples = false
-      const ontology = readRdf(text.length / 30, graph => {
-        const read = readTurtle(text, graph)
-        isNTriples = read.isNTriples
-        const comment = headComment(text).replace(prefixComment, (_, prefix: string, namespace: string) => {
-          read.prefixes.set(prefix, namespace)
-          return ""
-        })
-        return { prefixes: read.prefixes, comment: comment.trimEnd() }
-      })
-      return { ontology, format: isNTriples ? "ntriples" : "turtle" }
-    }
   }
 }
 
+/** Comments and prefixes stand at the beginning. */
+const longestHead = 1_000_000
+
+function readTurtleText(bytes: Buffer): ReadOntology {
+  let isNTriples = false
+  const ontology = readRdf(bytes.length / 30, graph => {
+    const read = readTurtle(bytes, graph)
+    isNTriples = read.isNTriples
+    const head = headComment(bytes.toString("utf8", 0, longestHead))
+    const comment = head.replace(prefixComment, (_, prefix: string, namespace: string) => {
+      read.prefixes.set(prefix, namespace)
+      return ""
+    })
+    return { prefixes: read.prefixes, comment: comment.trimEnd() }
+  })
+  return { ontology, format: isNTriples ? "ntriples" : "turtle" }
+}
+
 function formatOf(source: string | Uint8Array): OntologyFormat {
-  return recognizeFormat(typeof source === "string" ? source : decodeText(source.subarray(0, 1_000_000)))
+  return recognizeFormat(typeof source === "string" ? source : decodeText(source.subarray(0, longestHead)))
 }
 
 /** How our N-Triples keep the prefixes of an ontology. */

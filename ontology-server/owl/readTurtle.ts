@@ -2,6 +2,7 @@ import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+import { type TextStart, textStart } from "./TextTable.ts"
 import { deepest } from "./TokenReader.ts"
 import { owl, xsd } from "./vocabulary.ts"
 
@@ -13,27 +14,33 @@ export interface TurtleText {
   readonly isNTriples: boolean
 }
 
-/** 1 = white space, 2 = ends a name, 4 = digit. Letters above ASCII belong to names. */
-const classes = new Uint8Array(128)
-for (const sign of " \t\n\r\v\f") classes[sign.charCodeAt(0)] = 3
-for (const sign of ",;()[]{}\"'<>^!=#@`|") classes[sign.charCodeAt(0)] = 2
-for (const sign of "0123456789") classes[sign.charCodeAt(0)] = 4
+/** 1 = ends a name, 2 = digit, 4 = not allowed in an IRI. Letters above ASCII belong to names. */
+const classes = new Uint8Array(256)
+for (let code = 0; code <= 32; code++) classes[code] = 5
+for (const sign of ",;()[]{}\"'<>^!=#@`|") classes[sign.charCodeAt(0)] = 1
+for (const sign of "0123456789") classes[sign.charCodeAt(0)] = 2
+for (const sign of '<"{}|^`\\') classes[sign.charCodeAt(0)]! |= 4
+
+const [LINE, QUOTE, HASH, APOSTROPHE, OPEN, CLOSE, COMMA, DOT, COLON, SEMICOLON, LESS, EQUALS, GREATER, AT] =
+  [10, 34, 35, 39, 40, 41, 44, 46, 58, 59, 60, 61, 62, 64] as const
+const [OPEN_SQUARE, BACKSLASH, CLOSE_SQUARE, CARET, UNDERSCORE, OPEN_BRACE] = [
+  91, 92, 93, 94, 95, 123,
+] as const
 
 const escapes: Readonly<Record<string, string>> = { t: "\t", b: "\b", n: "\n", r: "\r", f: "\f" }
-const number = /[+-]?(?:\d+\.\d*[eE][+-]?\d+|\.?\d+[eE][+-]?\d+|(\d*\.\d+)|(\d+))/y
-const language = /@([A-Za-z]+(?:-[A-Za-z0-9]+)*)/y
-const illegalInIri = /[\s<>"{}|^`\\]/
+const number = /^[+-]?(?:\d+\.\d*[eE][+-]?\d+|\.?\d+[eE][+-]?\d+|(\d*\.\d+)|(\d+))/
+const language = /^@([A-Za-z]+(?:-[A-Za-z0-9]+)*)/
 
 /**
- * Reads Turtle, N-Triples, and of N3 all that is no formula, into a graph.
- * Written by hand for speed: large ontologies come in this format, and a faulty one needs line and column.
+ * Reads Turtle, N-Triples, and of N3 all that is no formula, from UTF-8 into a graph. Written by hand for speed: large
+ * ontologies come in this format, and nearly all of their names and texts can be taken from the bytes as they are.
  */
-export function readTurtle(text: string, graph: Graph): TurtleText {
+export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
   const { table } = graph
   const prefixes = new Prefixes()
-  /** Names as they are written, with prefix or in brackets. */
-  const known = new Map<string, Term>()
-  let position = text.charCodeAt(0) === 0xfeff ? 1 : 0
+  /** Prefixes met lately, by the sum of their letters. */
+  let namespaces: { readonly start: number; readonly end: number; readonly namespace: TextStart }[] = []
+  let position = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf ? 3 : 0
   let base = ""
   let depth = 0
   let isNTriples = true
@@ -43,78 +50,74 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
   return { prefixes, isNTriples: isNTriples && graph.size > 0 }
 
   function fault(reason: string, at = position): SyntaxFault {
-    return SyntaxFault.at(text, at, reason)
+    return SyntaxFault.inBytes(bytes, at, reason)
   }
 
   function unexpected(wanted: string): SyntaxFault {
-    const found = /[^\s;,]{1,50}|[;,]|$/y
-    found.lastIndex = position
-    const word = found.exec(text)?.[0]
-    return word
-      ? fault(`Expected ${wanted} instead of ${quoted(word)}`)
-      : fault(`Expected ${wanted} instead of the end of the text`, text.trimEnd().length)
+    const word = /^[;,]|^[^\s;,]{1,50}/.exec(textFrom(position))?.[0]
+    if (word) return fault(`Expected ${wanted} instead of ${quoted(word)}`)
+    let end = bytes.length
+    while (end > 0 && bytes[end - 1]! <= 32) end--
+    return fault(`Expected ${wanted} instead of the end of the text`, end)
+  }
+
+  /** What comes next, for a closer look. */
+  function textFrom(start: number): string {
+    return bytes.toString("utf8", start, start + 200)
   }
 
   /** Moves to the next sign that is neither space nor comment: its code, -1 at the end. */
   function next(): number {
     for (;;) {
-      const code = text.charCodeAt(position)
+      const code = bytes[position]
+      if (code === undefined) return -1
       if (code <= 32) position++
-      else if (code === 35) {
-        const end = text.indexOf("\n", position)
-        position = end < 0 ? text.length : end + 1
-      } else if (position >= text.length) return -1
-      else if (code === 0xfeff || code === 0xa0) position++
-      else return code
+      else if (code === HASH) {
+        const end = bytes.indexOf(LINE, position)
+        position = end < 0 ? bytes.length : end + 1
+      } else return code
     }
   }
 
-  function take(sign: string): void {
-    if (next() !== sign.charCodeAt(0)) throw unexpected(quoted(sign))
+  function take(sign: number): void {
+    if (next() !== sign) throw unexpected(quoted(String.fromCharCode(sign)))
     position++
   }
 
   function readStatement(): void {
-    if (next() === 64 || isDirective()) {
+    if (next() === AT || isDirective()) {
       readDirective()
       return
     }
-    const start = position
+    const isBlank = bytes[position] === OPEN_SQUARE
     const subject = readTerm()
     // "[ … ] ." says all that it has to say in its brackets.
-    if (text[start] !== "[" || next() !== 46) readProperties(subject)
-    take(".")
+    if (!isBlank || next() !== DOT) readProperties(subject)
+    take(DOT)
   }
 
   function isDirective(): boolean {
-    const code = text.charCodeAt(position) | 32
-    if (code !== 98 && code !== 112) return false
-    const word = /(?:prefix|base)(?=[\s<])/iy
-    word.lastIndex = position
-    return word.test(text)
+    const code = bytes[position]! | 32
+    return (code === 98 || code === 112) && /^(?:prefix|base)(?=[\s<])/i.test(textFrom(position))
   }
 
   function readDirective(): void {
     isNTriples = false
-    const word = /@?([A-Za-z]*)/y
-    word.lastIndex = position
     const start = position
-    const [whole, directive] = word.exec(text)!
+    const [whole, directive] = /^@?([A-Za-z]*)/.exec(textFrom(start))!
     position += whole.length
     const kind = directive!.toLowerCase()
     if (kind === "prefix") {
       next()
-      const end = text.indexOf(":", position)
-      const prefix = end < 0 ? " " : text.slice(position, end)
+      const end = bytes.indexOf(COLON, position)
+      const prefix = end < 0 ? " " : bytes.toString("utf8", position, end)
       if (/[\s<.]/.test(prefix)) throw unexpected("a prefix")
       position = end + 1
       prefixes.set(prefix, readIri())
-      known.clear()
-    } else if (kind === "base") {
-      base = readIri()
-      known.clear()
-    } else throw fault(`Unknown directive ${quoted(whole)}`, start)
-    if (whole.startsWith("@")) take(".")
+      namespaces = []
+    } else if (kind === "base") base = readIri()
+    else throw fault(`Unknown directive ${quoted(whole)}`, start)
+    if (whole.startsWith("@")) take(DOT)
   }
 
   function readProperties(subject: Term): void {
@@ -125,15 +128,15 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
         const object = readTerm()
         if (isInverse) graph.add(object, predicate, subject)
         else graph.add(subject, predicate, object)
-        if (next() !== 44) break
+        if (next() !== COMMA) break
         isNTriples = false
         position++
       }
-      if (text.charCodeAt(position) !== 59) return
+      if (bytes[position] !== SEMICOLON) return
       isNTriples = false
-      while (next() === 59) position++
-      const code = text.charCodeAt(position)
-      if (code === 46 || code === 93) return
+      while (next() === SEMICOLON) position++
+      const code = bytes[position]
+      if (code === DOT || code === CLOSE_SQUARE) return
     }
   }
 
@@ -141,16 +144,22 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
   function readVerb(): Term {
     inverse = false
     const code = next()
-    if (code === 60 && text.charCodeAt(position + 1) !== 61) return readName()
-    const keyword = /(?:a|has|is|=>?|<=)(?=[\s<[("'_:\w])/y
-    keyword.lastIndex = position
-    // Nearly every predicate has a prefix; only these signs can begin a keyword.
-    const word =
-      code === 97 || code === 104 || code === 105 || code === 60 || code === 61
-        ? keyword.exec(text)?.[0]
-        : undefined
-    if (word === undefined || (/^[\w:]/.test(text.slice(position + word.length)) && /\w/.test(word)))
+    // Nearly every predicate has a prefix or stands in brackets; only these signs can begin a keyword.
+    if (code === 97 && bytes[position + 1] === 32) {
+      position++
+      isNTriples = false
+      return graph.words.type
+    }
+    if (
+      code !== 97 &&
+      code !== 104 &&
+      code !== 105 &&
+      code !== EQUALS &&
+      (code !== LESS || bytes[position + 1] !== EQUALS)
+    )
       return readName()
+    const word = /^(?:(?:a|has|is)(?![\w:-])|=>?|<=)/.exec(textFrom(position))?.[0]
+    if (word === undefined) return readName()
     isNTriples = false
     position += word.length
     if (word === "a") return graph.words.type
@@ -159,7 +168,7 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
     inverse = word !== "=>"
     if (word !== "is") return table.name(implies)
     const predicate = readTerm()
-    if (next() !== 111 || text.charCodeAt(position + 1) !== 102) throw unexpected("“of”")
+    if (next() !== 111 || bytes[position + 1] !== 102) throw unexpected("“of”")
     position += 2
     return predicate
   }
@@ -167,7 +176,7 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
   function readTerm(): Term {
     let term = readPlainTerm()
     // Paths of N3: "a!b" is the b of a, "a^b" is what a is the b of.
-    for (let code = text.charCodeAt(position); code === 33 || code === 94; code = text.charCodeAt(position)) {
+    for (let code = bytes[position]; code === 33 || code === CARET; code = bytes[position]) {
       isNTriples = false
       position++
       const step = graph.blank()
@@ -181,12 +190,16 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
 
   function readPlainTerm(): Term {
     const code = next()
-    if (code === 34 || code === 39) return readLiteral(code)
-    if (code === 91) return readNested(readBlankNode)
-    if (code === 40) return readNested(readList)
-    if (code === 95 && text.charCodeAt(position + 1) === 58) return graph.blank(readWord().slice(2))
-    if (code === 43 || code === 45 || code === 46 || (code < 128 && classes[code] === 4)) return readNumber()
-    if (code === 123) throw fault("Formulas in braces are no part of an ontology")
+    if (code === QUOTE || code === APOSTROPHE) return readLiteral(code)
+    if (code === OPEN_SQUARE) return readNested(readBlankNode)
+    if (code === OPEN) return readNested(readList)
+    if (code === UNDERSCORE && bytes[position + 1] === COLON) {
+      const start = position + 2
+      skipWord()
+      return graph.blank(bytes.toString("utf8", start, position))
+    }
+    if (code === 43 || code === 45 || code === DOT || (code >= 0 && classes[code] === 2)) return readNumber()
+    if (code === OPEN_BRACE) throw fault("Formulas in braces are no part of an ontology")
     return readName()
   }
 
@@ -201,120 +214,134 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
 
   function readBlankNode(): Term {
     const node = graph.blank()
-    if (next() !== 93) readProperties(node)
-    take("]")
+    if (next() !== CLOSE_SQUARE) readProperties(node)
+    take(CLOSE_SQUARE)
     return node
   }
 
   function readList(): Term {
     const members: Term[] = []
-    while (next() !== 41) members.push(readTerm())
+    while (next() !== CLOSE) members.push(readTerm())
     position++
     return graph.list(members)
   }
 
-  /** The letters up to the next sign that no name can hold; a dot at the end belongs to the statement. */
-  function readWord(): string {
+  /** Passes the letters up to the next sign that no name can hold. Tells whether a letter was escaped. */
+  function skipWord(): boolean {
     const start = position
-    for (;;) {
-      const code = text.charCodeAt(position)
-      if (code < 128 ? (classes[code]! & 2) !== 0 : Number.isNaN(code) || code === 0xa0 || code === 0xfeff)
-        break
-      position += code === 92 ? 2 : 1
+    let hasEscapes = false
+    for (; position < bytes.length; position++) {
+      const code = bytes[position]!
+      if (code === BACKSLASH) {
+        hasEscapes = true
+        position++
+      } else if ((classes[code]! & 1) !== 0) break
     }
-    while (position > start && text.charCodeAt(position - 1) === 46 && text.charCodeAt(position - 2) !== 92)
-      position--
-    return text.slice(start, position)
+    // A dot at the end belongs to the statement.
+    while (position > start && bytes[position - 1] === DOT && bytes[position - 2] !== BACKSLASH) position--
+    return hasEscapes
   }
 
   function readName(): Term {
     const start = position
-    if (text.charCodeAt(start) === 60) {
-      const end = text.indexOf(">", start)
-      const token = text.slice(start, end + 1)
-      const term = known.get(token)
-      if (term === undefined || end < 0) return remember(token, table.name(readIri()))
-      position = end + 1
-      return term
-    }
-    const token = readWord()
-    const term = known.get(token)
-    if (term !== undefined) return term
-    const colon = token.indexOf(":")
-    if (colon < 0) {
-      if (token === "true" || token === "false") {
-        isNTriples = false
-        return table.literal(token, undefined, table.name(xsd("boolean")))
-      }
-      position = start
-      throw unexpected("a name")
-    }
-    const namespace = prefixes.namespaceOf(token.slice(0, colon))
-    if (namespace === undefined) throw fault(`The prefix of ${quoted(token)} is not declared`, start)
-    const local = token.slice(colon + 1)
-    const iri = namespace + (local.includes("\\") ? local.replace(/\\(.)/g, "$1") : local)
+    if (bytes[start] === LESS) return readBracketedName()
+    const hasEscapes = skipWord()
+    const end = position
     isNTriples = false
-    return remember(token, table.name(iri))
+    let colon = start
+    let sum = 0
+    for (; colon < end && bytes[colon] !== COLON; colon++) sum += bytes[colon]!
+    const namespace = colon === end ? undefined : namespaceOf(start, colon, sum)
+    if (namespace !== undefined) {
+      if (!hasEscapes) return table.nameFrom(bytes, colon + 1, end, namespace)
+      return table.name(namespace.text + bytes.toString("utf8", colon + 1, end).replace(/\\(.)/g, "$1"))
+    }
+    const token = bytes.toString("utf8", start, end)
+    if (token === "true" || token === "false")
+      return table.literal(token, undefined, table.name(xsd("boolean")))
+    position = start
+    if (colon === end) throw unexpected("a name")
+    throw fault(`The prefix of ${quoted(token)} is not declared`)
   }
 
-  function remember(token: string, term: Term): Term {
-    known.set(token, term)
-    return term
+  function namespaceOf(start: number, end: number, sum: number): TextStart | undefined {
+    const place = sum & 63
+    const known = namespaces[place]
+    if (known && known.end - known.start === end - start) {
+      let index = 0
+      while (start + index < end && bytes[known.start + index] === bytes[start + index]) index++
+      if (start + index === end) return known.namespace
+    }
+    const iri = prefixes.namespaceOf(bytes.toString("utf8", start, end))
+    if (iri === undefined) return undefined
+    const namespace = textStart(iri)
+    namespaces[place] = { start, end, namespace }
+    return namespace
+  }
+
+  /** A full IRI is taken as it is, unless there is something to resolve. */
+  function readBracketedName(): Term {
+    const start = position + 1
+    let end = start
+    while ((classes[bytes[end]!]! & 4) === 0 && bytes[end] !== GREATER && end < bytes.length) end++
+    if (bytes[end] !== GREATER || base !== "") return table.name(readIri())
+    position = end + 1
+    return table.nameFrom(bytes, start, end)
   }
 
   function readIri(): string {
-    if (next() !== 60) throw unexpected("an IRI")
-    const end = text.indexOf(">", position)
+    if (next() !== LESS) throw unexpected("an IRI")
+    const end = bytes.indexOf(GREATER, position)
     if (end < 0) throw fault("This IRI has no closing “>”")
-    const written = text.slice(position + 1, end)
+    const written = bytes.toString("utf8", position + 1, end)
     const iri = written.includes("\\") ? withoutEscapes(written, position + 1) : written
-    const illegal = iri.search(illegalInIri)
-    if (illegal >= 0) throw fault("An IRI cannot hold blanks, quotes or braces", position + 1 + illegal)
+    const illegal = /[\s<>"{}|^`\\]/.exec(iri)
+    if (illegal)
+      throw fault(
+        "An IRI cannot hold blanks, quotes or braces",
+        position + 1 + Buffer.byteLength(iri.slice(0, illegal.index)),
+      )
     position = end + 1
     return resolveIri(iri, base)
   }
 
   function readLiteral(quote: number): Term {
-    const value = readText(quote)
-    const code = text.charCodeAt(position)
-    if (code === 64) {
-      language.lastIndex = position
-      const tag = language.exec(text)
-      if (!tag) throw fault("This is no language tag")
-      position += tag[0].length
-      return table.literal(value, tag[1])
-    }
-    if (code !== 94 || text.charCodeAt(position + 1) !== 94) return table.literal(value)
-    position += 2
-    next()
-    return table.literal(value, undefined, readName())
-  }
-
-  function readText(quote: number): string {
-    const sign = quote === 34 ? '"' : "'"
-    const isLong = text.charCodeAt(position + 1) === quote && text.charCodeAt(position + 2) === quote
-    if (isLong || quote === 39) isNTriples = false
+    const isLong = bytes[position + 1] === quote && bytes[position + 2] === quote
+    if (isLong || quote === APOSTROPHE) isNTriples = false
     const start = position + (isLong ? 3 : 1)
     let end = start
-    let escaped = false
+    let hasEscapes = false
     for (; ; end++) {
-      const code = text.charCodeAt(end)
+      const code = bytes[end]
       if (code === quote) {
         if (!isLong) break
-        if (text.startsWith(sign + sign, end + 1)) {
+        if (bytes[end + 1] === quote && bytes[end + 2] === quote) {
           // Up to two quotes may stand before the closing three.
-          while (text.charCodeAt(end + 3) === quote) end++
+          while (bytes[end + 3] === quote) end++
           break
         }
-      } else if (code === 92) {
-        escaped = true
+      } else if (code === BACKSLASH) {
+        hasEscapes = true
         end++
-      } else if (Number.isNaN(code) || (code === 10 && !isLong)) throw fault("This text has no closing quote")
+      } else if (code === undefined || (code === LINE && !isLong))
+        throw fault("This text has no closing quote")
     }
-    const written = text.slice(start, end)
-    const value = escaped ? withoutEscapes(written, start) : written
     position = end + (isLong ? 3 : 1)
-    return value
+    let tag: string | undefined
+    let datatype: Term | undefined
+    if (bytes[position] === AT) {
+      const found = language.exec(textFrom(position))
+      if (!found) throw fault("This is no language tag")
+      position += found[0].length
+      tag = found[1]
+    } else if (bytes[position] === CARET && bytes[position + 1] === CARET) {
+      position += 2
+      next()
+      datatype = readName()
+    }
+    return hasEscapes
+      ? table.literal(withoutEscapes(bytes.toString("utf8", start, end), start), tag, datatype)
+      : table.literalFrom(bytes, start, end, tag, datatype)
   }
 
   function withoutEscapes(written: string, start: number): string {
@@ -326,15 +353,15 @@ export function readTurtle(text: string, graph: Graph): TurtleText {
           return String.fromCodePoint(Number.parseInt(code, 16))
         const plain =
           sign === undefined ? undefined : (escapes[sign] ?? (/["'\\]/.test(sign) ? sign : undefined))
-        if (plain === undefined) throw fault(`Unknown escape ${quoted(whole)}`, start + at)
+        if (plain === undefined)
+          throw fault(`Unknown escape ${quoted(whole)}`, start + Buffer.byteLength(written.slice(0, at)))
         return plain
       },
     )
   }
 
   function readNumber(): Term {
-    number.lastIndex = position
-    const found = number.exec(text)
+    const found = number.exec(textFrom(position))
     if (!found) throw unexpected("a name or value")
     const [value, decimal, integer] = found
     position += value.length

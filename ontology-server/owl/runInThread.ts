@@ -20,8 +20,8 @@ let next: Worker | undefined
 
 function startNext(): Worker {
   const thread = startThread(new URL("./runOntologyTask.ts", import.meta.url), {
-    // Texts come and go quickly here: room for them saves half of the clearing up.
-    resourceLimits: { maxYoungGenerationSizeMb: 128, maxOldGenerationSizeMb: 3072 },
+    // New memory costs more than clearing up a little of it often.
+    resourceLimits: { maxYoungGenerationSizeMb: 12, maxOldGenerationSizeMb: 3072 },
   })
   thread.unref()
   return thread
