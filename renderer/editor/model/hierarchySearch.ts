@@ -10,6 +10,7 @@ import {
 } from "../ontologySearch.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
+import { findNode } from "./entityTree.ts"
 import { filterTree } from "./hierarchyFilter.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { rememberLast } from "./rememberLast.ts"
@@ -65,7 +66,12 @@ export const hierarchySearchOperations: OperationGroup<HierarchySearchOperations
           request.set(model => ({ serverSearchMatches: { key: treeFilterKey(model), ids } }))
           if (type !== "CLASS") return
           const levels = ancestorLevels(result.classAncestors, get().classHierarchy)
-          await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
+          const isShown = (id: string) => findNode(get().classHierarchy, id) !== undefined
+          await loadLevelsInOrder(
+            levels,
+            id => get().loadChildren(id),
+            () => !request.isCurrent() || ids.every(isShown),
+          )
           return
         }
       } catch (error) {

@@ -161,13 +161,12 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
         searchQuery: "",
         ...(showLoading && { isLoadingOntology: true }),
       })
-      get().restoreSyncMode(projectId)
-      if (get().syncMode === "private" && get().user && parentProjectId) {
-        void get().ensureDraftCopy(projectId, currentUserId(get()))
-      }
       window.vscode?.postMessage({ type: "requestCollaborationStatus" })
-
       try {
+        get().restoreSyncMode(projectId)
+        if (get().syncMode === "private" && get().user && parentProjectId) {
+          void get().ensureDraftCopy(projectId, currentUserId(get()))
+        }
         if (!force && get().isExpectingFileReady && !(await isProcessed(request))) return
         const isDesktop = isDesktopApp()
         request.set({
