@@ -589,6 +589,16 @@ test.each(refusals)("$type of $iri is refused", async (op, status, text) => {
   expect(open.history.nextUndos(1)).toEqual([])
 })
 
+test("a condition can be named by the row that shows it, also an inherited one", async () => {
+  const before = axioms(open.ontology)
+  await edit({ type: "addSubClassOf", iri: ":Margherita", target: ":Pizza" })
+  await edit({ type: "addEquivalentClass", iri: ":Margherita", target: "row has_topping some Cheese" })
+  expect(changesSince(before)).toEqual([
+    "+ SubClassOf(:Margherita :Pizza)",
+    "+ EquivalentClasses(:Margherita ObjectSomeValuesFrom(:hasTopping :Cheese))",
+  ])
+})
+
 test("what only an import says is refused by its name", async () => {
   const { ontology } = await readOntology(`
     Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)

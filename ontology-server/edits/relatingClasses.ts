@@ -1,5 +1,11 @@
 import { isSameExpression } from "../entities/axiomId.ts"
-import { type ClassAxiomType, type ClassRow, classAxiom, classRows } from "../entities/classRows.ts"
+import {
+  ancestorRows,
+  type ClassAxiomType,
+  type ClassRow,
+  classAxiom,
+  classRows,
+} from "../entities/classRows.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -44,7 +50,8 @@ export const classRelationRules = {
   deleteDataRestriction: deleteRestriction("DataProperty"),
   addAxiom: {
     title: "Add condition to",
-    changes: (open, { iri, target, value }) => relate(open, typeNamed(value), iri, readClass(open, target)),
+    changes: (open, { iri, target, value }) =>
+      relate(open, typeNamed(value), iri, readOther(open, iri, target)),
   },
 } as const satisfies Record<string, EditRule>
 
@@ -53,7 +60,7 @@ function typeNamed(name: string): ClassAxiomType {
 }
 
 function add(title: string, type: ClassAxiomType): EditRule {
-  return { title, changes: (open, { iri, target }) => relate(open, type, iri, readClass(open, target)) }
+  return { title, changes: (open, { iri, target }) => relate(open, type, iri, readOther(open, iri, target)) }
 }
 
 function addExpression(title: string, read: (open: OpenOntology, op: EditOp) => ClassExpression): EditRule {
@@ -76,7 +83,7 @@ function update(title: string, type: ClassAxiomType): EditRule {
     changes: (open, { iri, target, value }) => {
       const row = findClassRow(open, type, iri, value.trim())
       if (!row) refuseStale()
-      const other = readClass(open, target)
+      const other = readOther(open, iri, target)
       refuseItself(iri, other)
       if (isSameExpression(row.other, other)) return nothing
       return replace(retractRow(open, iri, row), classAxiom(type, iri, other))
@@ -93,6 +100,21 @@ function deleteRestriction(kind: "ObjectProperty" | "DataProperty"): EditRule {
       return row ? retractRow(open, op.iri, row) : nothing
     },
   }
+}
+
+/** What somebody has typed, or the condition that a row of this class's editor shows under this id. */
+function readOther(open: OpenOntology, iri: Iri, sent: string): ClassExpression {
+  if (!sent.startsWith("_:")) return readClass(open, sent)
+  const rows = [
+    ...classRows(open, iri, "SubClassOf"),
+    ...classRows(open, iri, "EquivalentTo"),
+    ...classRows(open, iri, "DisjointWith"),
+  ]
+  return (
+    rows.find(({ id }) => id === sent)?.other ??
+    ancestorRows(open, iri).find(({ id }) => id === sent)?.condition ??
+    refuseStale()
+  )
 }
 
 /** Puts a class in relation to another one, or to an expression. */
