@@ -115,21 +115,26 @@ export class PostgresService {
     if (!isRunning(process)) return
     const { places, guard, log } = this.#parts
     const killTree = () => process.pid && guard.killTree(process.pid)
+    const askToEnd = async () => {
+      const stop = ["stop", "-D", places.cluster, "-m", "fast", "-t", "12"]
+      const asked = await runProgram(binPath(this.root, "pg_ctl"), stop).catch(() => undefined)
+      // A server that has only just begun cannot be found by pg_ctl.
+      if (asked?.code === 0 || hasEnded(process)) return
+      if (globalThis.process.platform === "win32") killTree()
+      else process.kill("SIGTERM")
+    }
+    let asking: Promise<void> | undefined
     await endProcess(process, {
       graceMs: STOP_LIMIT_MS,
-      ask: async () => {
-        const stop = ["stop", "-D", places.cluster, "-m", "fast", "-t", "12"]
-        const asked = await runProgram(binPath(this.root, "pg_ctl"), stop).catch(() => undefined)
-        // A server that has only just begun cannot be found by pg_ctl.
-        if (asked?.code === 0 || hasEnded(process)) return
-        if (globalThis.process.platform === "win32") killTree()
-        else process.kill("SIGTERM")
+      ask: () => {
+        asking = askToEnd()
       },
       force: () => {
         log("warn", "PostgreSQL did not stop in time; force-killing")
         killTree()
       },
     })
+    await asking
   }
 
   #isElevated(): Promise<boolean> {

@@ -17,6 +17,7 @@ import type { ProxiedServices } from "./ProxyServer.ts"
 import {
   classifyExit,
   computeBudget,
+  type DiskStatus,
   diskMessage,
   diskStatus,
   freeBytes,
@@ -63,6 +64,8 @@ export interface SupervisorOptions {
   /** Moves the preferred ports, for copies that run side by side. */
   readonly portOffset?: number
   readonly environment?: NodeJS.ProcessEnv
+  /** Reads how much space the folder's disk has. */
+  readonly readDisk?: typeof diskStatus
 }
 
 /** Starts the local backend, keeps it healthy and ends it. */
@@ -186,7 +189,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
         `Stopped leftover ${name} (pid ${pid}) from an earlier run that did not close cleanly`,
       )
     }
-    const disk = diskStatus(this.#places.data)
+    const disk = this.#readDisk()
     if (disk.level === "critical") throw new Error(diskMessage(disk))
     if (disk.level === "low") this.#warnAboutDisk(diskMessage(disk))
     this.#startIdleWatcher()
@@ -391,9 +394,14 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   }
 
   #checkDiskPeriodically(): void {
-    const disk = diskStatus(this.#places.data)
+    const disk = this.#readDisk()
     if (disk.level === "ok") this.#isDiskWarningGiven = false
     else if (disk.level !== "unknown" && !this.#isDiskWarningGiven) this.#warnAboutDisk(diskMessage(disk))
+  }
+
+  #readDisk(): DiskStatus {
+    const { readDisk = diskStatus } = this.#options
+    return readDisk(this.#places.data)
   }
 
   #warnAboutDisk(message: string): void {
