@@ -67,10 +67,10 @@ export class Ontology {
   readonly #counts: number[]
 
   /** `expected` is a guess at how many axioms and parts will come. */
-  constructor(packed?: PackedOntology, expected?: number) {
+  constructor(packed?: PackedOntology, expected = 1024) {
     this.table = new AxiomTable(packed?.table, expected)
-    this.#entityUses = new IntList(packed?.entityUses, packed?.entityUses.length)
-    this.#stated = new IntList(packed?.stated ?? expected, packed?.stated.length)
+    this.#entityUses = new IntList(packed?.entityUses ?? expected, packed?.entityUses.length)
+    this.#stated = new IntList(packed?.stated ?? expected * 2, packed?.stated.length)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
   }
 

@@ -13,6 +13,9 @@ const HASH = 1
 const NOTES = 2
 const RECORD = 4
 
+/** Copying shorter ones letter by letter is quicker. */
+const longText = 150
+
 const noStart: TextStart = { text: "", bytes: new Uint8Array(0), hash: 0, isAscii: true }
 
 /**
@@ -177,7 +180,9 @@ export class TextTable {
     for (let index = 0; index < beginning.length; index++) bytes[start + index] = beginning[index]!
     const wanted = this.#wanted
     const from = this.#wantedStart - beginning.length
-    for (let index = beginning.length; index < size; index++) bytes[start + index] = wanted[from + index]!
+    if (size > longText) bytes.set(wanted.subarray(this.#wantedStart, from + size), start + beginning.length)
+    else
+      for (let index = beginning.length; index < size; index++) bytes[start + index] = wanted[from + index]!
     const record = this.#records.extend(RECORD)
     this.#records.items[record] = sizeOrWide < 0 ? ~(start + size) : start + size
     this.#records.items[record + HASH] = this.#wantedHash

@@ -97,8 +97,10 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
   }
 
   function isDirective(): boolean {
-    const code = bytes[position]! | 32
-    return (code === 98 || code === 112) && /^(?:prefix|base)(?=[\s<])/i.test(textFrom(position))
+    const first = bytes[position]! | 32
+    const second = bytes[position + 1]! | 32
+    const isLikely = (first === 98 && second === 97) || (first === 112 && second === 114)
+    return isLikely && /^(?:prefix|base)(?=[\s<])/i.test(textFrom(position))
   }
 
   function readDirective(): void {
