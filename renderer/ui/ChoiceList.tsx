@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from "react"
 import { classNames } from "./classNames.ts"
-import { VirtualList, type VirtualListHandle } from "./VirtualList.tsx"
+import { keepFocusOnList, VirtualList, type VirtualListHandle } from "./VirtualList.tsx"
 
 export interface Choice {
   readonly id: string
@@ -57,6 +57,7 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
       aria-label={label}
       aria-activedescendant={selectedIndex >= 0 ? optionId(selectedIndex) : undefined}
       onKeyDown={onKeyDown}
+      onClick={keepFocusOnList}
       handle={list}
       items={choices}
       rowHeight={24}
@@ -64,7 +65,6 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
       itemKey={choice => choice.id}
       className={classNames("py-1 focus-visible:-outline-offset-2", className)}
       renderItem={(choice, index) => (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the keyboard
         <div
           id={optionId(index)}
           role="option"

@@ -54,20 +54,21 @@ export function ModalFrame({
   const panel = useRef<HTMLDivElement>(null)
   const [layer] = useState(() => Symbol("dialog"))
   const [depth, setDepth] = useState(0)
+  // Later the focus may be in one of the dialog's own fields.
+  const [focusBefore] = useState(() => document.activeElement)
   const latest = useRef({ onClose, closesOnEscape })
   latest.current = { onClose, closesOnEscape }
 
   useLayoutEffect(() => {
-    const before = document.activeElement
     setDepth(openLayers.push(layer))
     const element = panel.current
     // A field that asked for the focus keeps it.
     if (element && !element.contains(document.activeElement)) (firstField(element) ?? element).focus()
     return () => {
       openLayers.splice(openLayers.indexOf(layer), 1)
-      if (before instanceof HTMLElement && before.isConnected) before.focus()
+      if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus()
     }
-  }, [layer])
+  }, [layer, focusBefore])
 
   useEffect(() => {
     const isOnTop = () => openLayers.at(-1) === layer

@@ -1,5 +1,12 @@
 import { useVirtualizer } from "@tanstack/react-virtual"
-import { type ComponentProps, type ReactNode, type Ref, useImperativeHandle, useRef } from "react"
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useRef,
+} from "react"
 import { classNames } from "./classNames.ts"
 
 export interface VirtualListHandle {
@@ -20,6 +27,17 @@ interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" 
   /** Room under the last row, and under one that is scrolled to, for what floats above the list. In pixels. */
   readonly roomBelow?: number | undefined
   readonly handle?: Ref<VirtualListHandle>
+}
+
+/**
+ * For `onClick` of lists that read the keyboard themselves: a pressed row hands the focus on, since rows leave the
+ * page when they scroll out of sight. Any earlier, it could not be dragged.
+ */
+export function keepFocusOnList({ currentTarget: list }: MouseEvent<HTMLElement>): void {
+  const row = document.activeElement
+  if (row instanceof HTMLElement && row !== list && row.tabIndex < 0 && list.contains(row)) {
+    list.focus({ preventScroll: true })
+  }
 }
 
 /** A scrolling list that draws only the rows in sight, however long it is. */

@@ -57,6 +57,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       role="treeitem"
       tabIndex={-1}
       aria-level={level + 1}
+      aria-label={props.text}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
       data-class-id={node.id}

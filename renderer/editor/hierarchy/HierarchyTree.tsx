@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
-import { VirtualList, type VirtualListHandle } from "../../ui/VirtualList.tsx"
+import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../../ui/VirtualList.tsx"
 import { type HierarchyRowModel, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { rowId } from "./HierarchyRow.tsx"
 
@@ -87,6 +87,7 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       aria-label={`${entityKindLooks[kind].label} hierarchy`}
       aria-activedescendant={selectedRow && rowId(selectedRow)}
       onKeyDown={onKeyDown}
+      onClick={keepFocusOnList}
       handle={list}
       items={rows}
       rowHeight={ROW_HEIGHT}

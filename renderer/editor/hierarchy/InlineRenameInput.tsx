@@ -26,6 +26,7 @@ export function InlineRenameInput({
   const field = useRef<HTMLInputElement>(null)
   // The field vanishes after Enter and Escape and loses the focus: only the first outcome counts.
   const isSettled = useRef(false)
+  const [focusBefore] = useState(() => document.activeElement)
 
   useLayoutEffect(() => {
     if (!field.current) return
@@ -59,6 +60,7 @@ export function InlineRenameInput({
         event.nativeEvent.stopImmediatePropagation()
         event.preventDefault()
         settle(event.key === "Enter")
+        if (focusBefore instanceof HTMLElement) focusBefore.focus()
       }}
       className={classNames(
         "h-5 min-w-0 flex-1 rounded-sm border border-accent bg-sunken px-1 outline-none",

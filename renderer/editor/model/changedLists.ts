@@ -45,14 +45,16 @@ export const changedListOperations: OperationGroup<ChangedListOperations> = (_se
     const { selectedItem } = get()
     if (!wasShown || !selectedItem || !request.isCurrent()) return
     // A class that has lost a parent may stand where the tree is not loaded.
-    await get().revealEntity(selectedItem.id)
+    const exists = await get().revealEntity(selectedItem.id)
     request.set(model => {
       const selected = model.selectedItem
       if (!selected) return {}
       // Undoing its creation takes an entity away; undoing a new name gives it the old one back.
       const latest = findNode(sourceData(model), selected.id)
-      if (!latest) return { selectedItem: null }
-      return latest.label === selected.label ? {} : { selectedItem: { ...selected, label: latest.label } }
+      if (!exists) return { selectedItem: null }
+      return !latest || latest.label === selected.label
+        ? {}
+        : { selectedItem: { ...selected, label: latest.label } }
     })
   },
 })

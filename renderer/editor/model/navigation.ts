@@ -2,7 +2,7 @@ import { type EntityNavigation, onPageEvent } from "../../../protocol/pageEvents
 import { iriLocalName } from "../../core/iriNames.ts"
 import { isDraftRequestMode } from "../../editing/draftRequests.ts"
 import { entityTabForChange } from "../../editing/navigateToEntity.ts"
-import { ancestorLevels, loadLevelsInOrder, searchOntology } from "../ontologySearch.ts"
+import { ancestorLevels, loadLevelsInOrder, searchGroupIds, searchOntology } from "../ontologySearch.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { pathToNode } from "./entityTree.ts"
@@ -13,8 +13,8 @@ import { currentUserId } from "./readParameters.ts"
 export interface NavigationOperations {
   /** Selects an entity by its IRI, loaded or not. */
   showEntity(request: EntityNavigation): void
-  /** Expands the way to an entity in the shown tree, so that its row can be seen. */
-  revealEntity(iri: string): Promise<void>
+  /** Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none. */
+  revealEntity(iri: string): Promise<boolean>
 }
 
 export const navigationOperations: OperationGroup<NavigationOperations> = (set, get) => ({
@@ -43,16 +43,19 @@ export const navigationOperations: OperationGroup<NavigationOperations> = (set, 
         { query: pattern, regex: true, types: ["CLASS"], limit: 1, userId, draft: isDraftRequestMode() },
         request.signal,
       )
-      // The class is selected all the same.
       const found = await request.answer(search).catch(() => null)
-      if (!found) return
+      // Without an answer nobody knows.
+      if (!found) return true
+      if (!searchGroupIds(found, "CLASS").has(iri)) return false
       const levels = ancestorLevels(found.classAncestors, get().classHierarchy)
       await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
     }
-    const above = wayTo().slice(0, -1)
+    const way = wayTo()
+    const above = way.slice(0, -1)
     request.set(({ expandedNodes }) => ({
       expandedNodes: [...new Set([...expandedNodes, ...above.map(({ id }) => id)])],
     }))
+    return way.length > 0
   },
 })
 
