@@ -1,9 +1,9 @@
 /** Under it new files get the IRI of their ontology. */
 export const newOntologyBaseIri = "http://example.org/ontologies/"
 
-/** An ontology without content, as RDF/XML. */
-export function newOntologyDocument(fileName: string): string {
-  const iri = newOntologyBaseIri + encodeForIri(fileName.replace(/\.[^./]*$/, ""))
+/** An ontology without content, as RDF/XML. Its IRI is the base with the file's name, less the ending. */
+export function newOntologyDocument(fileName: string, baseIri = newOntologyBaseIri): string {
+  const iri = baseIri + encodeForIri(fileName.replace(/\.[^./]*$/, ""))
   return `<?xml version="1.0"?>
 <rdf:RDF xmlns="${iri}#"
      xml:base="${iri}"

@@ -6,6 +6,7 @@ import { Confirmation, DeleteFile, LeaveQuestion } from "./Confirmations.tsx"
 import { DraftConflicts } from "./DraftConflicts.tsx"
 import { ChangeIri, DeleteClass } from "./EntityDialogs.tsx"
 import { NewClass, NewDatatype, NewIndividual, NewProperty } from "./NewEntityDialogs.tsx"
+import { OpenFile } from "./OpenFile.tsx"
 import { ThemeSettings } from "./ThemeSettings.tsx"
 
 export interface HostedDialog {
@@ -25,6 +26,8 @@ export const hostedDialogs: readonly HostedDialog[] = [
   { isOpen: model => model.quickNoteDialogOpen, Dialog: QuickNote },
   { isOpen: model => model.changeIriDialogOpen, Dialog: ChangeIri },
   { isOpen: model => model.deleteClassDialog.isOpen, Dialog: DeleteClass },
+  // It remembers its search while it is closed.
+  { isOpen: () => true, Dialog: OpenFile },
   { isOpen: model => model.themeSettingsOpen, Dialog: ThemeSettings },
   { isOpen: model => model.publishConflictDialog.isOpen, Dialog: DraftConflicts },
   { isOpen: model => model.deleteFileConfirm.isOpen, Dialog: DeleteFile },

@@ -1,5 +1,8 @@
 import { ImportQueuePosition } from "../../accounts/ImportQueuePosition.tsx"
 import { ImportQueueStats } from "../../accounts/ImportQueueStats.tsx"
+import { cancelExport } from "../../core/exportDownload.ts"
+import { Button } from "../../ui/Button.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 
 /** Work of the server that goes on while the user does, in the corners of the window. */
@@ -8,6 +11,7 @@ export function ProgressChips() {
     projectId: model.currentProjectId ?? model.pendingImportProjectId,
     isRunning: model.isImportInProgress || model.isExpectingFileReady,
   }))
+  const exported = useEditorScreen(model => model.exportInProgress)
   return (
     <>
       <ImportQueuePosition
@@ -15,6 +19,18 @@ export function ProgressChips() {
         visible={imported.isRunning && imported.projectId !== null}
       />
       <ImportQueueStats />
+      {exported && (
+        <div
+          role="status"
+          className="fixed right-4 bottom-4 z-50 flex items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised"
+        >
+          <Spinner size={13} className="text-accent" />
+          <span className="max-w-80 truncate">Exporting {exported.filename}…</span>
+          <Button size="small" onClick={() => cancelExport(exported.projectId)}>
+            Cancel
+          </Button>
+        </div>
+      )}
     </>
   )
 }

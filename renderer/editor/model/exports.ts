@@ -1,3 +1,4 @@
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { getBaseUrl } from "../../core/apiClient.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { getAuthHeaders, resolveUserId } from "../../core/hostEnvironment.ts"
@@ -8,6 +9,7 @@ import { exportThroughHost, type HostExportOutcome } from "../hostExport.ts"
 import { exportFileName } from "../menu/exportMenuFormats.ts"
 import { isViewOnly } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
+import type { ScreenEffect } from "./effects.ts"
 
 export interface ExportOperations {
   /** The format under way, whose menu row shows a spinner. */
@@ -66,6 +68,19 @@ export const exportOperations: OperationGroup<ExportOperations> = (set, get) => 
     },
   }
 }
+
+export const exportEffects: readonly ScreenEffect[] = [
+  {
+    reads: () => [],
+    run: (_model, store) =>
+      onPageEvent("kelvarin:export-status", ({ projectId, filename, status }) => {
+        if (status === "started") store.setState({ exportInProgress: { projectId, filename } })
+        else if (store.getState().exportInProgress?.projectId === projectId) {
+          store.setState({ exportInProgress: null })
+        }
+      }),
+  },
+]
 
 function tell(outcome: HostExportOutcome, filename: string): void {
   if (outcome.kind === "complete") {

@@ -10,7 +10,9 @@ import { changedListEffects } from "./changedLists.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { draftModeEffects } from "./draftMode.ts"
 import { type ScreenEffect, startEffects } from "./effects.ts"
+import { exportEffects } from "./exports.ts"
 import { hierarchySearchEffects } from "./hierarchySearch.ts"
+import { hostMessageEffects } from "./hostMessages.ts"
 import { importQueueEffects } from "./importQueue.ts"
 import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
 import { navigationEffects } from "./navigation.ts"
@@ -48,6 +50,8 @@ const effects: readonly ScreenEffect[] = [
   ...changedListEffects,
   ...draftModeEffects,
   ...shortcutEffects,
+  ...hostMessageEffects,
+  ...exportEffects,
   ...navigationEffects,
   ...loadingWatchdogEffects,
 ]

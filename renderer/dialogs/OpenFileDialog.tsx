@@ -1,0 +1,233 @@
+import { FilePlus2, FileText, FolderOpen, RefreshCw, Search, Trash2 } from "lucide-react"
+import { useState } from "react"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
+import { hasOntologyExtension } from "../accounts/projectFiles.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { textIn } from "../core/serverAnswers.ts"
+import { Badge } from "../ui/Badge.tsx"
+import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { EmptyState } from "../ui/EmptyState.tsx"
+import { IconButton } from "../ui/IconButton.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { PromptDialog } from "./PromptDialog.tsx"
+
+interface FileRecord {
+  readonly id: string
+  readonly filename: string
+  readonly projectId?: string
+}
+
+interface OpenFileDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly myFiles: readonly FileRecord[]
+  readonly sharedFiles: readonly FileRecord[]
+  readonly projectFiles: readonly FileRecord[]
+  /** The project whose files are shown; without one the user's own and the shared files are. */
+  readonly parentProjectId: string | null
+  readonly currentProjectId: string | null
+  readonly currentFileId: string | null
+  readonly currentFileName: string | null
+  readonly onSwitchFile: (projectId: string) => void
+  readonly onLoadProjectFile: (fileId: string, fileName: string) => void
+  readonly onDeleteFile?: ((projectId: string, fileName: string) => void) | undefined
+  readonly onRefresh?: (() => void) | undefined
+  readonly importMode: string
+  readonly partitionStrategy: string
+}
+
+const withoutExtension = (fileName: string) => fileName.replace(/\.[^.]*$/, "")
+
+/** Chooses the file that the editor shows, or makes a new one. */
+export function OpenFileDialog(props: OpenFileDialogProps) {
+  const { isOpen, onClose, parentProjectId, sharedFiles, onRefresh } = props
+  // Both outlast the dialog, so that the next look goes on where this one ended.
+  const [search, setSearch] = useState("")
+  const [isNaming, setNaming] = useState(false)
+  if (!isOpen) return null
+
+  const all = parentProjectId ? props.projectFiles : [...props.myFiles, ...sharedFiles]
+  const files = all.filter(file => file.filename.toLowerCase().includes(search.toLowerCase()))
+  const projectIdOf = (file: FileRecord) => file.projectId || file.id || withoutExtension(file.filename)
+  const isActive = (file: FileRecord) =>
+    (props.currentFileId !== null && props.currentFileId === file.id) ||
+    (props.currentFileName !== null && props.currentFileName === file.filename) ||
+    (props.currentProjectId !== null && [projectIdOf(file), file.filename].includes(props.currentProjectId))
+
+  const open = (file: FileRecord) => {
+    onClose()
+    if (isActive(file)) return
+    if (parentProjectId) props.onLoadProjectFile(file.id, file.filename)
+    else props.onSwitchFile(projectIdOf(file))
+  }
+
+  const askHost = (type: "openLocalFile" | "createNewFile") => {
+    const choices = { importMode: props.importMode, partition: props.partitionStrategy }
+    window.vscode?.postMessage({ type, ...(parentProjectId && { projectId: parentProjectId }), ...choices })
+    onClose()
+  }
+
+  const createFile = () => {
+    if (!isDesktopApp()) askHost("createNewFile")
+    else if (parentProjectId) setNaming(true)
+    else void createLocalFile(onClose)
+  }
+
+  return (
+    <ModalFrame
+      title={parentProjectId ? `Project Files (${files.length})` : "Open File"}
+      hasCross={false}
+      flush
+      className="h-[480px]"
+      onClose={onClose}
+      footer={
+        <>
+          <Button icon={<FilePlus2 size={14} />} disabled={!window.vscode} onClick={createFile}>
+            Create New File
+          </Button>
+          <Button
+            icon={<FolderOpen size={14} />}
+            disabled={!window.vscode}
+            onClick={() => askHost("openLocalFile")}
+          >
+            Open Local File...
+          </Button>
+          <span className="flex-1" />
+          <Button onClick={onClose}>Cancel</Button>
+        </>
+      }
+    >
+      <div className="flex gap-1 px-4 pt-1 pb-2">
+        <TextInput
+          autoFocus
+          type="search"
+          icon={<Search size={13} />}
+          aria-label="Search files"
+          placeholder="Search files..."
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+        />
+        {parentProjectId && onRefresh && (
+          <IconButton label="Refresh file list" icon={<RefreshCw size={14} />} onClick={onRefresh} />
+        )}
+      </div>
+      {files.length === 0 ? (
+        <EmptyState className="flex-1" title="No files found">
+          {search
+            ? `No files match "${search}". Try a different search.`
+            : "Upload or open a local file to get started."}
+        </EmptyState>
+      ) : (
+        <ul className="min-h-0 flex-1 overflow-y-auto border-y border-line py-1">
+          {files.map(file => {
+            const isShared = sharedFiles.some(({ id }) => id === file.id)
+            const canDelete = !parentProjectId && props.onDeleteFile && !isShared
+            return (
+              <OpenFileRow
+                key={file.id}
+                name={file.filename}
+                isShared={isShared}
+                isActive={isActive(file)}
+                onOpen={() => open(file)}
+                onDelete={
+                  canDelete ? () => props.onDeleteFile?.(projectIdOf(file), file.filename) : undefined
+                }
+              />
+            )
+          })}
+        </ul>
+      )}
+      <PromptDialog
+        isOpen={isNaming}
+        title="New Ontology File"
+        message="Enter a filename for the new ontology."
+        defaultValue="my-ontology.owl"
+        confirmLabel="Create"
+        validate={name =>
+          hasOntologyExtension(name)
+            ? null
+            : "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
+        }
+        onCancel={() => setNaming(false)}
+        onConfirm={name => {
+          setNaming(false)
+          void createProjectFile(parentProjectId ?? "", name).then(fileId => {
+            if (!fileId) return
+            onClose()
+            props.onLoadProjectFile(fileId, name)
+          })
+        }}
+      />
+    </ModalFrame>
+  )
+}
+
+function OpenFileRow({
+  name,
+  isShared,
+  isActive,
+  onOpen,
+  onDelete,
+}: {
+  readonly name: string
+  readonly isShared: boolean
+  readonly isActive: boolean
+  readonly onOpen: () => void
+  readonly onDelete: (() => void) | undefined
+}) {
+  return (
+    <li className="flex items-center px-2 hover:bg-hover">
+      <button
+        type="button"
+        onClick={onOpen}
+        className="flex h-7 min-w-0 flex-1 items-center gap-2 rounded px-2 text-left"
+      >
+        <FileText
+          size={14}
+          aria-hidden
+          className={classNames("shrink-0", isShared ? "text-individual" : "text-accent")}
+        />
+        <span className={classNames("truncate", isActive && "font-medium")}>{name}</span>
+        {isActive && <Badge tone="accent">ACTIVE</Badge>}
+      </button>
+      {onDelete && (
+        <IconButton danger size="small" label="Delete file" icon={<Trash2 size={13} />} onClick={onDelete} />
+      )}
+    </li>
+  )
+}
+
+/** Stores an empty ontology in a project and gives its id; nothing after a failure, which is shown. */
+async function createProjectFile(projectId: string, fileName: string): Promise<string | undefined> {
+  const form = new FormData()
+  form.append("file", new File([newOntologyDocument(fileName)], fileName, { type: "application/rdf+xml" }))
+  form.append("fileName", fileName)
+  form.append("fileType", "application/rdf+xml")
+  try {
+    const answer = await apiClient.post(`/api/projects/${encodeURIComponent(projectId)}/files`, form)
+    return textIn(answer, "fileId")
+  } catch (error) {
+    console.error("[OpenFileDialog] Failed to create new file:", error)
+    const reason = error instanceof Error ? error.message : ""
+    notificationService.error(
+      "Create File Failed",
+      reason || "Could not create the new file. See console for details.",
+    )
+  }
+}
+
+/** Writes an empty ontology where the user wants it on this computer, and opens it from there. */
+async function createLocalFile(onCreated: () => void): Promise<void> {
+  const defaultName = "my-ontology.owl"
+  const fileContent = newOntologyDocument(defaultName)
+  const filePath = await window.desktopBridge?.saveAs(fileContent, defaultName)
+  if (!filePath) return
+  const fileName = filePath.split(/[\\/]/).at(-1) || defaultName
+  firePageEvent("desktop:file-opened", { fileName, fileContent, filePath, fileSize: fileContent.length })
+  onCreated()
+}
