@@ -1,5 +1,5 @@
 import { writeFileSync } from "node:fs"
-import { cp, mkdir, writeFile } from "node:fs/promises"
+import { cp, mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { basename, join } from "node:path"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
@@ -26,7 +26,7 @@ async function becomeServer(): Promise<void> {
   else fail(`There is no program “${archive}”.`)
 }
 
-function startOntologyServer({ value, has, heapMegabytes }: CommandLine): void {
+function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   const startTime = performance.now()
   const { KELVARIN_ALLOWED_ORIGINS, KELVARIN_DESKTOP_LAUNCH_KEY, JWT_SECRET } = process.env
   const dataFolder = value("--kelvarin.data.dir")
@@ -48,11 +48,9 @@ function startOntologyServer({ value, has, heapMegabytes }: CommandLine): void {
     ...(heapMegabytes && { resourceLimits: { maxOldGenerationSizeMb: heapMegabytes } }),
   })
   const stop = () => server.postMessage("stop")
-  server.once("message", async port => {
+  server.once("message", port => {
     console.log(`Started ontology server on port ${port} in ${Math.round(performance.now() - startTime)} ms`)
-    // A training run for a start-up cache, which this program does without.
-    const trained = value("-XX:ArchiveClassesAtExit")
-    if (trained && has("-Dspring.context.exit=onRefresh")) await writeFile(trained, "").then(stop)
+    endTraining(stop)
   })
   server.on("error", error => {
     const outOfMemory = "code" in error && error.code === "ERR_WORKER_OUT_OF_MEMORY"
@@ -76,8 +74,18 @@ function startEmptyService(healthPath: string, port = "0"): void {
   server.listen(Number(port), "127.0.0.1", () => {
     const address = server.address()
     console.log(`Started ${archive} on port ${typeof address === "object" ? address?.port : address}`)
+    endTraining(stop)
   })
-  process.once("SIGTERM", () => process.exit(0)).once("SIGINT", () => process.exit(0))
+  const stop = () => process.exit(0)
+  process.once("SIGTERM", stop).once("SIGINT", stop)
+}
+
+/** A training run for a start-up cache, which this program does without, ends as soon as the server is up. */
+function endTraining(stop: () => void): void {
+  const archive = commandLine.value("-XX:ArchiveClassesAtExit")
+  if (!archive || !commandLine.has("-Dspring.context.exit=onRefresh")) return
+  writeFileSync(archive, "")
+  stop()
 }
 
 async function extractArchive({ archive, after }: CommandLine): Promise<void> {

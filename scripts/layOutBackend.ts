@@ -27,11 +27,11 @@ export async function layOutBackend(backend = join(root, "resources/backend")): 
     await write(path, `${runtime.join("\n")}\n`)
     await chmod(path, 0o755)
   }
-  for (const archive of ["quendle.jar", "ambrith.jar", "fuseki-server.jar"])
-    await write(
-      join(backend, "jars", archive),
-      "Its name tells the program at jre/bin/java what to become.\n",
-    )
+  for (const archive of ["quendle.jar", "ambrith.jar", "fuseki-server.jar"]) {
+    const path = join(backend, "jars", archive)
+    // A new file would end the start-up cache that was made for the old one.
+    if (!existsSync(path)) await write(path, "Its name tells the program at jre/bin/java what to become.\n")
+  }
   await layOutPostgres(join(backend, "postgres", process.platform))
   const syncthing = findProgram("syncthing")
   if (syncthing) await link(syncthing, join(backend, "syncthing", process.platform, "syncthing"))

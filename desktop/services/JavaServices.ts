@@ -153,6 +153,15 @@ export function swrlJavaBin(
   return own.find(path => existsSync(path)) ?? java
 }
 
+/** What some systems need of every Java process. */
+export function platformSwitches({ data }: BackendPlaces): readonly string[] {
+  // The folder never exists, so that Java does without sockets in the file system.
+  if (process.platform === "win32") {
+    return [`-Djdk.net.unixdomain.tmpdir=${join(data, "unix-sockets-disabled")}`]
+  }
+  return process.mas ? ["-XX:-UsePerfData"] : []
+}
+
 export function localAddress(port: number): string {
   return `http://127.0.0.1:${port}`
 }

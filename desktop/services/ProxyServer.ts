@@ -60,7 +60,8 @@ export class ProxyServer {
   async start(desktopPort: number, swrlPort: number, proxyPort?: number): Promise<void> {
     this.#desktopPort = desktopPort || this.#desktopPort
     this.#swrlPort = swrlPort || this.#swrlPort
-    this.PROXY_PORT = proxyPort || (await findFreeProxyPort())
+    this.PROXY_PORT =
+      proxyPort || (await findFreePort(DEFAULT_PROXY_PORT, [], "No free proxy port found near"))
     const server = createServer((request, response) => void this.#proxyHttp(request, response))
     server.on("upgrade", (request, socket, head) => void this.#proxyWs(request, socket, head))
     server.on("connection", socket => this.#follow(socket))
@@ -204,12 +205,6 @@ export class ProxyServer {
 }
 
 type Headers = Readonly<Record<string, string>>
-
-async function findFreeProxyPort(): Promise<number> {
-  const port = await findFreePort(DEFAULT_PROXY_PORT)
-  if (port === undefined) throw new Error(`No free proxy port found near ${DEFAULT_PROXY_PORT}`)
-  return port
-}
 
 export function rewritePath(target: string): string {
   return target.startsWith("/plugin-service/api/reasoner/") ? target.slice("/plugin-service".length) : target

@@ -1,14 +1,13 @@
 import { randomBytes } from "node:crypto"
 import { existsSync } from "node:fs"
 import { totalmem } from "node:os"
-import { join } from "node:path"
 import type { RunningService, ServiceEvent, ServiceStatus } from "../../protocol/records.ts"
 import type { Supervisor } from "../main/Backend.ts"
 import { type BackendPlaces, backendPlaces, ensureDirs } from "./BackendPlaces.ts"
 import type { GeneratedSecrets } from "./DesktopSecrets.ts"
 import { findFreePort } from "./findFreePort.ts"
 import { ontologyServerParts, ruleServiceParts, type Supervision, tripleStoreParts } from "./JavaProcesses.ts"
-import type { BackendPorts, JavaSettings } from "./JavaServices.ts"
+import { type BackendPorts, type JavaSettings, platformSwitches } from "./JavaServices.ts"
 import { Launcher, type LauncherParts, type Log } from "./Launcher.ts"
 import { MAX_CRASH_LOG_BYTES, pruneDir, resetDir, rotateLogsAtStartup } from "./LogHygiene.ts"
 import { PostgresService, type PostgresSettings } from "./PostgresService.ts"
@@ -114,7 +113,14 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       logsFolder: this.#places.logs,
       onExit: this.#handleChildExit,
     })
-    this.#cache = new StartupCache()
+    this.#cache = new StartupCache({
+      places: this.#places,
+      guard,
+      log,
+      postgresRoot: () => this.#postgres.root,
+      signal: () => this.#run.signal,
+      readDisk: () => this.#readDisk(),
+    })
     this.#postgres = new PostgresService({
       places: this.#places,
       guard,
@@ -219,7 +225,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   async stopAll(): Promise<void> {
     this.#run.abort(new Error("Startup cancelled"))
     clearInterval(this.#idleWatcher)
-    await this.#cache.cancel()
+    await this.#cache.cancelled()
     for (const service of [this.#swrl, this.#desktop, this.#fuseki]) await service.stop()
     await this.#postgres.stopPostgres()
     await Promise.allSettled([
@@ -309,8 +315,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     const taken: number[] = []
     for (const [service, label] of portLabels) {
       const preferred = DEFAULT_PORTS[service] + portOffset
-      const port = await findFreePort(preferred, taken)
-      if (port === undefined) throw new Error(`${label}: no free port found near ${preferred}`)
+      const port = await findFreePort(preferred, taken, `${label}: no free port found near`)
       if (port !== preferred) {
         this.#log("warn", `${label}: port ${preferred} in use, using ${port} instead`)
       }
@@ -459,15 +464,6 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       console.error("The incident could not be shown:", error)
     }
   }
-}
-
-/** What some systems need of every Java process. */
-function platformSwitches({ data }: BackendPlaces): readonly string[] {
-  // The folder never exists, so that Java does without sockets in the file system.
-  if (process.platform === "win32") {
-    return [`-Djdk.net.unixdomain.tmpdir=${join(data, "unix-sockets-disabled")}`]
-  }
-  return process.mas ? ["-XX:-UsePerfData"] : []
 }
 
 function textOf(error: unknown): string {

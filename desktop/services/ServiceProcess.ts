@@ -21,7 +21,11 @@ export function isRunning(process: ServiceProcess | undefined): process is Servi
 }
 
 /** A program that could not be started at all has ended too. */
-export function hasEnded({ pid, exitCode, signalCode }: ServiceProcess): boolean {
+export function hasEnded({
+  pid,
+  exitCode,
+  signalCode,
+}: Pick<ServiceProcess, "pid" | "exitCode" | "signalCode">): boolean {
   return pid === undefined || exitCode !== null || signalCode !== null
 }
 

@@ -3,16 +3,16 @@ import { createServer } from "node:net"
 /** How many ports are tried, rising from the preferred one. */
 const PORTS_TO_TRY = 20
 
-/** The first port from the preferred one on that is neither in use nor taken already; none when all are. */
+/** The first port from the preferred one on that is neither in use nor taken already. */
 export async function findFreePort(
   preferred: number,
-  taken: readonly number[] = [],
-  isFree: (port: number) => Promise<boolean> = isPortFree,
-): Promise<number | undefined> {
+  taken: readonly number[],
+  failure: string,
+): Promise<number> {
   for (let port = preferred; port < preferred + PORTS_TO_TRY; port++) {
-    if (!taken.includes(port) && (await isFree(port))) return port
+    if (!taken.includes(port) && (await isPortFree(port))) return port
   }
-  return undefined
+  throw new Error(`${failure} ${preferred}`)
 }
 
 function isPortFree(port: number): Promise<boolean> {
