@@ -1,5 +1,5 @@
 import { axiomId } from "../entities/axiomId.ts"
-import { type ClassAxiomType, classRows } from "../entities/classRows.ts"
+import { ancestorRows, type ClassAxiomType, classRows } from "../entities/classRows.ts"
 import { findStated, type Stated } from "../entities/findStated.ts"
 import { type GeneralAxiom, generalAxiomsNaming, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
 import { HttpError } from "../http/HttpError.ts"
@@ -7,7 +7,7 @@ import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
-import { findClassRow } from "./findClassRow.ts"
+import { findClassRow, refuseDefinitionPart } from "./findClassRow.ts"
 import { readIriList } from "./naming.ts"
 import { retractRow } from "./relatingClasses.ts"
 import { nothing, refuseImported, retract, state } from "./stating.ts"
@@ -100,6 +100,10 @@ function retractFrom(open: OpenOntology, iri: Iri, id: string, text: string): Ax
     const row = findClassRow(open, type, iri, id, text)
     if (row) return retractRow(open, iri, row)
   }
+  const isPart = ancestorRows(open, iri).some(
+    row => row.id === id && row.ancestor === iri && row.isFromDefinition,
+  )
+  if (isPart) refuseDefinitionPart(open, iri)
   return undefined
 }
 

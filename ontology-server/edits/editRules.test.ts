@@ -541,6 +541,11 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
     "This condition is part of the definition of Margherita. Edit the definition.",
   ],
   [
+    { type: "deleteAxiom", iri: ":Pizza", ancestorIri: ":Margherita" },
+    409,
+    "This condition is part of the definition of Margherita. Edit the definition.",
+  ],
+  [
     {
       type: "deleteObjectRestriction",
       iri: ":Margherita",

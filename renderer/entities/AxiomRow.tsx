@@ -18,7 +18,7 @@ import {
 import { axiomEntityType, EntityTypeIcon } from "./EntityTypeIcon.tsx"
 import { ManchesterDefinition, type Navigate } from "./ManchesterDefinition.tsx"
 import type { KnownProperties } from "./manchesterPieces.ts"
-import { focusNeighbour, focusStop } from "./rowFocus.ts"
+import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
 
 /** The buttons of a row that show when it is pointed at or holds the focus. */
 export const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
@@ -105,7 +105,7 @@ export function AxiomRow({
     // Keys inside a link or a field are not meant for the row.
     if (event.target !== event.currentTarget) return
     if (event.key === "Enter" && canEdit) edit()
-    else if (event.key === "Delete" && canDelete) void remove()
+    else if (event.key === "Delete" && canDelete) void remove().then(rememberPlace(event.currentTarget))
     else if (!focusNeighbour(event)) return
     event.preventDefault()
   }
@@ -126,7 +126,12 @@ export function AxiomRow({
   }
 
   return (
-    <div data-axiom-id={axiom.id} data-axiom-type={axiom.type} className="min-w-0 flex-[1_1_24rem]">
+    <div
+      role="listitem"
+      data-axiom-id={axiom.id}
+      data-axiom-type={axiom.type}
+      className="min-w-0 flex-[1_1_24rem]"
+    >
       <div
         className={classNames(
           "group relative flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",

@@ -94,6 +94,8 @@ export function AxiomSection({
       {rows.length > 0 ? (
         <div className={classNames("flex flex-col", isLong && "max-h-48")}>
           <VirtualList
+            role="list"
+            aria-label={title}
             items={rows}
             rowHeight={24}
             measured
@@ -165,7 +167,11 @@ export function SectionHeader({
       >
         <span className="truncate">{title}</span>
         {number}
-        <span className="flex-1" />
+        <span aria-hidden className="min-w-0 flex-1 truncate font-normal text-faint">
+          {!themeColor && (
+            <span className="opacity-0 in-focus-visible:opacity-100">(Press Enter to add)</span>
+          )}
+        </span>
         <Plus size={14} aria-hidden className="text-faint" />
       </button>
     </h3>

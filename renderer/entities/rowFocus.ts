@@ -3,11 +3,25 @@ import type { KeyboardEvent } from "react"
 /** Marks what the arrow keys move between: the headings and rows of an entity editor. */
 export const focusStop = { "data-focus-stop": true, tabIndex: 0 } as const
 
+function focusStops(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>("[data-focus-stop]")]
+}
+
 /** Moves the focus to the heading or row before or after this one; false for other keys. */
 export function focusNeighbour(event: KeyboardEvent<HTMLElement>): boolean {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   if (!step) return false
-  const stops = [...document.querySelectorAll<HTMLElement>("[data-focus-stop]")]
+  const stops = focusStops()
   stops[stops.indexOf(event.currentTarget) + step]?.focus()
   return true
+}
+
+/** Gives what puts the focus back to the place of a row that may be gone by then. */
+export function rememberPlace(row: HTMLElement): () => void {
+  const place = focusStops().indexOf(row)
+  return () =>
+    // The page draws the change first.
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) (focusStops()[place] ?? focusStops().at(-1))?.focus()
+    })
 }
