@@ -1,8 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { testToken } from "../core/testToken.ts"
+import { mutationService } from "../editing/mutationService.ts"
 import { annotationRows } from "./annotationRows.ts"
 import { formatIriRef, formatLiteral, formatValue } from "./annotationTexts.ts"
+import { axiomAnnotationService } from "./axiomAnnotationService.ts"
+import { copyIriToClipboard } from "./CopyIriButtons.tsx"
 import type { AxiomEntry } from "./classItem.ts"
 import { conflictIriCacheKey } from "./conflictIriCache.ts"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
@@ -105,4 +110,37 @@ test("replies about datatype definitions say themselves whether they succeeded; 
   await datatypeDefinitionsApi.createDefinition("p", food, "xsd:integer", "builtin")
   stop()
   expect(announced).toEqual(["createDatatypeDefinition"])
+})
+
+test("annotations on axioms are asked for in the user's draft, which the desktop application has none of", async () => {
+  const get = vi
+    .spyOn(apiClient, "get")
+    .mockResolvedValue({ data: { annotations: [{ property: "p", value: "x" }] } })
+  localStorage.setItem("authToken", testToken({ userId: "ana" }))
+  mutationService.setRealTimeSync(false)
+  const read = () => axiomAnnotationService.getAnnotations("a/b", "E", "R", "SubClass Of")
+  expect(await read()).toEqual([{ property: "p", value: "x" }])
+  Object.assign(window, { desktopBridge: {} })
+  await read()
+  delete window.desktopBridge
+  mutationService.setRealTimeSync(true)
+  const place = "/api/ontology/a%2Fb/axiom-annotations?entityIri=E&relatedIri=R&sectionName=SubClass+Of"
+  expect(get.mock.calls.map(([url]) => url)).toEqual([`${place}&draft=true&userId=ana`, place])
+})
+
+test("a clipboard that refuses is no success", async () => {
+  const notices = ["info", "error"].map(level =>
+    vi.spyOn(notificationService, level as "info").mockImplementation(() => {}),
+  )
+  const writeText = vi.fn(async () => {})
+  vi.stubGlobal("navigator", { clipboard: { writeText } })
+  await copyIriToClipboard("http://x.org/menu#", "Fragment")
+  writeText.mockRejectedValueOnce(new Error("denied"))
+  await copyIriToClipboard("http://x.org/menu#Pizza", "IRI")
+  vi.unstubAllGlobals()
+  expect(writeText.mock.calls).toEqual([["http://x.org/menu#"], ["http://x.org/menu#Pizza"]])
+  expect(notices.map(notice => notice.mock.calls)).toEqual([
+    [["Copied", "Fragment copied to clipboard"]],
+    [["Copy failed", "Could not copy iri to clipboard"]],
+  ])
 })
