@@ -1,6 +1,7 @@
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { irisOf } from "../model/heldEntities.ts"
 import { entityLabelsById, viewModeOf } from "../model/hierarchySources.ts"
 
 /** The editor of the selected entity, given what it asks of the screen. */
@@ -11,7 +12,6 @@ export function EntityPane() {
     selectedItem: model.selectedItem,
     entitiesTab: model.entitiesTab,
     projectId: model.currentProjectId,
-    classHierarchy: model.classHierarchy,
     objectProperties: model.objectProperties,
     dataProperties: model.dataProperties,
     viewMode: viewModeOf(model),
@@ -32,6 +32,7 @@ export function EntityPane() {
       <EntityEditorPanel
         key={entityEditorKey}
         {...props}
+        findIris={() => irisOf(store.getState(), props.entitiesTab)}
         findLabels={() => entityLabelsById(store.getState())}
       />
     </div>

@@ -7,6 +7,7 @@ import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
 import { findNode, pathToNode } from "./entityTree.ts"
 import { sourceData } from "./hierarchySources.ts"
+import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface ChangedListOperations {
@@ -24,6 +25,7 @@ const refreshers: Readonly<Record<EntityCategory, (model: EditorScreenModel) => 
 const everything = Object.keys(refreshers) as EntityCategory[]
 
 const SETTLE_TIME = 400
+const OPENING_POLL = 200
 
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
 function isSelectionShown(model: EditorScreenModel): boolean {
@@ -33,6 +35,9 @@ function isSelectionShown(model: EditorScreenModel): boolean {
 
 export const changedListOperations: OperationGroup<ChangedListOperations> = (_set, get) => ({
   async refreshLists(categories) {
+    // Refreshes are ignored while a file is being opened, but this change came after the file was read.
+    const { pause } = get().startRequest()
+    while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
     const request = get().startRequest({ forSelection: true })
     const wasShown = isSelectionShown(get())
     await Promise.all(

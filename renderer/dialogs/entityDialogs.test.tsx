@@ -1,0 +1,87 @@
+import { render, screen, waitFor } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { expect, test, vi } from "vitest"
+import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
+import { CreateClassDialog } from "./CreateClassDialog.tsx"
+import { RenameEntityDialog } from "./RenameEntityDialog.tsx"
+
+const pizza = "http://x.org/p#Pizza"
+
+test("a new entity's dialog refuses taken names and stays until the entity is there", async () => {
+  const onClose = vi.fn()
+  const onCreate = vi.fn(async () => {})
+  onCreate.mockRejectedValueOnce(new Error("The server is busy."))
+  render(
+    <CreateClassDialog
+      isOpen
+      type="subclass"
+      parentLabel="Food"
+      ontologyIri="http://x.org/p"
+      existingIris={[pizza]}
+      onCreate={onCreate}
+      onClose={onClose}
+    />,
+  )
+  const name = screen.getByLabelText<HTMLInputElement>("Class Name")
+  expect(document.activeElement).toBe(name)
+  const create = screen.getByRole<HTMLButtonElement>("button", { name: "Create" })
+  await userEvent.keyboard("Pizza")
+  screen.getByText("Entity already exists:")
+  expect(create.disabled).toBe(true)
+
+  await userEvent.keyboard(" Bianca ")
+  await userEvent.click(create)
+  await screen.findByText("The server is busy.")
+  expect([name.value, onClose.mock.calls.length]).toEqual(["Pizza Bianca ", 0])
+  await userEvent.click(create)
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  expect(onCreate).toHaveBeenLastCalledWith("Pizza Bianca")
+})
+
+test("a label changes although the IRI holds what a new one could not", async () => {
+  const onSave = vi.fn()
+  const iri = "http://x.org/p#Käse"
+  render(
+    <RenameEntityDialog
+      isOpen
+      entityType="Class"
+      currentIRI={iri}
+      currentLabel="Käse"
+      existingIris={[pizza]}
+      onSave={onSave}
+      onClose={() => {}}
+    />,
+  )
+  const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name })
+  const localName = screen.getByLabelText("Entity IRI")
+  await userEvent.clear(localName)
+  await userEvent.type(localName, "Käse rot")
+  screen.getByText(/Local name can only contain/)
+  await userEvent.clear(localName)
+  await userEvent.type(localName, " Pizza")
+  expect(button("Rename Entity").disabled).toBe(true)
+  await userEvent.clear(localName)
+  await userEvent.type(localName, "Käse")
+  await userEvent.type(screen.getByLabelText(/Display Label/), "r")
+  await userEvent.click(button("Save Changes"))
+  expect(onSave).toHaveBeenCalledExactlyOnceWith(iri, expect.stringContaining("r"))
+})
+
+test("an IRI is changed by its owner, who may refuse it", async () => {
+  const onClose = vi.fn()
+  const onSave = vi.fn(async () => {
+    throw new Error("This IRI is taken.")
+  })
+  render(<ChangeIriDialog isOpen currentIri={pizza} onSave={onSave} onClose={onClose} />)
+  const confirm = () => userEvent.click(screen.getByRole("button", { name: "Change IRI" }))
+  await confirm()
+  expect([onSave.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1])
+  const field = screen.getByLabelText<HTMLInputElement>("New IRI")
+  await userEvent.clear(field)
+  await confirm()
+  screen.getByText("IRI is required")
+  await userEvent.type(field, "http://x.org/p#Pie")
+  await confirm()
+  await screen.findByText("This IRI is taken.")
+  expect([field.value, onClose.mock.calls.length]).toEqual(["http://x.org/p#Pie", 1])
+})

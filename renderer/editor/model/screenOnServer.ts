@@ -1,0 +1,58 @@
+import { expect, onTestFinished, vi } from "vitest"
+import { startServer } from "../../../ontology-server/main.ts"
+import { temporaryFolder } from "../../../ontology-server/testServer.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import type { EntityItem } from "../../entities/entityItem.ts"
+import { createEditorScreenStore } from "./createEditorScreenStore.ts"
+import { startScreen } from "./startScreen.ts"
+import type { EditorScreenInputs } from "./types.ts"
+
+/** For tests: the screen's model on a real server, as the desktop application uses it. */
+
+/** Starts a server for one test and turns the page to it. */
+export async function startOwnServer(): Promise<void> {
+  for (const level of ["debug", "log"] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  const server = await startServer({ dataFolder: await temporaryFolder() })
+  onTestFinished(() => server.close())
+  vi.stubGlobal("desktopBridge", {})
+  vi.stubGlobal("__DESKTOP_API_URL__", `http://127.0.0.1:${server.port}`)
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    vi.restoreAllMocks()
+  })
+}
+
+export async function createProject(name: string): Promise<string> {
+  const { project } = await apiClient.post<{ project: { projectId: string } }>("/api/projects", { name })
+  return project.projectId
+}
+
+export async function storeFile(projectId: string, fileName: string, ontology: string): Promise<string> {
+  const form = new FormData()
+  form.append("file", new Blob([ontology]), fileName)
+  form.append("fileName", fileName)
+  form.append("fileType", "owl")
+  const stored = await apiClient.post<{ fileId: string }>(`/api/projects/${projectId}/files`, form)
+  return stored.fileId
+}
+
+const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", roles: [], isAdmin: false }
+
+export function showScreen(inputs: Partial<EditorScreenInputs>) {
+  const store = createEditorScreenStore({ user, ...inputs })
+  onTestFinished(startScreen(store))
+  const ended = () =>
+    vi.waitFor(() => {
+      const { isLoadingOntology, isLoadingMetadata, isLoadingIndividuals, classHierarchy } = store.getState()
+      expect([isLoadingOntology, isLoadingMetadata, isLoadingIndividuals]).toEqual([false, false, false])
+      expect(classHierarchy).toHaveLength(1)
+    }, 10_000)
+  return { store, ended }
+}
+
+/** A tree in one line: "Food(Pizza(Margherita) Soup)". */
+export function outline(nodes: readonly EntityItem[] = []): string {
+  return nodes
+    .map(({ label, children }) => (children?.length ? `${label}(${outline(children)})` : label))
+    .join(" ")
+}
