@@ -1,22 +1,12 @@
-import { type ChildProcess, spawn } from "node:child_process"
 import { mkdtemp, rm } from "node:fs/promises"
-import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { fileURLToPath } from "node:url"
 import { test as base, type Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
+import { type Server, startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
-
-/** The ontology server of one journey, with a data folder of its own. */
-export interface Server {
-  readonly address: string
-  /** Calls the server as another program on the machine would. */
-  request<Answer>(path: string, body?: unknown, method?: string): Promise<Answer>
-  stop(signal?: NodeJS.Signals): Promise<void>
-  start(): Promise<void>
-}
+export type { Server }
 
 interface Fixtures {
   readonly folder: string
@@ -62,64 +52,30 @@ export const test = base.extend<Fixtures>({
   },
 })
 
+/** Puts a text as a file into a new project. */
+export async function storeFile(
+  server: Server,
+  projectName: string,
+  fileName: string,
+  content: string,
+): Promise<{ readonly projectId: string; readonly fileId: string }> {
+  const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
+    workspaceId: "desktop-workspace-local",
+    name: projectName,
+    description: "",
+    shareWith: null,
+  })
+  const { fileId } = await server.request<{ fileId: string }>(`/api/projects/${project.projectId}/files`, {
+    fileName,
+    fileData: `data:text/turtle;base64,${Buffer.from(content).toString("base64")}`,
+    fileSize: Buffer.byteLength(content),
+    fileType: "owl",
+  })
+  return { projectId: project.projectId, fileId }
+}
+
 export function pageAddress(): string {
   const address = process.env.KELVARIN_PAGE
   if (!address) throw new Error("The page is not served")
   return address
-}
-
-async function startServer(dataFolder: string): Promise<Server> {
-  const port = await freePort()
-  const address = `http://127.0.0.1:${port}`
-  let child: ChildProcess
-  const server: Server = {
-    address,
-    async request(path, body, method = body === undefined ? "GET" : "POST") {
-      const answer = await fetch(address + path, {
-        method,
-        headers: { "Content-Type": "application/json" },
-        ...(body !== undefined && { body: JSON.stringify(body) }),
-      })
-      if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`)
-      return answer.json()
-    },
-    async start() {
-      child = spawn(
-        process.execPath,
-        [
-          "--import",
-          "tsx",
-          fileURLToPath(new URL("../ontology-server/program.ts", import.meta.url)),
-          `--server.port=${port}`,
-          `--kelvarin.data.dir=${dataFolder}`,
-          "--kelvarin.desktop.mode=true",
-        ],
-        { stdio: ["ignore", "ignore", "inherit"] },
-      )
-      while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok) {
-        if (child.exitCode !== null) throw new Error(`The ontology server ended with ${child.exitCode}`)
-        await new Promise(resolve => setTimeout(resolve, 50))
-      }
-    },
-    async stop(signal = "SIGTERM") {
-      if (child.exitCode !== null || child.signalCode !== null) return
-      const ended = new Promise(resolve => child.once("exit", resolve))
-      child.kill(signal)
-      await ended
-    },
-  }
-  await server.start()
-  return server
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const probe = createServer()
-    probe.once("error", reject).listen(0, "127.0.0.1", () => {
-      const address = probe.address()
-      probe.close(() =>
-        address && typeof address === "object" ? resolve(address.port) : reject(new Error()),
-      )
-    })
-  })
 }

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, type Server, test } from "./application.ts"
+import { expect, storeFile, test } from "./application.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -17,7 +17,7 @@ const ontology = `
 `
 
 test("an ontology is browsed, edited, saved and found again", async ({ window: page, server }) => {
-  await storeFile(server, ontology)
+  await storeFile(server, "Cellar", "wine.ttl", ontology)
   const { openFile, row, rows, kind, create, button } = editorOf(page)
   await page.reload()
   await page.getByText("Cellar").click()
@@ -139,7 +139,7 @@ test("classes are found, created, renamed and deleted by keyboard alone", async 
   window: page,
   server,
 }) => {
-  await storeFile(server, ontology)
+  await storeFile(server, "Cellar", "wine.ttl", ontology)
   const { openFile, row, rows } = editorOf(page)
   await page.reload()
   await page.getByText("Cellar").click()
@@ -187,19 +187,4 @@ function editorOf(page: Page) {
       await expect(page.getByRole("dialog")).toBeHidden()
     },
   }
-}
-
-async function storeFile(server: Server, content: string): Promise<void> {
-  const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
-    workspaceId: "desktop-workspace-local",
-    name: "Cellar",
-    description: "",
-    shareWith: null,
-  })
-  await server.request(`/api/projects/${project.projectId}/files`, {
-    fileName: "wine.ttl",
-    fileData: `data:text/turtle;base64,${Buffer.from(content).toString("base64")}`,
-    fileSize: content.length,
-    fileType: "owl",
-  })
 }

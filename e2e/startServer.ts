@@ -1,0 +1,68 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { createServer } from "node:net"
+import { fileURLToPath } from "node:url"
+
+/** An ontology server in a process of its own. */
+export interface Server {
+  readonly address: string
+  /** Calls the server as another program on the machine would. */
+  request<Answer>(path: string, body?: unknown, method?: string): Promise<Answer>
+  stop(signal?: NodeJS.Signals): Promise<void>
+  start(): Promise<void>
+}
+
+export async function startServer(dataFolder: string): Promise<Server> {
+  const port = await freePort()
+  const address = `http://127.0.0.1:${port}`
+  let child: ChildProcess
+  const server: Server = {
+    address,
+    async request(path, body, method = body === undefined ? "GET" : "POST") {
+      const answer = await fetch(address + path, {
+        method,
+        headers: { "Content-Type": "application/json" },
+        ...(body !== undefined && { body: JSON.stringify(body) }),
+      })
+      if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`)
+      return answer.json()
+    },
+    async start() {
+      child = spawn(
+        process.execPath,
+        [
+          "--import",
+          "tsx",
+          fileURLToPath(new URL("../ontology-server/program.ts", import.meta.url)),
+          `--server.port=${port}`,
+          `--kelvarin.data.dir=${dataFolder}`,
+          "--kelvarin.desktop.mode=true",
+        ],
+        { stdio: ["ignore", "ignore", "inherit"] },
+      )
+      while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok) {
+        if (child.exitCode !== null) throw new Error(`The ontology server ended with ${child.exitCode}`)
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+    },
+    async stop(signal = "SIGTERM") {
+      if (child.exitCode !== null || child.signalCode !== null) return
+      const ended = new Promise(resolve => child.once("exit", resolve))
+      child.kill(signal)
+      await ended
+    },
+  }
+  await server.start()
+  return server
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const probe = createServer()
+    probe.once("error", reject).listen(0, "127.0.0.1", () => {
+      const address = probe.address()
+      probe.close(() =>
+        address && typeof address === "object" ? resolve(address.port) : reject(new Error()),
+      )
+    })
+  })
+}
