@@ -1,4 +1,4 @@
-import { mkdir } from "node:fs/promises"
+import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -91,4 +91,16 @@ test("a failure stays until somebody asks again; what was interrupted begins aga
   const third = startReading(restarted, broken!)
   third.succeed()
   expect(await third.ended).toBe("read")
+})
+
+test("a record that cannot be stored or is damaged keeps nobody from reading the ontology", async () => {
+  const [file, damaged] = await filesIn(await temporaryFolder(), "a", "b")
+  await writeFile(join(damaged!.folder, "import.json"), '{"state":"do')
+  await rm(file!.folder, { recursive: true })
+  const queue = new ImportQueue()
+  expect(await queue.restore([file!, damaged!])).toEqual([damaged])
+  const reading = startReading(queue, file!)
+  reading.succeed()
+  expect(await reading.ended).toBe("read")
+  expect(queue.get("a")).toEqual({ state: "done", figures })
 })

@@ -109,7 +109,7 @@ export class ImportQueue {
     } catch (error) {
       const failed = { state: "failed", reason: reasonOf(error) } as const
       this.#records.set(ontologyId, failed)
-      await this.#store(file, failed).catch(() => {}) // What counts is known already.
+      await this.#store(file, failed)
       throw new HttpError(500, failed.reason)
     } finally {
       this.#running.delete(ontologyId)
@@ -130,13 +130,15 @@ export class ImportQueue {
     return this.#notes
   }
 
-  /** One after the other, so that the newest record stays. */
+  /**
+   * One after the other, so that the newest record stays. Ontologies can be read on a full disk too: what is lost
+   * with a record is only that somebody has asked for the file.
+   */
   #store(file: StoredFile, stored: StoredImport): Promise<void> {
-    const storing = this.#lastStore.then(() =>
-      replaceFile(join(file.folder, "import.json"), JSON.stringify(stored)),
-    )
-    this.#lastStore = storing.catch(() => {})
-    return storing
+    this.#lastStore = this.#lastStore
+      .then(() => replaceFile(join(file.folder, "import.json"), JSON.stringify(stored)))
+      .catch(error => console.error("The record of an import could not be stored:", error))
+    return this.#lastStore
   }
 
   #turn(ontologyId: string): Promise<void> {
@@ -185,5 +187,11 @@ function reasonOf(error: unknown): string {
 
 async function readStored(file: StoredFile): Promise<StoredImport | undefined> {
   const text = await readFile(join(file.folder, "import.json"), "utf8").catch(() => undefined)
-  return text === undefined ? undefined : JSON.parse(text)
+  if (text === undefined) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    // Damaged: reading the ontology makes the record anew.
+    return { state: "unfinished" }
+  }
 }

@@ -74,9 +74,7 @@ export class OntologyImports {
         if (types.has("Import")) void this.#resolve(open)
         // Others find it by what it says about itself, also while it is not open.
         if (types.has("Import") || types.has("OntologyIri") || types.has("VersionIri"))
-          this.#surroundings.imports
-            .note(open.file, figuresOf(open))
-            .catch(error => console.error("The figures of an ontology could not be stored:", error))
+          void this.#surroundings.imports.note(open.file, figuresOf(open))
       })
     return this.#resolve(open)
   }

@@ -60,15 +60,16 @@ export class ProjectStore {
     const folder = this.#projectFolder(id)
     const record = await readRecord<ProjectRecord>(join(folder, "project.json"))
     if (!record) return
+    await mkdir(join(folder, "files"), { recursive: true })
     const files = await Promise.all(
       (await readdir(join(folder, "files"))).map(fileId =>
         readRecord<FileRecord>(join(folder, "files", fileId, "file.json")),
       ),
     )
-    this.#projects.set(id, {
-      record,
-      files: new Map(files.filter(file => file !== undefined).map(file => [file.id, file])),
-    })
+    const inOrder = files
+      .filter(file => file !== undefined)
+      .sort((one, other) => one.uploadedAt.localeCompare(other.uploadedAt))
+    this.#projects.set(id, { record, files: new Map(inOrder.map(file => [file.id, file])) })
   }
 
   all(): Iterable<Project> {
