@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, type Server, test } from "./application.ts"
+import { expect, type Server, storeFile, test } from "./application.ts"
 
 const toppings = Array.from({ length: 40 }, (_, index) => `T${String(index).padStart(2, "0")}`)
 
@@ -84,18 +84,7 @@ function selectClass(window: Page, name: string): Promise<void> {
 }
 
 async function openOntology(window: Page, server: Server): Promise<void> {
-  const { project } = await server.request<{ project: { projectId: string } }>("/api/projects", {
-    workspaceId: "desktop-workspace-local",
-    name: "Menu",
-    description: "",
-    shareWith: null,
-  })
-  await server.request(`/api/projects/${project.projectId}/files`, {
-    fileName: "menu.ttl",
-    fileData: `data:application/octet-stream;base64,${Buffer.from(menu).toString("base64")}`,
-    fileSize: menu.length,
-    fileType: "owl",
-  })
+  await storeFile(server, "Menu", "menu.ttl", menu)
   await window.reload()
   await window.getByRole("button", { name: "Menu", exact: true }).click()
   await window.getByRole("button", { name: "menu.ttl", exact: true }).click()

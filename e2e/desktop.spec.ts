@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { launchDesktop } from "../chromium-shell/testInterface.ts"
-import { expect, type Server, test } from "./application.ts"
+import { expect, type Server, storeFile, test } from "./application.ts"
 
 const documents = mkdtempSync(join(tmpdir(), "kelvarin-documents-"))
 const ontology = `@prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -154,13 +154,7 @@ async function createProject(server: Server, name: string): Promise<string> {
 
 /** An ontology with an edit that is not in its file yet; gives its id. */
 async function createUnsavedChange(server: Server): Promise<string> {
-  const projectId = await createProject(server, "Cellar")
-  const { fileId } = await server.request<{ fileId: string }>(`/api/projects/${projectId}/files`, {
-    fileName: "wine.ttl",
-    fileData: `data:text/turtle;base64,${Buffer.from(ontology).toString("base64")}`,
-    fileSize: ontology.length,
-    fileType: "owl",
-  })
+  const { projectId, fileId } = await storeFile(server, "Cellar", "wine.ttl", ontology)
   const id = `${projectId}--${fileId}`
   await server.request(`/api/ontology/warm/${id}`, {})
   await server.request(`/api/ontology/metadata/${id}/annotations?draft=true`, {

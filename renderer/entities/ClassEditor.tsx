@@ -16,14 +16,9 @@ export type ClassTab = "annotations" | "description" | "usage"
 
 /** Everything that the ontology says about a class. */
 export function ClassEditor(props: EntityEditorProps<ClassItem>) {
-  const { item, projectId, classHierarchy, viewMode = "asserted", selectedReasoner = "HERMIT" } = props
+  const { item, projectId, viewMode = "asserted", selectedReasoner = "HERMIT" } = props
   const [activeTab, setActiveTab] = useState<ClassTab>("description")
-  const rename = useEntityRename({
-    ...props,
-    kind: "Classes",
-    entityType: "Class",
-    findExistingIris: () => [...idsIn(classHierarchy)].filter(id => id !== item.id),
-  })
+  const rename = useEntityRename({ ...props, kind: "Classes", entityType: "Class" })
   const onNavigate: Navigate = useCallback(
     (entityIRI, entityType) => navigateToEntity({ projectId, entityIRI, entityType }),
     [projectId],
@@ -57,7 +52,9 @@ export function ClassEditor(props: EntityEditorProps<ClassItem>) {
       />
       <ClassPanels
         {...props}
-        key={JSON.stringify([subject, props.syncMode])}
+        key={[projectId, item.id, viewMode, viewMode === "inferred" && selectedReasoner, props.syncMode].join(
+          " ",
+        )}
         subject={subject}
         activeTab={activeTab}
         onNavigate={onNavigate}
@@ -72,13 +69,4 @@ export function ClassEditor(props: EntityEditorProps<ClassItem>) {
       {rename.dialog}
     </section>
   )
-}
-
-/** A class with several parents stands under each of them. */
-function idsIn(tree: readonly ClassItem[], ids = new Set<string>()): ReadonlySet<string> {
-  for (const { id, children = [] } of tree) {
-    ids.add(id)
-    idsIn(children, ids)
-  }
-  return ids
 }

@@ -1,5 +1,4 @@
 import type { AnnotationAction } from "./AnnotationList.tsx"
-import type { ClassItem } from "./classItem.ts"
 import type { EntityItem, EntityKind, UpdateEntity } from "./entityItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
 
@@ -13,9 +12,10 @@ export interface EntityEditorPanelProps {
   readonly onAddAnnotation: () => void
   readonly onEditAnnotation: AnnotationAction
   readonly onDeleteAnnotation: AnnotationAction
-  readonly classHierarchy: readonly ClassItem[]
   readonly objectProperties: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
+  /** The IRIs of all loaded entities of the shown kind. */
+  readonly findIris: () => readonly string[]
   /** The names of all loaded entities by IRI. */
   readonly findLabels: () => ReadonlyMap<string, string>
   /** Reads the lists of object and data properties, when the opening did not bring them. */

@@ -12,13 +12,11 @@ import type { EntityItem, EntityKind } from "./entityItem.ts"
 
 type RenameInputs = Pick<
   EntityEditorProps<EntityItem>,
-  "item" | "projectId" | "onUpdate" | "markAsUnsaved" | "isViewOnly" | "onViewOnlyAction"
+  "item" | "projectId" | "onUpdate" | "markAsUnsaved" | "isViewOnly" | "onViewOnlyAction" | "findIris"
 > & {
   readonly kind: EntityKind
   /** How the dialog names the kind. */
   readonly entityType: string
-  /** The IRIs of the other entities of its kind, as far as they are known. */
-  readonly findExistingIris: () => readonly string[]
 }
 
 const lockRenewal = 15_000
@@ -51,7 +49,7 @@ export function useEntityRename(inputs: RenameInputs) {
       const holder = lock.username ?? lock.userId
       return notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
     }
-    setExistingIris(inputs.findExistingIris())
+    setExistingIris(inputs.findIris().filter(iri => iri !== item.id))
   }
 
   const saveIriAndLabel = async (iri: string, label: string) => {
