@@ -76,9 +76,8 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
 function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
-  if (type.startsWith("create") || iri.startsWith("_:") || isStandardIri(iri)) return
-  if (names.kindsOf(iri).length > 0) return
-  if (!isAbsoluteIri(iri)) throw new HttpError(400, `“${iri}” is no IRI.`)
-  if (/^(add|update)/.test(type) && ontology.naming(iri).length === 0)
+  if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
+  if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new HttpError(400, `“${iri}” is no IRI.`)
+  if (/^(add|update)/.test(type) && !isStandardIri(iri) && ontology.naming(iri).length === 0)
     throw new HttpError(409, `${localName(iri)} does not exist any more.`)
 }

@@ -394,7 +394,8 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
   ],
   [
     { type: "addEquivalentProperty", iri: ":price", target: ":cost" },
-    "+ EquivalentDataProperties(:price :cost)",
+    `+ Declaration(DataProperty(:cost))
+     + EquivalentDataProperties(:price :cost)`,
   ],
   [
     { type: "deleteEquivalentProperty", iri: ":hasTopping", target: ":toppedWith" },
@@ -520,6 +521,12 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
   [{ type: "createClass", iri: owl("Pizza") }, 400, "Entities of the standard vocabulary exist already."],
   [{ type: "deleteClass", iri: owl("Thing") }, 400, "Entities of the standard vocabulary cannot be deleted."],
   [{ type: "updateClassLabel", iri: ":Pizza", label: " " }, 400, "A label cannot be empty."],
+  [{ type: "updateClassLabel", iri: ":Pizza", label: "Piz\u0002za" }, 400, "control characters"],
+  [
+    { type: "addAnnotation", iri: ":Pizza", property: "rdfs:label", value: "Pizza", language: "en_US" },
+    400,
+    "“en_US” is no language tag.",
+  ],
   [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, 400, itself],
   [{ type: "addSameIndividual", iri: ":lunch", target: ":lunch" }, 400, itself],
   [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, 400, itself],
@@ -529,6 +536,8 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
     "“Bread” is not the name of a class (line 1, column 1)",
   ],
   [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, 409, "Gone does not exist any more."],
+  [{ type: "addAnnotation", iri: "_:nobody", property: "rdfs:label", value: "x" }, 409, "does not exist"],
+  [{ type: "addAnnotation", iri: owl("a b"), property: "rdfs:label", value: "x" }, 400, "is no IRI"],
   [{ type: "updateSubClassOf", iri: ":Pizza", value: ":Cheese", target: ":Drink" }, 409, stale],
   [
     { type: "updateAnnotation", iri: ":Pizza", property: "rdfs:comment", oldValue: "Oval", value: "Flat" },

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { serverWith } from "../testServer.ts"
+import { serverWith, testServer } from "../testServer.ts"
 
 const x = (name: string) => `http://x.org/p#${name}`
 const pets = `
@@ -113,4 +113,28 @@ test("axioms written as expressions, and a class defined by a query", async () =
     label: "Dog eater",
     equivalentClassesAxioms: [{ definition: "eats some Dog" }],
   })
+})
+
+test("what is said of properties that only an import declares is the same after a save and a restart", async () => {
+  const zoo = `@prefix : <http://x.org/p#> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+    <http://x.org/p> a owl:Ontology ; owl:imports <http://x.org/zoo> . :tom a owl:NamedIndividual .`
+  const { ask, close, dataFolder, pid } = await serverWith(zoo, "zoo.ttl")
+  const z = (name: string) => `http://x.org/zoo#${name}`
+  const ops = [
+    { type: "addObjectPropertyAssertion", iri: x("tom"), property: z("livesIn"), target: x("tom") },
+    { type: "addDataPropertyAssertion", iri: x("tom"), property: z("age"), value: "7" },
+  ]
+  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops })).status).toBe(200)
+  await ask("POST", "/api/desktop/save/{pid}")
+  await close()
+  const restarted = await testServer({ dataFolder })
+  const { body } = await restarted.ask(
+    "GET",
+    `/api/ontology/${pid}/individuals/${encodeURIComponent(x("tom"))}`,
+  )
+  expect(body.propertyAssertions).toMatchObject([
+    { propertyIri: z("livesIn"), targetIri: x("tom") },
+    { propertyIri: z("age"), targetLiteral: "7" },
+  ])
+  expect((await restarted.ask("POST", `/api/ontology/${pid}/undo`)).status).toBe(200)
 })

@@ -43,11 +43,18 @@ export class EntityIndex {
     const { ontology } = this
     const { table } = ontology
     this.#labels.clear()
+    const ranks = new Map<number, number>()
     const label = table.findName(rdfs("label"))
+    // The uses come latest first; of several equal labels the first counts.
     if (label >= 0)
       table.nodes.eachUse(label, (owner, place) => {
-        if (place === 0 && table.nodes.kind(owner) === ANNOTATION)
-          this.#readLabel(table.nodes.operand(owner, 1))
+        if (place !== 0 || table.nodes.kind(owner) !== ANNOTATION) return
+        const name = table.nodes.operand(owner, 1)
+        const value = table.nodes.operand(owner, 2)
+        const rank = this.#labelRank(value)
+        if (rank > (ranks.get(name) ?? 2) || !ontology.states(owner)) return
+        ranks.set(name, rank)
+        this.#labels.set(name, table.textAt(value))
       })
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
@@ -65,6 +72,7 @@ export class EntityIndex {
 
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
   #findUnrooted(): number[] {
+    const parents = this.#firstSuperclasses()
     const rooted = new Set<number>()
     const unrooted: number[] = []
     for (const start of this.entities("Class")) {
@@ -75,13 +83,32 @@ export class EntityIndex {
           break
         }
         path.push(name)
-        const [parent]: number[] = this.#neighbours(name, 0)
+        const parent = parents.get(name)
         if (parent === undefined) this.#topLevel.add(name)
         name = parent
       }
       if (unrooted.at(-1) !== start) for (const name of path) rooted.add(name)
     }
     return unrooted
+  }
+
+  /** The same as the first of `superclasses`, for all classes in one go. */
+  #firstSuperclasses(): Map<number, number> {
+    const { nodes } = this.ontology.table
+    const parents = new Map<number, number>()
+    for (let node = 0; node < nodes.length; node++) {
+      if (nodes.kind(node) !== SUBCLASS) continue
+      const name = nodes.operand(node, 0)
+      const parent = nodes.operand(node, 1)
+      if (name !== parent && !parents.has(name) && this.#isNamedClass(parent) && this.ontology.states(node))
+        parents.set(name, parent)
+    }
+    return parents
+  }
+
+  /** Not an expression, and not owl:Thing or its like. */
+  #isNamedClass(node: number): boolean {
+    return this.ontology.table.nodes.kind(node) === nodeKinds.NAME && !this.#standard.has(node)
   }
 
   /** Follows changes that were just made to the ontology. */
@@ -245,8 +272,7 @@ export class EntityIndex {
     nodes.eachUse(name, (owner, ownPlace) => {
       if (ownPlace !== place || nodes.kind(owner) !== SUBCLASS) return
       const other = nodes.operand(owner, 1 - place)
-      if (other === name || nodes.kind(other) !== nodeKinds.NAME || this.#standard.has(other)) return
-      if (this.ontology.states(owner)) found.push(other)
+      if (other !== name && this.#isNamedClass(other) && this.ontology.states(owner)) found.push(other)
     })
     return found.reverse()
   }
@@ -278,21 +304,25 @@ export class EntityIndex {
     const { ontology } = this
     const { nodes } = ontology.table
     const label = ontology.table.findName(rdfs("label"))
-    let best = 3
+    let best = 2
     nodes.eachUse(name, (owner, place) => {
       if (place !== 1 || nodes.kind(owner) !== ANNOTATION || nodes.operand(owner, 0) !== label) return
       const value = nodes.operand(owner, 2)
-      if (nodes.kind(value) === nodeKinds.NAME) return
-      const language =
-        nodes.kind(value) === nodeKinds.LITERAL && nodes.size(value) > 1
-          ? ontology.table.textAt(value, 1)
-          : ""
-      const rank = language === "" ? 0 : language.toLowerCase() === "en" ? 1 : 2
+      const rank = this.#labelRank(value)
       // The uses come latest first; of several equal labels the first counts.
       if (rank > best || !ontology.states(owner)) return
       best = rank
       this.#labels.set(name, ontology.table.textAt(value))
     })
+  }
+
+  /** 0 = a label without a language, the best one; 1 = an English one; 2 = another; 3 = none. */
+  #labelRank(value: number): number {
+    const { table } = this.ontology
+    const kind = table.nodes.kind(value)
+    if (kind === nodeKinds.NAME) return 3
+    const language = kind === nodeKinds.LITERAL && table.nodes.size(value) > 1 ? table.textAt(value, 1) : ""
+    return language === "" ? 0 : language.toLowerCase() === "en" ? 1 : 2
   }
 
   #compare(oneKey: string, one: number, otherKey: string, other: number): number {

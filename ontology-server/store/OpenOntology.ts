@@ -22,9 +22,11 @@ import {
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
+import { refuseUnwritable } from "./refuseUnwritable.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { UnsavedChanges } from "./UnsavedChanges.ts"
+import { withDeclarations } from "./withDeclarations.ts"
 
 /** Told of every change of the axioms right after it was made, before anybody else runs. */
 export type ChangeListener = (changes: AxiomChanges) => void
@@ -207,18 +209,21 @@ export class OpenOntology {
     this.#refuseClosed()
     const parts: ChangePart[] = []
     const content: AxiomChanges[] = []
+    let total: AxiomChanges
     try {
       for (const { changes, label, operations } of edits) {
-        const made = this.#apply(changes)
+        const made = this.#apply(withDeclarations(this.ontology, changes))
         if (isNothing(made)) continue
         parts.push({ label, operations })
         content.push(made)
       }
+      total = inTotal(content)
+      refuseUnwritable(total)
     } catch (error) {
       this.#takeBack(content)
       throw error
     }
-    if (content.length === 0 || isNothing(inTotal(content))) return undefined
+    if (isNothing(total)) return undefined
     const { user, entityIri, entityLabel, source = "Editor", id = randomUUID() } = origin
     const set: ChangeSet = {
       id,
