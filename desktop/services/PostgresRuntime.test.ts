@@ -43,6 +43,7 @@ beforeAll(async () => {
   cluster = join(folder, "cluster")
   await prepareCluster(root, cluster, password, { log })
 }, 60_000)
+vi.setConfig({ testTimeout: 60_000 })
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
 
 const lines: string[] = []

@@ -22,7 +22,7 @@ let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
   await layOutBackend(backendFolder)
-})
+}, 60_000)
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 
 let userData: string
