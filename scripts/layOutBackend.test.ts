@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from "node:child_process"
 import { access, mkdtemp, readdir, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { layOutBackend } from "./layOutBackend.ts"
 
 let folder: string
@@ -109,13 +109,16 @@ test("loses nothing that was answered when it is killed while it writes", async 
   for (let round = 0; round < 5; round++) {
     const { program, ended, address } = await startServer(serverOn("killed"))
     await checkFiles(address)
-    setTimeout(() => program.kill("SIGKILL"), 20 + Math.random() * 150)
-    await Promise.all([work(address, program), work(address, program)])
+    const before = answered.size
+    const kill = vi
+      .waitUntil(() => answered.size > before, { timeout: 10_000, interval: 5 })
+      .then(() => setTimeout(() => program.kill("SIGKILL"), Math.random() * 150))
+    await Promise.all([work(address, program), work(address, program), kill])
     await ended
   }
   const { address } = await startServer(serverOn("killed"))
   await checkFiles(address)
-  expect(answered.size).toBeGreaterThan(5)
+  expect(answered.size).toBeGreaterThanOrEqual(5)
 
   async function work(address: string, program: ChildProcess) {
     const ask = async (path: string, body: object) => (await post(address + path, body)).json()

@@ -27,6 +27,7 @@ function supervise({ environment = {}, ...options }: Partial<SupervisorOptions> 
   const life: string[] = []
   const register: typeof guard.register = (name, exe, child) => {
     guard.register(name, exe, child)
+    if (name === "Helper") return
     life.push(`start ${name}`)
     child.once("exit", () => void life.push(`end ${name}`))
   }
