@@ -15,6 +15,7 @@ export default async function servePage(): Promise<() => Promise<void>> {
   const address = server.resolvedUrls?.local[0]
   if (!address) throw new Error("The page is not served")
   process.env.KELVARIN_PAGE = address.replace(/\/$/, "")
+  process.env.KELVARIN_PAGE_FOLDER = outDir
   return async () => {
     await server.close()
     await rm(outDir, { recursive: true, force: true })

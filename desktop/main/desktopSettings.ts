@@ -28,4 +28,4 @@ export const userData = app.getPath("userData")
 export const resourcesFolder = app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources")
 /** What `desktop/scripts/buildWindows.ts` has put together. */
 export const windowsFolder = join(app.getAppPath(), "desktop", "dist")
-export const pageFolder = join(app.getAppPath(), "renderer", "dist")
+export const pageFolder = process.env.KELVARIN_PAGE_FOLDER ?? join(app.getAppPath(), "renderer", "dist")
