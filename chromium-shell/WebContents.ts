@@ -170,9 +170,8 @@ export class WebContents extends PartOfElectron {
       this.emit("did-navigate", new PreventableEvent(), this.url)
     })
     session.on("Page.loadEventFired", () => {
-      if (this.url === "about:blank") return
-      this.loading = false
-      this.emit("did-finish-load")
+      // As in Electron, the page counts as loading until "did-stop-loading".
+      if (this.url !== "about:blank") this.emit("did-finish-load")
     })
     // A question before unloading means that the window is about to close, unless the page goes elsewhere.
     let leaving = false

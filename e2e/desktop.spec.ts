@@ -94,7 +94,8 @@ test("developer tools and undo belong to the application, not to the page", asyn
     addEventListener("keydown", event => event.key.length === 1 && keys?.push(event.key))
     window.desktopBridge?.onMenuUndoRedo(action => actions?.push(action))
   })
-  const developerTools = async () => (await desktop.control.windows())[0]?.developerTools
+  // The splash may still be there.
+  const developerTools = async () => (await desktop.control.windows()).at(-1)?.developerTools
   const before = await developerTools()
   for (const keys of [
     "F12",

@@ -7,6 +7,16 @@ import type { ImportPollers } from "./ImportPollers.ts"
 import { LocalFiles } from "./LocalFiles.ts"
 import { ZoteroLibrary } from "./ZoteroLibrary.ts"
 
+/** An import's place in the server's queue. */
+interface QueuePlace {
+  readonly inQueue?: boolean
+  readonly status?: ImportQueueStatus["status"]
+  readonly position?: number
+  readonly totalInQueue?: number
+  readonly estimatedWaitMs?: number
+  readonly message?: string
+}
+
 /** Answers the page's host messages in the desktop application. */
 export class DesktopHost {
   readonly #surroundings: HostSurroundings
@@ -129,23 +139,14 @@ export class DesktopHost {
       { headers },
     )
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
-    const place: {
-      inQueue?: boolean
-      status?: ImportQueueStatus["status"]
-      position?: number
-      totalInQueue?: number
-      estimatedWaitMs?: number
-      message?: string
-    } = await answer.json()
-    return {
-      projectId,
-      status: place.inQueue ? (place.status ?? "QUEUED") : "COMPLETED",
-      queuePosition: (place.inQueue && place.position) || 0,
-      totalInQueue: (place.inQueue && place.totalInQueue) || 0,
-      estimatedWaitTimeMs: (place.inQueue && place.estimatedWaitMs) || 0,
-      ...(place.inQueue
-        ? place.message !== undefined && { message: place.message }
-        : { message: place.message ?? "Not in queue" }),
-    }
+    const place: QueuePlace = await answer.json()
+    const {
+      status = "QUEUED",
+      position: queuePosition = 0,
+      totalInQueue = 0,
+      estimatedWaitMs: estimatedWaitTimeMs = 0,
+      message = "",
+    }: QueuePlace = place.inQueue ? place : { status: "COMPLETED", message: place.message ?? "Not in queue" }
+    return { projectId, status, queuePosition, totalInQueue, estimatedWaitTimeMs, message }
   }
 }

@@ -127,10 +127,8 @@ export class DesktopProcess {
         `Stopped leftover ${name} (pid ${pid}) from an earlier run that did not close cleanly`,
       )
     }
-    if (!process.mas && syncPort > 0) {
-      this.#sync.onLog((level, text) => splash.sendSplashLog(level, `[Sync] ${text}`))
-      void this.#sync.start()
-    }
+    this.#sync.onLog((level, text) => splash.sendSplashLog(level, `[Sync] ${text}`))
+    this.#startSync()
 
     if (IS_DEV) {
       splash.sendSplashLog("info", `Dev mode — connecting to ${DEV_API_URL}…`)
@@ -162,13 +160,19 @@ export class DesktopProcess {
       servePage(pageFolder)
       await this.#local.start(this.#store, safeStorage, (level, text) => splash.sendSplashLog(level, text))
     } catch (error) {
-      // The cancelling click quits as soon as everything has stopped.
       if (!this.#startupCancelled) await this.#reportFailedStart(error)
       return false
     }
+    // The cancelling click quits as soon as everything has stopped, also what has just come up.
+    if (this.#startupCancelled) return false
     const window = this.#openMainWindow()
     this.#updater.start(status => sendToPage(window, "update:status", status))
     return true
+  }
+
+  /** Folder sync comes up beside everything else, and nothing waits for it. */
+  #startSync(): void {
+    if (!process.mas && syncPort > 0) void this.#sync.start()
   }
 
   async #reportMissingJava(): Promise<void> {
@@ -281,7 +285,9 @@ export class DesktopProcess {
     if (this.#serviceNoticeOpen) return
     this.#serviceNoticeOpen = true
     const title = kind === "low-disk" ? "Low disk space" : "A service stopped"
-    await this.#showBox({ type: "warning", title, message, buttons: ["OK"] }).catch(() => undefined)
+    const box: MessageBoxOptions = { type: "warning", title, message, buttons: ["OK"] }
+    // The splash would take a box of its own along when it closes.
+    await (this.#mainWindow ? this.#showBox(box) : dialog.showMessageBox(box)).catch(() => undefined)
     this.#serviceNoticeOpen = false
   }
 
@@ -335,7 +341,7 @@ export class DesktopProcess {
       if (result.ok) return result
       this.#isInstallingUpdate = false
       if (wasStarted) await this.#local?.startAgain()
-      void this.#sync.start()
+      this.#startSync()
       return result
     } finally {
       this.#updateRequested = this.#isInstallingUpdate

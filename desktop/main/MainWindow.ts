@@ -79,7 +79,9 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
     page
       .executeJavaScript(injection({ editorUrl, launchKey, isDev }))
       .catch(error => console.error("The page did not take its settings:", error))
-    options.onPageLoaded()
+    // The page can count as loading for a moment more, and files are only sent to one that does not.
+    if (page.isLoadingMainFrame()) page.once("did-stop-loading", options.onPageLoaded)
+    else options.onPageLoaded()
   })
 
   askBeforeClosing(window, options)

@@ -72,6 +72,17 @@ test("what arrives during a load is delivered after it, the later of two files",
   expect(received).toEqual(["open b.owl"])
 })
 
+test("a file that was opened again during the first load arrives once", () => {
+  const { router, received, page } = routerWithPage()
+  const wine = file("wine.ttl")
+  page.ready = false
+  router.openOntologyFileFromPath(wine)
+  router.pageReplaced()
+  page.ready = true
+  router.pageLoaded(["kelvarin", wine])
+  expect(received).toEqual(["open wine.ttl"])
+})
+
 test("the file of the command line comes back at every load until it was active, then only to the front", () => {
   const { router, received } = routerWithPage()
   const wine = file("wine.ttl")

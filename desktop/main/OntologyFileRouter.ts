@@ -95,14 +95,10 @@ export class OntologyFileRouter {
   }
 
   #deliverOpenFileToRenderer(file: OntologyFilePayload): void {
-    const now = Date.now()
-    if (file.filePath === this.#lastDeliveredFilePath && now - this.#lastDeliveredAt < REPEAT_MS) {
-      this.#receiver.focusExistingWindow()
-      return
-    }
-    this.#lastDeliveredFilePath = file.filePath
-    this.#lastDeliveredAt = now
-    if (this.#receiver.isReady()) this.#openOrFocus(file)
+    const isRepeated =
+      file.filePath === this.#lastDeliveredFilePath && Date.now() - this.#lastDeliveredAt < REPEAT_MS
+    if (isRepeated) this.#receiver.focusExistingWindow()
+    else if (this.#receiver.isReady()) this.#openOrFocus(file)
     else this.#pendingOpenFile = file
   }
 
@@ -111,6 +107,8 @@ export class OntologyFileRouter {
       this.sendFocusExistingFile(file.filePath)
       return
     }
+    this.#lastDeliveredFilePath = file.filePath
+    this.#lastDeliveredAt = Date.now()
     this.#receiver.focusExistingWindow()
     this.#receiver.send("menu:open-file", file)
   }
