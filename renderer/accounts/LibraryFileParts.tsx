@@ -1,10 +1,11 @@
 import { CircleAlert, CircleCheck, FileText } from "lucide-react"
+import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { ProgressBar } from "../ui/ProgressBar.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import type { ImportState } from "./fileImports.ts"
-import { type FileLook, isImporting } from "./fileLook.ts"
+import { type FileLook, isBusy, isImporting } from "./fileLook.ts"
 import type { ProjectFile } from "./projectFiles.ts"
 
 /** What the user can do with a file. */
@@ -56,6 +57,36 @@ export function FileIcon({ look }: { readonly look: FileLook }) {
     <span className={classNames("flex size-7 shrink-0 items-center justify-center rounded", inks[look])}>
       {isImporting(look) || look === "opening" ? <Spinner size={16} /> : <Icon size={16} aria-hidden />}
     </span>
+  )
+}
+
+/** The name, which opens the file wherever its card or row is pressed, or the field for a new one. */
+export function FileName({ file, look, isRenaming, onOpen, onRename, onCancelRename }: LibraryFileProps) {
+  if (isRenaming) {
+    return (
+      <InlineRenameInput
+        isFileName
+        label={`New name of ${file.name}`}
+        initialValue={file.name}
+        onConfirm={name => onRename(file, name)}
+        onCancel={onCancelRename}
+        className="relative z-10 w-full max-w-96"
+      />
+    )
+  }
+  return (
+    <button
+      type="button"
+      data-open
+      aria-disabled={isBusy(look)}
+      title={file.name}
+      onClick={() => {
+        if (!isBusy(look)) onOpen(file)
+      }}
+      className="block max-w-full min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-lg"
+    >
+      {file.name}
+    </button>
   )
 }
 

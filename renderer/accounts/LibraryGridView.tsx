@@ -1,14 +1,14 @@
 import { Clock, Ellipsis, Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
-import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { MenuItem } from "../ui/Menu.tsx"
 import { MenuButton } from "../ui/MenuButton.tsx"
 import { CardList } from "./CardList.tsx"
-import { importTexts, isBusy, isImporting } from "./fileLook.ts"
+import { importTexts, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
+  FileName,
   failureLine,
   frames,
   ImportOutcomeButton,
@@ -40,7 +40,7 @@ export function LibraryGridView({
 }
 
 const FileCard = memo(function FileCard(props: LibraryFileProps) {
-  const { file, look, importState, isRenaming, canManage, onOpen } = props
+  const { file, look, importState, canManage } = props
   const importing = isImporting(look)
   const { badge, message } = importTexts(importState)
   return (
@@ -54,29 +54,7 @@ const FileCard = memo(function FileCard(props: LibraryFileProps) {
     >
       <div className={classNames("flex items-center gap-2.5", canManage && "pr-7")}>
         <FileIcon look={look} />
-        {isRenaming ? (
-          <InlineRenameInput
-            isFileName
-            label={`New name of ${file.name}`}
-            initialValue={file.name}
-            onConfirm={name => props.onRename(file, name)}
-            onCancel={props.onCancelRename}
-            className="relative z-10"
-          />
-        ) : (
-          <button
-            type="button"
-            data-open
-            aria-disabled={isBusy(look)}
-            title={file.name}
-            onClick={() => {
-              if (!isBusy(look)) onOpen(file)
-            }}
-            className="min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-lg"
-          >
-            {file.name}
-          </button>
-        )}
+        <FileName {...props} />
       </div>
 
       {importing && (

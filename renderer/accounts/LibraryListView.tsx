@@ -1,12 +1,12 @@
 import { Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
-import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { CardList } from "./CardList.tsx"
 import { importTexts, isBusy, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
+  FileName,
   failureLine,
   ImportOutcomeButton,
   ImportProgress,
@@ -55,7 +55,7 @@ export function LibraryListView({
 }
 
 const FileRow = memo(function FileRow(props: LibraryFileProps) {
-  const { file, look, importState, isRenaming, canManage, onOpen } = props
+  const { file, look, importState, canManage } = props
   const importing = isImporting(look)
   const { badge, message } = importTexts(importState)
   return (
@@ -73,29 +73,7 @@ const FileRow = memo(function FileRow(props: LibraryFileProps) {
       <div role="cell" className="flex min-w-0 items-center gap-2.5">
         <FileIcon look={look} />
         <div className="min-w-0 flex-1">
-          {isRenaming ? (
-            <InlineRenameInput
-              isFileName
-              label={`New name of ${file.name}`}
-              initialValue={file.name}
-              onConfirm={name => props.onRename(file, name)}
-              onCancel={props.onCancelRename}
-              className="relative z-10 w-full max-w-96"
-            />
-          ) : (
-            <button
-              type="button"
-              data-open
-              aria-disabled={isBusy(look)}
-              title={file.name}
-              onClick={() => {
-                if (!isBusy(look)) onOpen(file)
-              }}
-              className="block max-w-full truncate text-left font-medium outline-none after:absolute after:inset-0"
-            >
-              {file.name}
-            </button>
-          )}
+          <FileName {...props} />
           {look === "opening" && <div className="text-sm text-accent">Opening…</div>}
           {look === "failed" && importState && (
             <div className="truncate text-sm text-error" title={failureLine(importState)}>

@@ -147,7 +147,10 @@ describe("in the desktop application", () => {
     await userEvent.type(screen.getByLabelText("Project Name"), "s ")
     await userEvent.type(screen.getByLabelText("Description"), "!")
     await press("Save Changes")
-    await waitFor(() => expect(screen.getAllByText("The disk is full.")).not.toEqual([]))
+    await waitFor(() =>
+      expect(screen.getByLabelText("Description").getAttribute("aria-invalid")).toBe("true"),
+    )
+    expect(screen.getByLabelText("Project Name").getAttribute("aria-invalid")).toBeNull()
     server.answer({ "PATCH /api/projects/wine": {} })
     await press("Save Changes")
     await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())

@@ -16,6 +16,8 @@ export function ProjectGeneralTab({ formId, project, settings, canEdit }: Projec
     ["Files:", project.fileCount],
     ...(isDesktopApp() ? [] : [["Members:", project.memberCount]]),
   ]
+  const { saveError } = settings
+  const errorOf = (field: "name" | "description") => (saveError?.field === field ? saveError.reason : null)
   return (
     <form
       id={formId}
@@ -25,7 +27,7 @@ export function ProjectGeneralTab({ formId, project, settings, canEdit }: Projec
         void settings.handleSaveProjectSettings()
       }}
     >
-      <Field label="Project Name" error={settings.saveError}>
+      <Field label="Project Name" error={errorOf("name")}>
         {field => (
           <TextInput
             {...field}
@@ -37,7 +39,7 @@ export function ProjectGeneralTab({ formId, project, settings, canEdit }: Projec
           />
         )}
       </Field>
-      <Field label="Description">
+      <Field label="Description" error={errorOf("description")}>
         {field => (
           <TextArea
             {...field}

@@ -94,7 +94,7 @@ function Library(props: ProjectLibraryProps) {
     setStoredFileId(file.id)
     void fileImports.startFileImport(file)
   }
-  const { upload, problems, uploadFiles, reportProblem, dismissProblem } = useFileUploads({
+  const { upload, problems, uploadFiles, reportProblem, dismissProblem, dismissProblems } = useFileUploads({
     projectId,
     showLibraryNotice,
     onStored: showStoredFile,
@@ -211,7 +211,12 @@ function Library(props: ProjectLibraryProps) {
         >
           <LibraryStatusLine upload={upload ?? uploadOf(arrivingFile)} queue={queue} />
         </SearchAndView>
-        <UploadProblems problems={problems} onRetry={uploadFiles} onDismiss={dismissProblem} />
+        <UploadProblems
+          problems={problems}
+          onRetry={uploadFiles}
+          onDismiss={dismissProblem}
+          onDismissAll={dismissProblems}
+        />
         {isSlow || (isLoading && !files) ? (
           <LoadingFiles view={view} />
         ) : !files ? (

@@ -7,31 +7,47 @@ export function UploadProblems({
   problems,
   onRetry,
   onDismiss,
+  onDismissAll,
 }: {
   readonly problems: readonly UploadProblem[]
   readonly onRetry: (files: readonly File[]) => void
   readonly onDismiss: (fileName: string) => void
+  readonly onDismissAll: () => void
 }) {
-  return problems.map(({ fileName, reason, file }) => (
-    <Notice
-      key={fileName}
-      tone="error"
-      title={`${fileName} was not added`}
-      className="shrink-0"
-      actions={
-        <>
-          {file && (
-            <Button size="small" onClick={() => onRetry([file])}>
-              Try again
-            </Button>
-          )}
-          <Button size="small" look="quiet" onClick={() => onDismiss(fileName)}>
-            Dismiss
+  if (problems.length === 0) return null
+  return (
+    // However many there are, the files below stay in sight.
+    <div className="flex max-h-52 shrink-0 flex-col gap-2 overflow-y-auto">
+      {problems.length > 2 && (
+        <div className="flex items-center justify-between pl-3">
+          {problems.length} files were not added
+          <Button size="small" look="quiet" className="mr-3" onClick={onDismissAll}>
+            Dismiss all
           </Button>
-        </>
-      }
-    >
-      {reason}
-    </Notice>
-  ))
+        </div>
+      )}
+      {problems.map(({ fileName, reason, file }) => (
+        <Notice
+          key={fileName}
+          tone="error"
+          title={`${fileName} was not added`}
+          className="shrink-0"
+          actions={
+            <>
+              {file && (
+                <Button size="small" onClick={() => onRetry([file])}>
+                  Try again
+                </Button>
+              )}
+              <Button size="small" look="quiet" onClick={() => onDismiss(fileName)}>
+                Dismiss
+              </Button>
+            </>
+          }
+        >
+          {reason}
+        </Notice>
+      ))}
+    </div>
+  )
 }

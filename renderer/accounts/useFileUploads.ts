@@ -119,6 +119,7 @@ export function useFileUploads({
     uploadFiles,
     reportProblem,
     dismissProblem: (fileName: string) => setProblems(shown => withoutFile(shown, fileName)),
+    dismissProblems: () => setProblems([]),
   }
 }
 

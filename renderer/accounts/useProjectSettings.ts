@@ -6,6 +6,12 @@ import type { ShowToast } from "./useDashboardNotices.ts"
 
 export type ProjectSettingsTab = "general" | "members" | "danger"
 
+/** What was refused, and why. */
+interface SaveError {
+  readonly field: "name" | "description"
+  readonly reason: string
+}
+
 /** The project whose settings are open, and the edits of its name and description. */
 export function useProjectSettings(showToast: ShowToast, loadData: () => Promise<void>) {
   const [projectSettingsModal, setProjectSettingsModal] = useState<ProjectRecord | null>(null)
@@ -13,7 +19,7 @@ export function useProjectSettings(showToast: ShowToast, loadData: () => Promise
   const [editingProjectDescription, setEditingProjectDescription] = useState("")
   const [projectSettingsTab, setProjectSettingsTab] = useState<ProjectSettingsTab>("general")
   const [savingProject, setSavingProject] = useState(false)
-  const [saveError, setSaveError] = useState<string | null>(null)
+  const [saveError, setSaveError] = useState<SaveError | null>(null)
 
   const openProjectSettings = useCallback((project: ProjectRecord) => {
     setProjectSettingsModal(project)
@@ -25,41 +31,43 @@ export function useProjectSettings(showToast: ShowToast, loadData: () => Promise
 
   const closeProjectSettings = useCallback(() => setProjectSettingsModal(null), [])
 
-  /** Shows what changed, unless the user has left the project's settings meanwhile. */
-  const refreshProjectSettings = async (projectId: string) => {
-    const project = await fetchProject(projectId)
+  /** Does nothing when the user has left the project's settings meanwhile. */
+  const replaceOpenProject = (projectId: string, project: ProjectRecord | null) =>
     setProjectSettingsModal(open => (open?.projectId === projectId ? project : open))
+
+  const refreshProjectSettings = async (projectId: string) => {
+    replaceOpenProject(projectId, await fetchProject(projectId))
     void loadData()
   }
 
   const handleSaveProjectSettings = async () => {
     const project = projectSettingsModal
     if (!project || savingProject) return
+    const { projectId } = project
     const name = editingProjectName.trim()
     setSavingProject(true)
     setSaveError(null)
-    let isRenamed = false
+    let field: SaveError["field"] = "name"
     try {
       if (name !== project.name) {
-        await renameProject(project.projectId, name)
-        isRenamed = true
+        await renameProject(projectId, name)
         // The next save compares with what is stored by now, also when the description is refused.
-        setProjectSettingsModal(open => open && { ...open, name })
+        replaceOpenProject(projectId, { ...project, name })
       }
+      field = "description"
       if (editingProjectDescription !== (project.description ?? "")) {
-        await apiClient.patch(`/api/projects/${project.projectId}`, {
-          description: editingProjectDescription,
-        })
+        await apiClient.patch(`/api/projects/${projectId}`, { description: editingProjectDescription })
       }
       showToast("Project settings saved successfully", "success")
-      closeProjectSettings()
+      replaceOpenProject(projectId, null)
       void loadData()
     } catch (error) {
       console.error("Error saving project settings:", error)
       const reason = apiErrorText(error, "Failed to save project settings")
-      setSaveError(reason)
+      setSaveError({ field, reason })
       showToast(reason, "error")
-      if (isRenamed) void loadData()
+      // The new name is stored all the same.
+      if (field === "description" && name !== project.name) void loadData()
     } finally {
       setSavingProject(false)
     }
