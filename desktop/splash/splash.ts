@@ -59,6 +59,7 @@ function render(): void {
 function addStep(key: StepKey): { readonly row: HTMLElement; readonly detail: HTMLElement } {
   const row = document.createElement("li")
   const detail = document.createElement("small")
+  row.dataset.step = key
   row.append(labels[key], detail)
   byId("steps").append(row)
   return { row, detail }
