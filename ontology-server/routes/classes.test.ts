@@ -54,6 +54,14 @@ test("the tree hides no class, and a class with two parents stands below both", 
   })
 })
 
+test("a long circle of classes is opened as quickly as any other ontology", async () => {
+  const size = 10_000
+  const links = Array.from({ length: size }, (_, at) => `SubClassOf(:C${at} :C${(at + 1) % size})`)
+  const { read } = await serverWith(`Prefix(:=<http://x.org/p#>) Ontology(${links.join("\n")})`)
+  const top = await read("/api/ontology/classes/top-level/{pid}", { limit: "1" })
+  expect(top).toMatchObject({ topLevelTotal: size, classes: [{ label: "C0", hasChildren: true }] })
+})
+
 test("details of a class say what is stated, what it inherits and where", async () => {
   const { read } = await serverWith(menu)
   const details = await read("/api/ontology/classes/details/{pid}", { classIri: x("Margherita") })

@@ -73,23 +73,19 @@ export class EntityIndex {
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
   #findUnrooted(): number[] {
     const parents = this.#firstSuperclasses()
-    const rooted = new Set<number>()
-    const unrooted: number[] = []
+    const isRooted = new Map<number, boolean>()
     for (const start of this.entities("Class")) {
       const path: number[] = []
-      for (let name: number | undefined = start; name !== undefined && !rooted.has(name); ) {
-        if (path.includes(name)) {
-          unrooted.push(start)
-          break
-        }
+      let name: number | undefined = start
+      // On the way up nobody has found the top yet: whoever is met again is part of a circle.
+      for (; name !== undefined && !isRooted.has(name); name = parents.get(name)) {
+        isRooted.set(name, false)
         path.push(name)
-        const parent = parents.get(name)
-        if (parent === undefined) this.#topLevel.add(name)
-        name = parent
+        if (!parents.has(name)) this.#topLevel.add(name)
       }
-      if (unrooted.at(-1) !== start) for (const name of path) rooted.add(name)
+      if (name === undefined || isRooted.get(name)) for (const each of path) isRooted.set(each, true)
     }
-    return unrooted
+    return [...isRooted].filter(([, rooted]) => !rooted).map(([name]) => name)
   }
 
   /** The same as the first of `superclasses`, for all classes in one go. */
