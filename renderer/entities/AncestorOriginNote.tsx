@@ -1,7 +1,7 @@
 import type { AncestorOrigin } from "./classItem.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 
-/** Says under a condition where it is stated. */
+/** Says behind a condition where it is stated. */
 export function AncestorOriginNote({
   origin,
   onNavigate,
@@ -12,11 +12,7 @@ export function AncestorOriginNote({
   if (!origin) return null
   const note = origin.kind === "inherited" ? origin.note : undefined
   return (
-    <div
-      data-testid="ancestor-origin"
-      title={note}
-      className="max-w-full truncate pr-4 pl-[34px] text-xs leading-6 text-faint"
-    >
+    <span data-testid="ancestor-origin" title={note} className="ml-3 inline-block text-xs text-faint">
       {origin.kind === "asserted" ? (
         "Stated on this class"
       ) : (
@@ -33,6 +29,6 @@ export function AncestorOriginNote({
           {note && <span className="sr-only">. {note}</span>}
         </>
       )}
-    </div>
+    </span>
   )
 }

@@ -27,7 +27,7 @@ export function AnnotationList({
   onViewOnlyAction,
 }: AnnotationListProps) {
   const rows = inReadingOrder(annotationRows(annotations, literals))
-  if (rows.length === 0) return <p className="py-6 text-center text-faint">No annotations</p>
+  if (rows.length === 0) return <p className="py-4 text-center text-faint">No annotations</p>
 
   const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
     isViewOnly ? onViewOnlyAction?.() : action(property, value, literal)
@@ -79,7 +79,11 @@ function LiteralMark({ literal }: { readonly literal: AnnotationLiteral | undefi
 }
 
 export function AnnotationValueText({ value }: { readonly value: unknown }) {
-  return <p className="wrap-break-word whitespace-pre-wrap select-text">{withoutQuotes(String(value))}</p>
+  return (
+    <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap select-text">
+      {withoutQuotes(String(value))}
+    </p>
+  )
 }
 
 /** A literal may come in the form that Turtle has for it. Quotes that belong to the text stay. */

@@ -1,5 +1,5 @@
 import { Plus, X } from "lucide-react"
-import { type ReactNode, useCallback, useEffect, useRef, useState } from "react"
+import { useEffect, useRef, useState } from "react"
 import { notificationService } from "../core/notificationService.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -10,14 +10,16 @@ import { TextArea } from "../ui/TextArea.tsx"
 import { RDFS_COMMENT } from "./annotationMap.ts"
 import { type AxiomAnnotation, type AxiomPlace, axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { describeRequestError } from "./describeRequestError.ts"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { useReading } from "./useReading.ts"
 
-interface AxiomAnnotationPanelProps extends Partial<AxiomPlace> {
-  readonly title: ReactNode
-  readonly projectId: string | undefined
+interface AxiomAnnotationPanelProps extends AxiomPlace {
+  readonly title: string
+  readonly projectId: string
   /** Whether annotations can be added and removed here. */
   readonly isEditable: boolean
   /** Told how many there are after each reading. */
-  readonly onCount?: (count: number) => void
+  readonly onCount: (count: number) => void
 }
 
 const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
@@ -39,41 +41,27 @@ export function AxiomAnnotationPanel({
   isEditable,
   onCount,
 }: AxiomAnnotationPanelProps) {
-  const [annotations, setAnnotations] = useState<readonly AxiomAnnotation[]>([])
-  const [isLoading, setLoading] = useState(false)
   const [isFormOpen, setFormOpen] = useState(false)
   const [removing, setRemoving] = useState<AxiomAnnotation | null>(null)
-  const place = projectId && entityIri && relatedIri ? { entityIri, relatedIri, sectionName } : null
-  const count = useRef(onCount)
-  count.current = onCount
-
-  const load = useCallback(
-    async (isWanted: () => boolean = () => true) => {
-      if (!projectId || !entityIri || !relatedIri) return
-      setLoading(true)
-      const read = await axiomAnnotationService
-        .getAnnotations(projectId, entityIri, relatedIri, sectionName)
-        .catch(error => {
-          console.warn("Failed to load axiom annotations", error)
-          return []
-        })
-      if (!isWanted()) return
-      setAnnotations(read)
-      setLoading(false)
-      count.current?.(read.length)
+  const place = { entityIri, relatedIri, sectionName }
+  const reading = useReading(
+    async signal => {
+      const read = await axiomAnnotationService.getAnnotations(projectId, entityIri, relatedIri, sectionName)
+      if (!signal.aborted) onCount(read.length)
+      return read
     },
-    [projectId, entityIri, relatedIri, sectionName],
+    { timeLimit: 30_000, context: "The annotations could not be loaded" },
   )
-  useEffect(() => {
-    let isShown = true
-    void load(() => isShown)
-    return () => {
-      isShown = false
-    }
-  }, [load])
+  const { answer: annotations, load } = reading
+  useEffect(() => void load(), [load])
+  const panel = useRef<HTMLDivElement>(null)
+  const closeForm = () => {
+    // The keyboard goes on from here.
+    panel.current?.focus()
+    setFormOpen(false)
+  }
 
   const remove = async (annotation: AxiomAnnotation) => {
-    if (!place || !projectId) return
     setRemoving(annotation)
     try {
       const { property: annotationProperty, value } = annotation
@@ -85,26 +73,30 @@ export function AxiomAnnotationPanel({
     setRemoving(null)
   }
 
-  const canEdit = isEditable && place !== null
   return (
-    <div className="mr-4 mb-1 ml-4 flex flex-col gap-1 rounded border border-line bg-sunken px-2.5 py-1.5 text-sm">
+    <div
+      ref={panel}
+      tabIndex={-1}
+      className="mr-4 mb-1 ml-[34px] flex flex-col gap-1 rounded border border-line bg-sunken px-2.5 py-1.5 text-sm outline-none"
+    >
       <div className="flex h-6 items-center gap-2">
         <span className="min-w-0 flex-1 truncate font-medium text-muted">{title}</span>
-        {canEdit && !isFormOpen && (
+        {isEditable && !isFormOpen && (
           <Button size="small" look="quiet" icon={<Plus size={13} />} onClick={() => setFormOpen(true)}>
             Add annotation
           </Button>
         )}
       </div>
-      {isLoading && annotations.length === 0 && <p className="text-faint">Loading…</p>}
-      {!isLoading && !isFormOpen && annotations.length === 0 && (
+      <ReadingFailureNotice reading={reading} />
+      {!annotations && reading.isLoading && <p className="text-faint">Loading…</p>}
+      {annotations?.length === 0 && !isFormOpen && (
         <p className="text-faint">No annotations on this axiom.</p>
       )}
-      {annotations.map((annotation, index) => (
+      {annotations?.map((annotation, index) => (
         <div
           // Nothing else tells two equal annotations apart.
           key={`${index}:${annotation.property}`}
-          className={classNames("group flex items-start gap-2", removing === annotation && "opacity-50")}
+          className={classNames("flex items-start gap-2", removing === annotation && "opacity-50")}
         >
           <span title={annotation.property} className="w-24 shrink-0 truncate font-mono text-faint">
             {propertyName(annotation.property)}
@@ -112,7 +104,7 @@ export function AxiomAnnotationPanel({
           <span className="min-w-0 flex-1 wrap-break-word whitespace-pre-wrap select-text">
             {annotation.value}
           </span>
-          {canEdit && (
+          {isEditable && (
             <IconButton
               size="small"
               danger
@@ -124,16 +116,12 @@ export function AxiomAnnotationPanel({
           )}
         </div>
       ))}
-      {canEdit && isFormOpen && (
+      {isEditable && isFormOpen && (
         <AnnotationForm
-          onCancel={() => setFormOpen(false)}
+          onCancel={closeForm}
           onSave={async (annotationProperty, value) => {
-            await axiomAnnotationService.addAnnotation(projectId ?? "", {
-              ...place,
-              annotationProperty,
-              value,
-            })
-            setFormOpen(false)
+            await axiomAnnotationService.addAnnotation(projectId, { ...place, annotationProperty, value })
+            closeForm()
             await load()
           }}
         />

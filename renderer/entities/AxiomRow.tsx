@@ -1,12 +1,9 @@
-import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
-import { type KeyboardEvent, useState } from "react"
-import { Badge } from "../ui/Badge.tsx"
+import { Pencil, Trash2 } from "lucide-react"
+import { type KeyboardEvent, type ReactNode, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
-import { CopyIriButtons } from "./CopyIriButtons.tsx"
 import {
   type AxiomEntry,
   isDataProperty,
@@ -15,13 +12,11 @@ import {
   relatedIri,
   restrictionOf,
 } from "./classItem.ts"
-import { axiomEntityType, EntityTypeIcon } from "./EntityTypeIcon.tsx"
+import { EditorRow } from "./EditorRow.tsx"
+import { axiomEntityType } from "./EntityTypeIcon.tsx"
 import { ManchesterDefinition, type Navigate } from "./ManchesterDefinition.tsx"
 import type { KnownProperties } from "./manchesterPieces.ts"
-import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
-
-/** The buttons of a row that show when it is pointed at or holds the focus. */
-export const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+import { rememberPlace } from "./rowFocus.ts"
 
 /** The editor that suits an axiom. */
 export type AxiomEditKind = "dataRestriction" | "objectRestriction" | "classExpression" | "hierarchy"
@@ -50,6 +45,8 @@ interface AxiomRowProps extends AxiomRowHandlers {
   readonly isInActiveOntology?: boolean
   readonly ontologyIri?: string | undefined
   readonly hasAxiomAnnotations?: boolean
+  /** What stands behind the axiom's text. */
+  readonly note?: ReactNode
 }
 
 /** One axiom: its text, where every name leads somewhere, and what can be done with it. */
@@ -71,16 +68,14 @@ export function AxiomRow({
   parentEntityIri,
   sectionName,
   conflictIris,
+  note,
 }: AxiomRowProps) {
   const [isEditing, setEditing] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const [areAnnotationsOpen, setAnnotationsOpen] = useState(false)
-  const [annotationCount, setAnnotationCount] = useState(0)
   const related = relatedIri(axiom.id)
   const isConflict = conflictIris?.has(related) ?? false
   const canEdit = !isInferred && Boolean(onEdit || onEditClick)
   const canDelete = !isInferred && onDelete !== undefined
-  const isAnnotated = hasAxiomAnnotations || annotationCount > 0
 
   const keys = [canEdit && "Double-click to edit", canDelete && "Del to delete"].filter(Boolean).join(", ")
   const place = ontologyIri && `Defined in: ${ontologyIri}`
@@ -101,13 +96,11 @@ export function AxiomRow({
     await onDelete(axiom.id, axiom).catch(() => undefined)
     setDeleting(false)
   }
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // Keys inside a link or a field are not meant for the row.
-    if (event.target !== event.currentTarget) return
-    if (event.key === "Enter" && canEdit) edit()
-    else if (event.key === "Delete" && canDelete) void remove().then(rememberPlace(event.currentTarget))
-    else if (!focusNeighbour(event)) return
-    event.preventDefault()
+  const onKey = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
+    if (key === "Enter" && canEdit) edit()
+    else if (key === "Delete" && canDelete) void remove().then(rememberPlace(currentTarget))
+    else return false
+    return true
   }
 
   if (isEditing && onEdit) {
@@ -126,58 +119,31 @@ export function AxiomRow({
   }
 
   return (
-    <div
-      role="listitem"
-      data-axiom-id={axiom.id}
-      data-axiom-type={axiom.type}
-      className="min-w-0 flex-[1_1_24rem]"
-    >
-      <div
-        className={classNames(
-          "group relative flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
+    <div role="listitem" data-axiom-id={axiom.id} data-axiom-type={axiom.type}>
+      <EditorRow
+        mark={axiomEntityType(axiom, { properties, dataProperties })}
+        iri={related}
+        isInferred={isInferred}
+        isBusy={isDeleting}
+        projectId={projectId}
+        parentEntityIri={parentEntityIri}
+        sectionName={sectionName}
+        annotationsTitle="Axiom Annotations"
+        annotationsTooltip="View/edit axiom annotations"
+        isAnnotated={hasAxiomAnnotations}
+        isViewOnly={isViewOnly}
+        tooltip={tooltip}
+        onDoubleClick={canEdit || isViewOnly ? edit : undefined}
+        onKey={onKey}
+        className={
           isConflict
             ? "border-error bg-error/15"
             : isInActiveOntology
-              ? "border-warning/25"
-              : "border-transparent",
-          isInferred && "bg-warning/8",
-        )}
-      >
-        <div
-          {...focusStop}
-          title={tooltip}
-          onDoubleClick={canEdit || isViewOnly ? edit : undefined}
-          onKeyDown={onKeyDown}
-          className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 focus-visible:-outline-offset-2"
-        >
-          <EntityTypeIcon type={axiomEntityType(axiom, { properties, dataProperties })} />
-          <span className={classNames("min-w-0 select-text", isInActiveOntology && "font-medium")}>
-            <ManchesterDefinition
-              axiom={axiom}
-              properties={properties}
-              dataProperties={dataProperties}
-              onNavigate={onNavigate}
-            />
-          </span>
-          {isInferred && <Badge tone="warning">Inferred</Badge>}
-        </div>
-        <span className="flex h-6 shrink-0 items-center">
-          <span className={shownOnHover}>
-            <CopyIriButtons iri={related} />
-          </span>
-          {parentEntityIri && (
-            <IconButton
-              size="small"
-              label="Axiom annotations"
-              tooltip="View/edit axiom annotations"
-              icon={<MessageSquareText size={13} />}
-              pressed={areAnnotationsOpen || isAnnotated}
-              aria-expanded={areAnnotationsOpen}
-              className={areAnnotationsOpen || isAnnotated ? "" : shownOnHover}
-              onClick={() => setAnnotationsOpen(!areAnnotationsOpen)}
-            />
-          )}
-          <span className={isDeleting ? "flex" : shownOnHover}>
+              ? "border-warning/40"
+              : "border-transparent"
+        }
+        buttons={
+          <>
             {canEdit && (
               <IconButton
                 size="small"
@@ -198,20 +164,19 @@ export function AxiomRow({
                 onClick={remove}
               />
             )}
-          </span>
+          </>
+        }
+      >
+        <span className={classNames(isInActiveOntology && "font-medium")}>
+          <ManchesterDefinition
+            axiom={axiom}
+            properties={properties}
+            dataProperties={dataProperties}
+            onNavigate={onNavigate}
+          />
         </span>
-      </div>
-      {areAnnotationsOpen && (
-        <AxiomAnnotationPanel
-          title="Axiom Annotations"
-          projectId={projectId}
-          entityIri={parentEntityIri}
-          relatedIri={related}
-          sectionName={sectionName}
-          isEditable={!isInferred && !isViewOnly}
-          onCount={setAnnotationCount}
-        />
-      )}
+        {note}
+      </EditorRow>
     </div>
   )
 }

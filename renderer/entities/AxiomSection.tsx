@@ -10,11 +10,11 @@ import { focusNeighbour, focusStop } from "./rowFocus.ts"
 export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple"
 
 const bars: Readonly<Record<SectionTheme, string>> = {
-  blue: "border-info/70",
-  green: "border-success/70",
-  orange: "border-warning/70",
-  yellow: "border-warning/70",
-  purple: "border-accent/70",
+  blue: "border-info/40",
+  green: "border-success/40",
+  orange: "border-warning/40",
+  yellow: "border-warning/40",
+  purple: "border-accent/40",
 }
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
@@ -26,7 +26,7 @@ interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   /** Takes a new axiom as text, from the section's own editor; used only without `onAddClick`. */
   readonly onAdd?: (text: string) => void
   readonly onAddClick?: () => void
-  readonly emptyMessage?: ReactNode
+  readonly emptyMessage?: string | undefined
   readonly activeOntologyIri?: string
   readonly themeColor?: SectionTheme
   readonly renderRowFooter?: (axiom: AxiomEntry) => ReactNode
@@ -62,17 +62,14 @@ export function AxiomSection({
   }
 
   const statedRow = (axiom: AxiomEntry) => (
-    // What belongs under a row stands beside it where there is room.
-    <div className="flex flex-wrap items-center">
-      <AxiomRow
-        {...handlers}
-        axiom={axiom}
-        sectionName={title}
-        ontologyIri={axiom.ontologyIri}
-        isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
-      />
-      {renderRowFooter?.(axiom)}
-    </div>
+    <AxiomRow
+      {...handlers}
+      axiom={axiom}
+      sectionName={title}
+      ontologyIri={axiom.ontologyIri}
+      isInActiveOntology={axiom.ontologyIri === activeOntologyIri}
+      note={renderRowFooter?.(axiom)}
+    />
   )
   const { properties, dataProperties, onNavigate } = handlers
   const inferredRow = (axiom: AxiomEntry) => (
@@ -84,15 +81,17 @@ export function AxiomSection({
   )
 
   return (
-    <section aria-label={title}>
+    <section aria-label={title} className={sectionSpacing(rows.length === 0 && !isAdding)}>
       <SectionHeader
         title={title}
-        count={isLong ? rows.length : undefined}
+        note={isLong ? rows.length.toLocaleString() : rows.length === 0 && emptyMessage}
+        isEmpty={rows.length === 0}
         themeColor={themeColor}
         onAdd={onAddClick || onAdd ? add : undefined}
       />
-      {rows.length > 0 ? (
-        <div className={classNames("flex flex-col", isLong && "max-h-48")}>
+      {rows.length > 0 && (
+        // What is typed between the rows needs more room.
+        <div className={classNames("flex flex-col", isLong && "max-h-48 has-[textarea]:max-h-96")}>
           <VirtualList
             role="list"
             aria-label={title}
@@ -104,8 +103,6 @@ export function AxiomSection({
             renderItem={({ axiom, isInferred }) => (isInferred ? inferredRow(axiom) : statedRow(axiom))}
           />
         </div>
-      ) : (
-        !isAdding && <div className="min-h-1 px-4 text-sm text-faint">{emptyMessage}</div>
       )}
       {isAdding && onAdd && (
         <div className="px-4">
@@ -122,39 +119,41 @@ export function AxiomSection({
   )
 }
 
-/** With something to add the whole heading is its button. */
+/** Empty sections stand close together. */
+export function sectionSpacing(isEmpty: boolean): string {
+  return isEmpty ? "my-px" : "my-2.5"
+}
+
+/** With something to add the whole heading is its button. An empty section is no more than its heading. */
 export function SectionHeader({
   title,
-  count,
+  note,
+  isEmpty,
   themeColor,
   onAdd,
 }: {
   readonly title: string
-  /** Told where not all rows are in sight. */
-  readonly count?: number | undefined
+  /** How many rows there are where not all are in sight, or that there are none. */
+  readonly note?: ReactNode
+  readonly isEmpty: boolean
   readonly themeColor: SectionTheme | undefined
   readonly onAdd: (() => void) | undefined
 }) {
   const look = classNames(
-    "flex h-7 w-full items-center gap-2 border-l-3 pr-3 pl-[13px] text-left text-sm font-semibold text-muted focus-visible:bg-accent-hover focus-visible:-outline-offset-2",
+    "flex h-6 w-full items-center gap-2 border-l-3 pr-3 pl-[13px] text-left text-sm font-semibold",
+    isEmpty ? "text-faint" : "text-muted",
     themeColor ? bars[themeColor] : "border-transparent [font-variant:small-caps]",
   )
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (focusNeighbour(event)) event.preventDefault()
   }
-  const number = count !== undefined && (
-    <span aria-hidden className="font-normal text-faint tabular-nums">
-      {count.toLocaleString()}
-    </span>
+  const text = (
+    <>
+      <span className="truncate">{title}</span>
+      <span className="font-normal text-faint tabular-nums">{note}</span>
+    </>
   )
-  if (!onAdd) {
-    return (
-      <h3 className={look}>
-        {title}
-        {number}
-      </h3>
-    )
-  }
+  if (!onAdd) return <h3 className={look}>{text}</h3>
   return (
     <h3>
       <button
@@ -163,10 +162,12 @@ export function SectionHeader({
         title={`Add ${title} (Enter when focused)`}
         onClick={onAdd}
         onKeyDown={onKeyDown}
-        className={classNames(look, "hover:bg-hover hover:text-ink")}
+        className={classNames(
+          look,
+          "hover:bg-hover hover:text-ink focus-visible:bg-accent-tint focus-visible:-outline-offset-2",
+        )}
       >
-        <span className="truncate">{title}</span>
-        {number}
+        {text}
         <span aria-hidden className="min-w-0 flex-1 truncate font-normal text-faint">
           {!themeColor && (
             <span className="opacity-0 in-focus-visible:opacity-100">(Press Enter to add)</span>

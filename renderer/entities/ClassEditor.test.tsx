@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError } from "../core/apiClient.ts"
+import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { detailsOf, iri, openClassEditor } from "./testClassEditor.tsx"
 
@@ -75,6 +76,19 @@ test("an annotation added while the class is being read stays, and the rest is r
   await pass(1)
   expect(store.getState().selectedItem?.annotations).toEqual({ note: ["old", "new"] })
   expect(requests.filter(request => request.startsWith("classes/annotations"))).toHaveLength(1)
+})
+
+test("a description that was on its way when the class changed is read again", async () => {
+  const early = held<object>()
+  const replies = [early.answer, detailsOf(iri("Pasta"))]
+  const { select } = openClassEditor({ "classes/details": () => replies.shift() })
+  select("Pizza")
+  await pass(10)
+  announceAppliedMutation("p", [{ type: "addSubClassOf", iri: iri("Pizza") }], undefined, false)
+  await pass(300)
+  early.give(detailsOf(iri("Pizza")))
+  await pass(10)
+  screen.getByText("Kind of Pasta")
 })
 
 test("a description that does not come in time can be asked for again", async () => {

@@ -3,7 +3,7 @@ import { useCallback, useState } from "react"
 import { navigateToEntity } from "../editing/navigateToEntity.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { ClassPanels } from "./ClassPanels.tsx"
+import { ClassPanels, type ClassTab } from "./ClassPanels.tsx"
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "./classItem.ts"
 import { EntityHeader } from "./EntityHeader.tsx"
 import { EntityPresenceBanner } from "./EntityPresenceBanner.tsx"
@@ -11,8 +11,6 @@ import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 import { UsageTab } from "./UsageTab.tsx"
 import { useEntityRename } from "./useEntityRename.tsx"
-
-export type ClassTab = "annotations" | "description" | "usage"
 
 /** Everything that the ontology says about a class. */
 export function ClassEditor(props: EntityEditorProps<ClassItem>) {

@@ -13,10 +13,12 @@ import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { selectionPause, useClassDetails } from "./useClassDetails.ts"
 import { useClassEdits } from "./useClassEdits.ts"
 
+export type ClassTab = "annotations" | "description" | "usage"
+
 interface ClassPanelsProps extends EntityEditorProps<ClassItem> {
   /** Also the component's key: a class is read anew whenever one of these changes. */
   readonly subject: ClassSubject
-  readonly activeTab: "annotations" | "description" | "usage"
+  readonly activeTab: ClassTab
   readonly onNavigate: Navigate
 }
 
@@ -32,8 +34,11 @@ export function ClassPanels(props: ClassPanelsProps) {
   })
   const { answer: details } = description
   const { isSaving, remove } = useClassEdits(subject, () =>
-    details ? loadDescription() : annotations.load(),
+    // What is on its way may have left the server before the change.
+    details || description.isLoading ? loadDescription() : annotations.load(),
   )
+
+  const sections = <ClassSections {...props} details={details} instances={instances} remove={remove} />
 
   const lacksProperties = props.objectProperties.length === 0 && props.dataProperties.length === 0
   const refreshProperties = useEffectEvent(props.onRefreshProperties)
@@ -59,7 +64,7 @@ export function ClassPanels(props: ClassPanelsProps) {
         </div>
       )}
       {isDescriptionShown && (
-        <div className="min-h-0 flex-1 overflow-y-auto pt-2">
+        <div className="min-h-0 flex-1 overflow-y-auto">
           <h2 className="sr-only">Description: {item.label}</h2>
           <ReadingFailureNotice
             reading={{ ...description, load: loadDescription }}
@@ -77,10 +82,11 @@ export function ClassPanels(props: ClassPanelsProps) {
               inert={isSaving}
               className={classNames("transition-opacity", isSaving && "opacity-50 delay-150")}
             >
-              <ClassSections {...props} details={details} instances={instances} remove={remove} />
+              {sections}
             </div>
           ) : (
-            !description.failure && <DescriptionPlaceholder />
+            // Who moves through the tree sees a steady page: what is known of the class, then all of it.
+            !description.failure && <DescriptionPlaceholder>{sections}</DescriptionPlaceholder>
           )}
         </div>
       )}

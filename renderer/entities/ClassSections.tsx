@@ -1,22 +1,19 @@
 import { useMemo } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { mutationService } from "../editing/mutationService.ts"
+import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
 import {
   type AxiomEntry,
+  type ClassAxiomType,
   type ClassDetails,
   type ClassInstanceEntry,
   type ClassItem,
   isTrueFlag,
 } from "./classItem.ts"
 import type { ClassSubject } from "./classRequests.ts"
-import {
-  type ClassRelation,
-  type ClassRow,
-  deleteAncestorCondition,
-  deleteClassRelation,
-} from "./deleteClassRow.ts"
+import { type ClassRow, deleteAncestorCondition, deleteClassRelation } from "./deleteClassRow.ts"
 import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
@@ -26,7 +23,8 @@ import type { Reading } from "./useReading.ts"
 
 interface ClassSectionsProps extends EntityEditorProps<ClassItem> {
   readonly subject: ClassSubject
-  readonly details: ClassDetails
+  /** Null while they are on their way: then the sections show what the tree knows, and call nothing empty. */
+  readonly details: ClassDetails | null
   readonly instances: Reading<readonly ClassInstanceEntry[]>
   /** Runs a deletion; `what` names it in the notice about a failure. */
   readonly remove: (what: string, action: () => Promise<void>) => Promise<void>
@@ -35,7 +33,8 @@ interface ClassSectionsProps extends EntityEditorProps<ClassItem> {
 
 /** The axioms about a class, by what they say. */
 export function ClassSections(props: ClassSectionsProps) {
-  const { subject, item, details, instances, objectProperties, dataProperties, remove, onNavigate } = props
+  const { subject, item, instances, objectProperties, dataProperties, remove, onNavigate } = props
+  const details: ClassDetails = props.details ?? {}
   const { projectId, classIri, viewMode, selectedReasoner } = subject
   const { user } = useAuth()
   const conflictIris = useConflictIris({
@@ -43,7 +42,7 @@ export function ClassSections(props: ClassSectionsProps) {
     classIri,
     selectedReasoner,
     isUnsatisfiable: item.isUnsatisfiable ?? false,
-    revision: details,
+    revision: props.details,
   })
 
   const shared = {
@@ -52,9 +51,11 @@ export function ClassSections(props: ClassSectionsProps) {
     onViewOnlyAction: props.onViewOnlyAction,
     projectId,
     parentEntityIri: classIri,
+    properties: objectProperties,
+    dataProperties,
     onNavigate,
+    emptyMessage: props.details ? undefined : "",
   } as const
-  const known = { properties: objectProperties, dataProperties }
 
   const rowOf = (axiom: AxiomEntry): ClassRow => ({
     projectId,
@@ -67,7 +68,7 @@ export function ClassSections(props: ClassSectionsProps) {
   const removing =
     (what: string, action: (row: ClassRow) => Promise<void>) => (_id: string, axiom: AxiomEntry) =>
       remove(what, () => action(rowOf(axiom)))
-  const removingRelation = (relation: ClassRelation) =>
+  const removingRelation = (relation: ClassAxiomType) =>
     removing("axiom", row => deleteClassRelation(relation, row))
 
   const { subClassOfAxioms = item.subClassOfAxioms, anonymousAncestorAxioms = [] } = details
@@ -76,11 +77,12 @@ export function ClassSections(props: ClassSectionsProps) {
     [subClassOfAxioms, anonymousAncestorAxioms],
   )
 
+  const areInstancesAwaited = useDelayedSpinner(instances.isLoading && !instances.answer)
+
   return (
-    <div className="flex flex-col gap-2 pb-6">
+    <div className="flow-root pt-1.5 pb-6">
       <AxiomSection
         {...shared}
-        {...known}
         title="Equivalent To"
         axioms={details.equivalentClassesAxioms ?? item.equivalentClassesAxioms}
         inferredAxioms={details.inferredEquivalentClassesAxioms}
@@ -90,7 +92,6 @@ export function ClassSections(props: ClassSectionsProps) {
       />
       <AxiomSection
         {...shared}
-        {...known}
         title="SubClass Of"
         axioms={subClassOfAxioms}
         inferredAxioms={details.inferredSubClassOfAxioms}
@@ -126,17 +127,14 @@ export function ClassSections(props: ClassSectionsProps) {
         axioms={instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow)}
         inferredAxioms={instances.answer?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow)}
         viewMode={viewMode}
-        emptyMessage={instances.isLoading ? "Loading…" : <ReadingFailureNotice reading={instances} />}
-        onDelete={removing("instance", async ({ axiom }) => {
-          await mutationService.removeClassAssertion(projectId, axiom.id, classIri)
-          await props.onRefreshIndividuals().catch(error => {
-            console.error("Failed to refresh individuals:", error)
-          })
-        })}
+        emptyMessage={areInstancesAwaited ? "Loading…" : ""}
+        onDelete={removing("instance", ({ axiom }) =>
+          mutationService.removeClassAssertion(projectId, axiom.id, classIri),
+        )}
       />
+      <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
       <AxiomSection
         {...shared}
-        {...known}
         title="Target for Key"
         axioms={details.hasKeyAxioms ?? item.hasKeyAxioms}
         emptyMessage=""
@@ -146,7 +144,6 @@ export function ClassSections(props: ClassSectionsProps) {
       />
       <AxiomSection
         {...shared}
-        {...known}
         title="Disjoint With"
         axioms={details.disjointClassesAxioms ?? item.disjointClassesAxioms}
         inferredAxioms={details.inferredDisjointClassesAxioms}
@@ -157,7 +154,6 @@ export function ClassSections(props: ClassSectionsProps) {
       />
       <AxiomSection
         {...shared}
-        {...known}
         title="Disjoint Union Of"
         axioms={details.disjointUnionAxioms ?? item.disjointUnionAxioms}
         conflictIris={conflictIris}

@@ -16,20 +16,13 @@ export async function copyIriToClipboard(iri: string, kind: CopyKind): Promise<v
 }
 
 /** Copies an entity's IRI or its local name; nothing for what has no web address. */
-export function CopyIriButtons({
-  iri,
-  buttonClassName = "",
-}: {
-  readonly iri: string
-  readonly buttonClassName?: string
-}) {
+export function CopyIriButtons({ iri }: { readonly iri: string }) {
   if (!isHttpIri(iri)) return null
   const button = (kind: CopyKind, icon: ReactNode) => (
     <IconButton
       size="small"
       label={`Copy ${kind}`}
       icon={icon}
-      className={buttonClassName}
       onClick={event => {
         event.stopPropagation()
         void copyIriToClipboard(iri, kind)

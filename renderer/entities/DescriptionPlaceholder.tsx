@@ -1,18 +1,17 @@
-import { useEffect, useState } from "react"
+import { type ReactNode, useEffect, useState } from "react"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 
 const longWait = 15
 
-/** Stands where the axioms will be, and says how long they take. */
-export function DescriptionPlaceholder() {
+/** Stands where the axioms will be, and says how long they take. Until that is worth a word it shows its children. */
+export function DescriptionPlaceholder({ children }: { readonly children: ReactNode }) {
   const [seconds, setSeconds] = useState(0)
   useEffect(() => {
     const clock = setInterval(() => setSeconds(passed => passed + 1), 1000)
     return () => clearInterval(clock)
   }, [])
-  // Most answers are there before anybody could read this.
-  if (!useDelayedSpinner(true)) return null
+  if (!useDelayedSpinner(true)) return <div inert>{children}</div>
   return (
     <div role="status" className="flex flex-col items-center gap-1 px-4 py-8 text-center text-muted">
       <span className="flex items-center gap-2">

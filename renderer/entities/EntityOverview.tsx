@@ -32,10 +32,10 @@ export function EntityOverview(props: EntityEditorProps<EntityItem> & { readonly
   return (
     <section aria-label="Selected entity" className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface">
       <EntityHeader kind={kind} label={item.label} iri={item.id} />
-      <div className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto border-t border-line pb-6">
+      <div className="min-h-0 flex-1 overflow-y-auto border-t border-line pb-6">
         <EntityAnnotations {...props} />
         {characteristics.length > 0 && (
-          <div className="flex flex-wrap gap-1 px-4">
+          <div className="flex flex-wrap gap-1 px-4 py-1.5">
             {PROPERTY_CHARACTERISTICS.filter(({ key }) => characteristics.includes(key)).map(
               ({ key, label }) => (
                 <Badge key={key}>{label}</Badge>

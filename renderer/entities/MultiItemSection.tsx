@@ -1,4 +1,4 @@
-import { SectionHeader, type SectionTheme } from "./AxiomSection.tsx"
+import { SectionHeader, type SectionTheme, sectionSpacing } from "./AxiomSection.tsx"
 import type { EntityWord } from "./classItem.ts"
 import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 
@@ -32,10 +32,12 @@ export function MultiItemSection({
   ...shared
 }: MultiItemSectionProps) {
   const row = { ...shared, themeColor, entityType: itemEntityType, sectionName: title, isViewOnly }
+  const isEmpty = items.length + inferredItems.length === 0
   return (
-    <section aria-label={title} data-testid={`multi-section-${title}`}>
+    <section aria-label={title} data-testid={`multi-section-${title}`} className={sectionSpacing(isEmpty)}>
       <SectionHeader
         title={title}
+        isEmpty={isEmpty}
         themeColor={themeColor}
         onAdd={onAddClick && (() => (isViewOnly ? onViewOnlyAction?.() : onAddClick()))}
       />
@@ -51,7 +53,6 @@ export function MultiItemSection({
       {inferredItems.map(item => (
         <SectionItemRow key={`inferred-${item}`} {...row} item={item} isInferred />
       ))}
-      {items.length + inferredItems.length === 0 && <div className="min-h-1" />}
     </section>
   )
 }

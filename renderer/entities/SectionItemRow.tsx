@@ -1,16 +1,11 @@
-import { ArrowRight, MessageSquareText, Pencil, X } from "lucide-react"
+import { ArrowRight, Pencil, X } from "lucide-react"
 import { useState } from "react"
 import { entityShortName } from "../core/iriNames.ts"
-import { Badge } from "../ui/Badge.tsx"
-import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
-import { shownOnHover } from "./AxiomRow.tsx"
 import type { SectionTheme } from "./AxiomSection.tsx"
-import { CopyIriButtons } from "./CopyIriButtons.tsx"
 import { type EntityWord, relatedIri } from "./classItem.ts"
-import { EntityTypeIcon } from "./EntityTypeIcon.tsx"
+import { EditorRow } from "./EditorRow.tsx"
 import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
 import { highlightManchesterKeywords } from "./manchesterPieces.ts"
 import { isExpressionItem, isInverseItem, sectionItemKind, targetIri } from "./sectionItem.ts"
@@ -46,7 +41,6 @@ export function SectionItemRow({
   isViewOnly = false,
 }: SectionItemRowProps) {
   const [isRemoving, setRemoving] = useState(false)
-  const [areAnnotationsOpen, setAnnotationsOpen] = useState(false)
   const target = targetIri(item)
   const name = labelLookup?.get(target) ?? entityShortName(target)
   const isExpression = isExpressionItem(item)
@@ -67,75 +61,52 @@ export function SectionItemRow({
     setRemoving(false)
   }
   return (
-    <div>
-      <div
-        className={classNames(
-          "group flex items-start gap-2 pr-2 pl-4 focus-within:bg-hover hover:bg-hover",
-          isInferred && "bg-warning/8",
-          isRemoving && "opacity-50",
-        )}
-      >
-        <div className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 select-text">
-          <EntityTypeIcon type={entityType} />
-          <ManchesterText pieces={pieces} onNavigate={onNavigate} />
-          {isInferred && <Badge tone="warning">Inferred</Badge>}
-        </div>
-        <span className="flex h-6 shrink-0 items-center">
-          <span className={shownOnHover}>
-            <CopyIriButtons iri={relatedIri(item)} />
-          </span>
-          {!isInferred && (
-            <span className={areAnnotationsOpen || isRemoving ? "flex" : shownOnHover}>
-              {parentEntityIri && (
-                <IconButton
-                  size="small"
-                  label="Axiom annotations"
-                  tooltip={`Annotations for ${sectionName ?? "axiom"}`}
-                  icon={<MessageSquareText size={13} />}
-                  pressed={areAnnotationsOpen}
-                  onClick={() => setAnnotationsOpen(!areAnnotationsOpen)}
-                />
-              )}
-              {onEdit && (
-                <IconButton
-                  size="small"
-                  label={`Edit ${name}`}
-                  icon={<Pencil size={13} />}
-                  onClick={() => onEdit(item)}
-                />
-              )}
-              {onNavigate && !isExpression && (
-                <IconButton
-                  size="small"
-                  label={`Navigate to ${name}`}
-                  icon={<ArrowRight size={13} />}
-                  onClick={() => onNavigate(target, entityType)}
-                />
-              )}
-              {onDelete && (
-                <IconButton
-                  size="small"
-                  danger
-                  label={`Remove ${name}`}
-                  icon={isRemoving ? <Spinner size={13} /> : <X size={13} />}
-                  disabled={isRemoving}
-                  onClick={remove}
-                />
-              )}
-            </span>
-          )}
-        </span>
-      </div>
-      {areAnnotationsOpen && (
-        <AxiomAnnotationPanel
-          title={`Annotations for ${sectionName ?? "Axiom"}: '${name}'`}
-          projectId={projectId}
-          entityIri={parentEntityIri}
-          relatedIri={relatedIri(item)}
-          sectionName={sectionName}
-          isEditable={!isViewOnly}
-        />
-      )}
-    </div>
+    <EditorRow
+      mark={entityType}
+      iri={relatedIri(item)}
+      isInferred={isInferred}
+      isBusy={isRemoving}
+      projectId={isInferred ? undefined : projectId}
+      parentEntityIri={parentEntityIri}
+      sectionName={sectionName}
+      annotationsTitle={`Annotations for ${sectionName ?? "Axiom"}: '${name}'`}
+      annotationsTooltip={`Annotations for ${sectionName ?? "axiom"}`}
+      isViewOnly={isViewOnly}
+      className={isRemoving ? "border-transparent opacity-50" : "border-transparent"}
+      buttons={
+        !isInferred && (
+          <>
+            {onEdit && (
+              <IconButton
+                size="small"
+                label={`Edit ${name}`}
+                icon={<Pencil size={13} />}
+                onClick={() => onEdit(item)}
+              />
+            )}
+            {onNavigate && !isExpression && (
+              <IconButton
+                size="small"
+                label={`Navigate to ${name}`}
+                icon={<ArrowRight size={13} />}
+                onClick={() => onNavigate(target, entityType)}
+              />
+            )}
+            {onDelete && (
+              <IconButton
+                size="small"
+                danger
+                label={`Remove ${name}`}
+                icon={isRemoving ? <Spinner size={13} /> : <X size={13} />}
+                disabled={isRemoving}
+                onClick={remove}
+              />
+            )}
+          </>
+        )
+      }
+    >
+      <ManchesterText pieces={pieces} onNavigate={onNavigate} />
+    </EditorRow>
   )
 }

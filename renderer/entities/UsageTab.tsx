@@ -111,16 +111,20 @@ function ClassUsages({
             onChange={event => setFilter(event.target.value)}
           />
         </div>
-        <fieldset className="flex flex-wrap gap-x-4 gap-y-0.5 text-sm text-muted">
+        <fieldset className="grid grid-cols-[repeat(auto-fill,minmax(8.75rem,1fr))] gap-x-1 gap-y-0.5 text-sm">
           <legend className="sr-only">Kinds of use</legend>
-          {[...usageKinds].map(([kind, name]) => (
-            <CheckBox
-              key={kind}
-              label={`${name} (${shown.filter(({ type }) => type === kind).length})`}
-              checked={!hiddenKinds.has(kind)}
-              onChange={() => toggle(kind)}
-            />
-          ))}
+          {[...usageKinds].map(([kind, name]) => {
+            const count = shown.filter(({ type }) => type === kind).length
+            return (
+              <CheckBox
+                key={kind}
+                label={`${name} (${count.toLocaleString()})`}
+                checked={!hiddenKinds.has(kind)}
+                onChange={() => toggle(kind)}
+                className={count > 0 ? "text-ink" : "text-faint"}
+              />
+            )
+          })}
         </fieldset>
       </div>
       {shown.length === 0 ? (

@@ -22,7 +22,8 @@ export function annotationRows(
     for (const value of typeof held === "string" ? [held] : held) {
       const known = literals.filter(literal => literal.property === property && literal.value === value)
       for (const literal of known.length > 0 ? known : [undefined]) {
-        const rowKey = [`${property}::${value}`, literal?.language].filter(Boolean).join("@")
+        const tag = literal?.language ?? literal?.datatype
+        const rowKey = `${property}::${value}${tag ? `::${tag}` : ""}`
         if (!rows.has(rowKey)) rows.set(rowKey, { property, value, rowKey, ...(literal && { literal }) })
       }
     }

@@ -40,12 +40,13 @@ function changeLiterals(
   literals: readonly AnnotationLiteral[],
   { removed, added }: AnnotationChange,
 ): readonly AnnotationLiteral[] {
-  const place = literals.findIndex(
-    literal =>
-      literal.property === removed?.property &&
-      literal.value === removed.value &&
-      (removed.language === undefined || literal.language === removed.language),
+  const alike = literals.filter(
+    ({ property, value }) => property === removed?.property && value === removed.value,
   )
+  const same = alike.find(
+    ({ language, datatype }) => language === removed?.language && datatype === removed?.datatype,
+  )
+  const place = literals.findIndex(literal => literal === (same ?? alike[0]))
   const replacement = added ? [added] : []
   return place < 0 ? [...literals, ...replacement] : literals.toSpliced(place, 1, ...replacement)
 }

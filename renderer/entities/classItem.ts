@@ -101,7 +101,7 @@ const restrictionTypes = ["some", "only", "min", "max", "exactly", "value"] as c
 const cardinalityTypes: ReadonlySet<string> = new Set(["min", "max", "exactly"])
 
 export type ClassAxiomType = (typeof classAxiomTypes)[number]
-export type RestrictionType = (typeof restrictionTypes)[number]
+type RestrictionType = (typeof restrictionTypes)[number]
 
 /** One object or data restriction in parts, as dialogs and axiom rows hand it to the class editor. */
 export interface RestrictionData {

@@ -32,7 +32,7 @@ export async function readClassDetails(subject: ClassSubject, signal: AbortSigna
   const { projectId, classIri, viewMode } = subject
   const parameters = { classIri, userId: optionalUserId(), _: Date.now() }
   const answer = await readWhenReady("details", projectId, parameters, signal)
-  const details = unwrapInnermost<ClassDetails>(answer) ?? {}
+  const details = { isUnsatisfiable: false, ...unwrapInnermost<ClassDetails>(answer) }
   const isComplete =
     isTrueFlag(details.inferredFromOwlApi) || details.inferredEquivalentClassesAxioms !== undefined
   return viewMode === "inferred" && !isComplete

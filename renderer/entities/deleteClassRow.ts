@@ -1,5 +1,5 @@
 import { mutationService } from "../editing/mutationService.ts"
-import { type AxiomEntry, isTrueFlag, restrictionOf } from "./classItem.ts"
+import { type AxiomEntry, type ClassAxiomType, isTrueFlag, restrictionOf } from "./classItem.ts"
 
 /** A row of the class editor, with the class whose axiom it shows. */
 export interface ClassRow {
@@ -11,10 +11,7 @@ export interface ClassRow {
   readonly username?: string | undefined
 }
 
-/** The sections whose rows put the class in relation to another class or an expression. */
-export type ClassRelation = "EquivalentTo" | "SubClassOf" | "DisjointWith"
-
-export async function deleteClassRelation(relation: ClassRelation, row: ClassRow): Promise<void> {
+export async function deleteClassRelation(relation: ClassAxiomType, row: ClassRow): Promise<void> {
   const { projectId, classIri, axiom, userId, username } = row
   const restriction = restrictionOf(axiom, row.dataProperties)
   if (restriction) {

@@ -71,13 +71,15 @@ test("a parent that a condition adds needs no explanation", () => {
   expect(describeAncestorOrigin(axiom, pizza, "", lookup)).not.toHaveProperty("note")
 })
 
-test("annotations are listed once, and those that differ in language apart", () => {
+test("annotations are listed once, and those that differ in language or datatype apart", () => {
   expect(annotationRows({ p: ["A", "A", "B"] }).map(({ value }) => value)).toEqual(["A", "B"])
-  const literals = ["fr", "en"].map(language => ({ property: "p", value: "chat", language }))
-  expect(annotationRows({ p: ["chat", "chat"] }, literals).map(({ literal }) => literal?.language)).toEqual([
-    "fr",
-    "en",
-  ])
+  const literals = [{ language: "fr" }, { language: "en" }, { datatype: "xsd:token" }, {}].map(tags => ({
+    property: "p",
+    value: "chat",
+    ...tags,
+  }))
+  const rows = annotationRows({ p: ["chat", "chat", "chat", "chat"] }, literals)
+  expect(rows.map(({ literal }) => literal)).toEqual(literals)
 })
 
 test("notes about changes quote values and name what is missing", () => {

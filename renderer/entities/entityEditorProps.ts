@@ -20,7 +20,6 @@ export interface EntityEditorPanelProps {
   readonly findLabels: () => ReadonlyMap<string, string>
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
-  readonly onRefreshIndividuals: () => Promise<void>
   /** For edits that announce nothing. */
   readonly markAsUnsaved: () => void
   readonly viewMode?: "asserted" | "inferred"

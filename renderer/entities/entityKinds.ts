@@ -3,7 +3,7 @@ import type { ComponentType } from "react"
 import type { EntityKind } from "./entityItem.ts"
 
 /** How a kind of entity looks and reads wherever it appears. */
-export interface EntityKindLook {
+interface EntityKindLook {
   readonly label: string
   readonly singular: string
   readonly icon: ComponentType<{ size?: number; strokeWidth?: number; className?: string }>

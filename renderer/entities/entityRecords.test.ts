@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { unwrapInnermost } from "../core/serverAnswers.ts"
 import { RDFS_LABEL } from "./annotationMap.ts"
+import { changeAnnotations } from "./changeAnnotations.ts"
 import { type AxiomEntry, relatedIri, restrictionOf } from "./classItem.ts"
 import { assertionTarget, withIndividualDetails } from "./individualItem.ts"
 import { mergeEntityDetails } from "./mergeEntityDetails.ts"
@@ -62,4 +63,20 @@ test("details give an entity its name: their own, else that of its annotations",
     label: "Pizza",
   })
   expect(mergeEntityDetails("class", node, {}).label).toBe("old")
+  const sent = JSON.parse(`{ "annotations": { "${RDFS_LABEL}": { "value": "Pizza", "language": "it" } } }`)
+  expect(mergeEntityDetails("class", node, sent).label).toBe("Pizza")
+})
+
+test("of two labels with the same text, the one without a language can go", () => {
+  const italian = { property: RDFS_LABEL, value: "Pizza", language: "it" }
+  const plain = { property: RDFS_LABEL, value: "Pizza" }
+  const pizza = {
+    id: "a",
+    annotations: { [RDFS_LABEL]: ["Pizza", "Pizza"] },
+    annotationLiterals: [italian, plain],
+  }
+  expect(changeAnnotations(pizza, { removed: plain })).toMatchObject({
+    annotations: { [RDFS_LABEL]: "Pizza" },
+    annotationLiterals: [italian],
+  })
 })

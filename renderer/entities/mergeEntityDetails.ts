@@ -1,4 +1,5 @@
-import { type AnnotationMap, annotationValues, RDFS_LABEL } from "./annotationMap.ts"
+import { readField } from "../core/readField.ts"
+import { type AnnotationMap, RDFS_LABEL } from "./annotationMap.ts"
 import type { EntityItem } from "./entityItem.ts"
 import type { IndividualItem } from "./individualItem.ts"
 
@@ -22,8 +23,7 @@ export function mergeEntityDetails<Item extends EntityItem>(
   details: EntityDetails,
 ): Item {
   const annotations = details.annotations ?? node.annotations ?? {}
-  const [firstLabel] = annotationValues(annotations, RDFS_LABEL)
-  const label = details.label?.trim() ? details.label : firstLabel?.trim() ? firstLabel : node.label
+  const label = details.label?.trim() ? details.label : (firstLabel(annotations) ?? node.label)
   switch (kind) {
     case "property":
       return { ...node, ...details, id: node.id, annotations, label, _propertyDetailsLoaded: true }
@@ -39,4 +39,12 @@ export function mergeEntityDetails<Item extends EntityItem>(
     case "class":
       return { ...node, annotations, label }
   }
+}
+
+/** Servers also send a label as a record that holds its text. */
+function firstLabel(annotations: AnnotationMap): string | undefined {
+  const held: unknown = annotations[RDFS_LABEL]
+  const label: unknown = Array.isArray(held) ? held[0] : held
+  const texts = [label, ...["value", "literal", "label"].map(name => readField(label, name))]
+  return texts.filter(text => typeof text === "string").find(text => text.trim())
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { describeRequestError } from "./describeRequestError.ts"
 
-export interface ReadingFailure {
+interface ReadingFailure {
   readonly reason: string
   readonly isTimeLimit: boolean
 }

@@ -23,7 +23,6 @@ export function EntityPane() {
     onEditAnnotation: model.openEditAnnotationDialog,
     onDeleteAnnotation: model.deleteEntityAnnotation,
     onRefreshProperties: model.refreshProperties,
-    onRefreshIndividuals: model.refreshIndividuals,
     markAsUnsaved: model.markAsUnsaved,
     onViewOnlyAction: model.showViewOnlyNotice,
   }))

@@ -1,0 +1,124 @@
+import { MessageSquareText } from "lucide-react"
+import { type KeyboardEvent, type ReactNode, useState } from "react"
+import { Badge } from "../ui/Badge.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { IconButton } from "../ui/IconButton.tsx"
+import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
+import { CopyIriButtons } from "./CopyIriButtons.tsx"
+import { type EntityMark, EntityTypeIcon } from "./EntityTypeIcon.tsx"
+import { focusNeighbour, focusStop } from "./rowFocus.ts"
+
+interface EditorRowProps {
+  readonly mark: EntityMark
+  /** The entity on the other side, else the axiom's id. */
+  readonly iri: string
+  readonly isInferred: boolean
+  /** Keeps the buttons in sight while one of them works. */
+  readonly isBusy: boolean
+  /** The entity whose editor shows the row; rows of no known place have no annotations. */
+  readonly parentEntityIri: string | undefined
+  readonly projectId: string | undefined
+  readonly sectionName: string | undefined
+  /** What the axiom's own annotations are called here. */
+  readonly annotationsTitle: string
+  readonly annotationsTooltip: string
+  readonly isAnnotated?: boolean
+  readonly isViewOnly: boolean
+  /** What else can be done with the row. */
+  readonly buttons: ReactNode
+  readonly tooltip?: string | undefined
+  readonly className?: string
+  readonly onDoubleClick?: (() => void) | undefined
+  /** Tells whether the key, pressed on the row itself, meant something. */
+  readonly onKey?: (event: KeyboardEvent<HTMLElement>) => boolean
+  readonly children: ReactNode
+}
+
+const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+
+/** A line in a section of an entity editor: a statement, with what can be done with it. */
+export function EditorRow({
+  mark,
+  iri,
+  isInferred,
+  isBusy,
+  parentEntityIri,
+  projectId,
+  sectionName,
+  annotationsTitle,
+  annotationsTooltip,
+  isAnnotated = false,
+  isViewOnly,
+  buttons,
+  tooltip,
+  className,
+  onDoubleClick,
+  onKey,
+  children,
+}: EditorRowProps) {
+  const [areAnnotationsOpen, setAnnotationsOpen] = useState(false)
+  const [annotationCount, setAnnotationCount] = useState<number | null>(null)
+  const hasAnnotations = annotationCount === null ? isAnnotated : annotationCount > 0
+  const isMarked = areAnnotationsOpen || hasAnnotations
+  const canBeAnnotated = projectId !== undefined && parentEntityIri !== undefined
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // Keys inside a link or a field are not meant for the row.
+    if (event.target !== event.currentTarget) return
+    if (onKey?.(event) || focusNeighbour(event)) event.preventDefault()
+  }
+  return (
+    <>
+      <div
+        className={classNames(
+          "group flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
+          "-outline-offset-2 outline-accent has-[>:focus-visible]:bg-accent-tint has-[>:focus-visible]:outline-2",
+          isInferred && "bg-warning/8",
+          className,
+        )}
+      >
+        <div
+          {...focusStop}
+          title={tooltip}
+          onDoubleClick={onDoubleClick}
+          onKeyDown={onKeyDown}
+          className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 outline-none"
+        >
+          <EntityTypeIcon type={mark} />
+          <span className="min-w-0 select-text">{children}</span>
+          {isInferred && <Badge tone="warning">Inferred</Badge>}
+        </div>
+        <span className="flex h-6 shrink-0 items-center">
+          <span className={shownOnHover}>
+            <CopyIriButtons iri={iri} />
+          </span>
+          {canBeAnnotated && (
+            <IconButton
+              size="small"
+              label="Axiom annotations"
+              tooltip={annotationsTooltip}
+              icon={<MessageSquareText size={13} />}
+              pressed={isMarked}
+              aria-expanded={areAnnotationsOpen}
+              className={isMarked ? "" : shownOnHover}
+              onClick={() => setAnnotationsOpen(!areAnnotationsOpen)}
+            />
+          )}
+          <span className={isBusy ? "flex" : shownOnHover}>{buttons}</span>
+        </span>
+      </div>
+      {canBeAnnotated && areAnnotationsOpen && (
+        <AxiomAnnotationPanel
+          key={`${projectId} ${parentEntityIri}`}
+          title={annotationsTitle}
+          projectId={projectId}
+          entityIri={parentEntityIri}
+          relatedIri={iri}
+          sectionName={sectionName}
+          isEditable={!isInferred && !isViewOnly}
+          onCount={setAnnotationCount}
+        />
+      )}
+    </>
+  )
+}
