@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { UnwritableFault } from "../owl/xmlText.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
 import { HttpError } from "./HttpError.ts"
@@ -67,6 +68,7 @@ function refuse(request: IncomingMessage, response: ServerResponse, error: unkno
 function refusalOf({ method, url }: IncomingMessage, error: unknown): HttpError {
   if (error instanceof HttpError) return error
   if (error instanceof SyntaxFault) return new HttpError(400, error.message)
+  if (error instanceof UnwritableFault) return new HttpError(422, error.message)
   console.error(`${method} ${url?.split("?")[0]} failed:`, error)
   const isFull = error instanceof Error && "code" in error && error.code === "ENOSPC"
   return new HttpError(

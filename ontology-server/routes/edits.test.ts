@@ -138,3 +138,19 @@ test("what is said of properties that only an import declares is the same after 
   ])
   expect((await restarted.ask("POST", `/api/ontology/${pid}/undo`)).status).toBe(200)
 })
+
+test("a save says why the file's format cannot hold an edit, and works once that is mended", async () => {
+  const empty = `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"/>`
+  const { ask } = await serverWith(empty, "numbers.owl")
+  const one = "http://x.org/1"
+  const ops = [
+    { type: "createObjectProperty", iri: one },
+    { type: "createIndividual", iri: x("a") },
+    { type: "addObjectPropertyAssertion", iri: x("a"), property: one, target: x("a") },
+  ]
+  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops })).status).toBe(200)
+  const save = () => ask("POST", "/api/desktop/save/{pid}")
+  expect(await save()).toMatchObject({ status: 422, body: { error: expect.stringContaining(one) } })
+  await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: one, newIri: x("one") })
+  expect((await save()).body).toEqual({ saved: true })
+})

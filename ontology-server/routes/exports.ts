@@ -38,8 +38,6 @@ export function exportRoutes(router: Router, services: Services): void {
     const name = services.projects.find(pid)?.name ?? pid
     return `${name.replace(/\.[^.]*$/, "")}.${exportFormats[format].extension}`
   }
-  const write = async (pid: string, format: ExportFormat) =>
-    writeOntology((await whenOpen(services, pid)).ontology, format)
 
   router.post(
     "/api/ontology/export-async/{pid}",
@@ -92,9 +90,7 @@ export function exportRoutes(router: Router, services: Services): void {
 
   router.get("/api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
     const format = formatIn(query)
-    const text = await write(pid, format).catch(error => {
-      throw error instanceof UnwritableFault ? new HttpError(422, error.message) : error
-    })
+    const text = await writeOntology((await whenOpen(services, pid)).ontology, format)
     startFile(response, { fileName: fileNameFor(pid, format), format }, text.length)
     response.end(request.method === "HEAD" ? undefined : text)
     return undefined
