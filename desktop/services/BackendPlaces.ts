@@ -1,5 +1,9 @@
-import { mkdirSync } from "node:fs"
+import { existsSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
+import type { Log } from "./Launcher.ts"
+import { MAX_CRASH_LOG_BYTES, pruneDir, resetDir, rotateLogsAtStartup } from "./LogHygiene.ts"
+
+const MAX_DIAG_FILES = 3
 
 export type BackendPlaces = ReturnType<typeof backendPlaces>
 
@@ -38,4 +42,30 @@ export function ensureDirs(places: BackendPlaces): void {
   for (const folder of [cluster, tripleStoreData, ontologies, blobs, logs, tripleStoreBase, diagnostics]) {
     mkdirSync(folder, { recursive: true })
   }
+}
+
+/** Keeps what earlier runs have left from growing without end. */
+export function prepareHygiene({ tmp, diagnostics, logs, crashLog }: BackendPlaces, log: Log): void {
+  resetDir(tmp)
+  pruneDir(diagnostics, MAX_DIAG_FILES)
+  const rotated = rotateLogsAtStartup(logs, [{ file: crashLog, maxBytes: MAX_CRASH_LOG_BYTES }])
+  if (rotated.length > 0) log("info", `Rotated large log files: ${rotated.join(", ")}`)
+}
+
+/** A copy without the services' programs cannot start; whoever built it reads how to put them in. */
+export function validateBackendBundles({ ontologyServerJar, tripleStoreJar }: BackendPlaces): void {
+  const missing = [ontologyServerJar, tripleStoreJar].filter(jar => !existsSync(jar))
+  if (missing.length === 0) return
+  throw new Error(
+    [
+      "Kelvarin Desktop is missing backend JAR files:",
+      ...missing.map(jar => `  • ${jar}`),
+      "",
+      "Your packaged app was built before quendle.jar was copied into resources.",
+      "To fix it, run in the desktop application's source folder:",
+      "  build-desktop --java --resources",
+      "  sync-packaged-backend",
+      "or build the whole Windows package again.",
+    ].join("\n"),
+  )
 }

@@ -1,17 +1,10 @@
 import { existsSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import type { BackendPlaces } from "./BackendPlaces.ts"
+import type { BackendPorts } from "./BackendPorts.ts"
 import type { GeneratedSecrets } from "./DesktopSecrets.ts"
 import { DB_USER, jdbcUrl } from "./PostgresRuntime.ts"
 import type { MemoryBudget } from "./ResourcePolicy.ts"
-
-export interface BackendPorts {
-  readonly postgres: number
-  readonly fuseki: number
-  readonly desktop: number
-  readonly swrl: number
-  readonly proxy: number
-}
 
 /** What the command lines of the Java services are made from. */
 export interface JavaSettings {

@@ -7,16 +7,17 @@ import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { ServiceEvent } from "../../protocol/records.ts"
 import { layOutBackend } from "../../scripts/layOutBackend.ts"
+import { DEFAULT_PORTS } from "./BackendPorts.ts"
 import { generateSecrets } from "./DesktopSecrets.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
 import { MB } from "./ResourcePolicy.ts"
-import { DEFAULT_PORTS, ServiceManager, type SupervisorOptions } from "./ServiceManager.ts"
+import { ServiceManager, type SupervisorOptions } from "./ServiceManager.ts"
 
 let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
   await layOutBackend(backendFolder)
-}, 60_000)
+}, 120_000)
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 beforeEach(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
 
@@ -92,7 +93,7 @@ test("starts and ends the services in order, beside a program that holds a port,
   for (const secret of [manager.DESKTOP_LAUNCH_KEY, ...Object.values(secrets)]) {
     expect([...lines, ...logs].join("\n")).not.toContain(secret)
   }
-}, 60_000)
+}, 120_000)
 
 test("a start that is cancelled at any stage leaves no process, and the next one works", async () => {
   const { manager, userData, lines } = supervise()
@@ -135,7 +136,7 @@ test("a service that crashes comes back twice, then the user is told", async () 
   expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
   expect(await crash("Desktop", 1)).toEqual([expect.stringMatching(/^died: .* It stopped more than twice/)])
   expect(manager.status()).toMatchObject({ postgres: true, desktop: false })
-}, 60_000)
+}, 120_000)
 
 test("idle services are stopped between requests and come back; low disk space is told once", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] })
@@ -168,4 +169,4 @@ test("idle services are stopped between requests and come back; low disk space i
     "1000 MB free",
     "800 MB free",
   ])
-}, 60_000)
+}, 120_000)

@@ -1,15 +1,19 @@
 import { randomBytes } from "node:crypto"
-import { existsSync } from "node:fs"
 import { totalmem } from "node:os"
 import type { RunningService, ServiceEvent, ServiceStatus } from "../../protocol/records.ts"
 import type { Supervisor } from "../main/Backend.ts"
-import { type BackendPlaces, backendPlaces, ensureDirs } from "./BackendPlaces.ts"
+import {
+  type BackendPlaces,
+  backendPlaces,
+  ensureDirs,
+  prepareHygiene,
+  validateBackendBundles,
+} from "./BackendPlaces.ts"
+import { DEFAULT_PORTS, resolveAllPorts } from "./BackendPorts.ts"
 import type { GeneratedSecrets } from "./DesktopSecrets.ts"
-import { findFreePort } from "./findFreePort.ts"
 import { ontologyServerParts, ruleServiceParts, type Supervision, tripleStoreParts } from "./JavaProcesses.ts"
-import { type BackendPorts, type JavaSettings, platformSwitches } from "./JavaServices.ts"
+import { type JavaSettings, platformSwitches } from "./JavaServices.ts"
 import { Launcher, type LauncherParts, type Log } from "./Launcher.ts"
-import { MAX_CRASH_LOG_BYTES, pruneDir, resetDir, rotateLogsAtStartup } from "./LogHygiene.ts"
 import { PostgresService, type PostgresSettings } from "./PostgresService.ts"
 import type { ProcessGuard } from "./ProcessGuard.ts"
 import type { ProxiedServices } from "./ProxyServer.ts"
@@ -33,23 +37,6 @@ import { endProcess, isRunning, type ServiceProcess } from "./ServiceProcess.ts"
 import { StartupCache } from "./StartupCache.ts"
 import { SupervisedService } from "./SupervisedService.ts"
 
-export const DEFAULT_PORTS: BackendPorts = {
-  postgres: 15432,
-  fuseki: 13030,
-  desktop: 18083,
-  swrl: 18084,
-  proxy: 18085,
-}
-
-const portLabels: readonly (readonly [keyof BackendPorts, string])[] = [
-  ["postgres", "PostgreSQL"],
-  ["fuseki", "Fuseki"],
-  ["desktop", "Desktop"],
-  ["swrl", "SWRL"],
-  ["proxy", "Routing proxy"],
-]
-
-const MAX_DIAG_FILES = 3
 const IDLE_TICK_MS = 60_000
 /** In ticks of the idle watcher. */
 const DISK_WATCH_PERIOD = 10
@@ -151,6 +138,13 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   get DESKTOP_PORT(): number {
     return this.#ports.desktop
   }
+  /** The ontology server also answers for accounts and editor. */
+  get AUTH_PORT(): number {
+    return this.#ports.desktop
+  }
+  get EDITOR_PORT(): number {
+    return this.#ports.desktop
+  }
   get SWRL_PORT(): number {
     return this.#ports.swrl
   }
@@ -188,7 +182,10 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   async #startAll(signal: AbortSignal): Promise<void> {
     const { guard } = this.#options
     ensureDirs(this.#places)
-    this.#prepareHygiene()
+    prepareHygiene(this.#places, this.#log)
+    const roomForDumps = this.#budget.backendMb * 1.5 * MB + 2 * GB
+    this.#heapDumps =
+      this.#environment.KELVARIN_HEAP_DUMP === "1" && (freeBytes(this.#places.data) ?? 0) > roomForDumps
     for (const { name, pid } of guard.reapStale().reaped) {
       this.#log(
         "warn",
@@ -199,8 +196,8 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     if (disk.level === "critical") throw new Error(diskMessage(disk))
     if (disk.level === "low") this.#warnAboutDisk(diskMessage(disk))
     this.#startIdleWatcher()
-    this.#validateBackendBundles()
-    await this.#resolveAllPorts()
+    validateBackendBundles(this.#places)
+    this.#ports = await resolveAllPorts(this.#options.portOffset, this.#log)
     signal.throwIfAborted()
     await this.#postgres.startPostgres(this.#postgresSettings, signal)
     signal.throwIfAborted()
@@ -278,56 +275,6 @@ export class ServiceManager implements Supervisor, ProxiedServices {
 
   endRequest(): void {
     this.#idle.end()
-  }
-
-  #prepareHygiene(): void {
-    const { tmp, diagnostics, logs, crashLog, data } = this.#places
-    resetDir(tmp)
-    pruneDir(diagnostics, MAX_DIAG_FILES)
-    const rotated = rotateLogsAtStartup(logs, [{ file: crashLog, maxBytes: MAX_CRASH_LOG_BYTES }])
-    if (rotated.length > 0) this.#log("info", `Rotated large log files: ${rotated.join(", ")}`)
-    const roomForDumps = this.#budget.backendMb * 1.5 * MB + 2 * GB
-    this.#heapDumps = this.#environment.KELVARIN_HEAP_DUMP === "1" && (freeBytes(data) ?? 0) > roomForDumps
-  }
-
-  #validateBackendBundles(): void {
-    const { ontologyServerJar, tripleStoreJar } = this.#places
-    const missing = [ontologyServerJar, tripleStoreJar].filter(jar => !existsSync(jar))
-    if (missing.length === 0) return
-    throw new Error(
-      [
-        "Kelvarin Desktop is missing backend JAR files:",
-        ...missing.map(jar => `  • ${jar}`),
-        "",
-        "Your packaged app was built before quendle.jar was copied into resources.",
-        "To fix it, run in the desktop application's source folder:",
-        "  build-desktop --java --resources",
-        "  sync-packaged-backend",
-        "or build the whole Windows package again.",
-      ].join("\n"),
-    )
-  }
-
-  async #resolveAllPorts(): Promise<void> {
-    this.#log("info", "Checking port availability…")
-    const { portOffset = 0 } = this.#options
-    const chosen: Record<keyof BackendPorts, number> = { ...DEFAULT_PORTS }
-    const taken: number[] = []
-    for (const [service, label] of portLabels) {
-      const preferred = DEFAULT_PORTS[service] + portOffset
-      const port = await findFreePort(preferred, taken, `${label}: no free port found near`)
-      if (port !== preferred) {
-        this.#log("warn", `${label}: port ${preferred} in use, using ${port} instead`)
-      }
-      taken.push(port)
-      chosen[service] = port
-    }
-    this.#ports = chosen
-    const { postgres, fuseki, desktop, swrl, proxy } = chosen
-    this.#log(
-      "info",
-      `Ports → PostgreSQL:${postgres}  Fuseki:${fuseki}  Desktop:${desktop}  SWRL:${swrl}  Proxy:${proxy}`,
-    )
   }
 
   /** Ends a Java service: on Windows at once, elsewhere with time to finish what it writes. */

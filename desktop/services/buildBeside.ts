@@ -13,15 +13,22 @@ export async function buildBeside(
   const beginning = `${basename(folder)}.partial-`
   mkdirSync(parent, { recursive: true })
   for (const name of readdirSync(parent)) {
-    if (name.startsWith(beginning))
-      rmSync(join(parent, name), { recursive: true, force: true, maxRetries: 10 })
+    if (name.startsWith(beginning)) remove(join(parent, name))
   }
   const partial = join(parent, beginning + process.pid)
   try {
     await build(partial)
     renameSync(partial, folder)
   } catch (error) {
-    rmSync(partial, { recursive: true, force: true, maxRetries: 10 })
+    remove(partial)
     throw error
+  }
+}
+
+function remove(partial: string): void {
+  try {
+    rmSync(partial, { recursive: true, force: true, maxRetries: 10 })
+  } catch {
+    // A program of the interrupted build may still be writing; the next build tries again.
   }
 }
