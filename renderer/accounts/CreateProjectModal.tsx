@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useState } from "react"
+import { type FormEvent, useEffect, useId, useRef, useState } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
@@ -27,7 +27,9 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
   const [name, setName] = useState("")
   const [description, setDescription] = useState("")
   const [selection, setSelection] = useState(defaultShareSelection)
-  const [error, setError] = useState<string | null>(null)
+  /** A new record for every refusal, so that the same one shows again. */
+  const [error, setError] = useState<{ readonly reason: string } | null>(null)
+  const errorPlace = useRef<HTMLDivElement>(null)
   const [isCreating, setIsCreating] = useState(false)
   const isShareable = !isDesktopApp()
   const workspaceId = user?.workspaceId || (isShareable ? undefined : "desktop-workspace-local")
@@ -38,6 +40,11 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
     setSelection(defaultShareSelection)
     setError(null)
   }, [isOpen])
+
+  // It stands above the fields, and the list of members may be long.
+  useEffect(() => {
+    if (error) errorPlace.current?.scrollIntoView({ block: "nearest" })
+  }, [error])
 
   const refusal = (): string | undefined => {
     if (!workspaceId) return "No workspace selected. Please select a workspace before creating a project."
@@ -53,17 +60,15 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
   const create = async (event: FormEvent) => {
     event.preventDefault()
     if (isCreating) return
-    const refused = refusal()
-    setError(refused ?? null)
-    if (refused) return
+    const reason = refusal()
+    setError(reason ? { reason } : null)
+    if (reason) return
     setIsCreating(true)
     try {
       const trimmedName = name.trim()
       if (await isNameTaken(trimmedName, workspaceId)) {
-        setError(
-          `A project named "${trimmedName}" already exists in this workspace. Please try a different name.`,
-        )
-        return
+        const reason = `A project named "${trimmedName}" already exists in this workspace. Please try a different name.`
+        return setError({ reason })
       }
       const { shareWith, members } = isShareable ? selection : defaultShareSelection
       await apiClient.post("/api/projects", {
@@ -78,7 +83,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
       onSuccess()
       onClose()
     } catch (failure) {
-      setError(apiErrorText(failure, "Failed to create project. Please try again."))
+      setError({ reason: apiErrorText(failure, "Failed to create project. Please try again.") })
     } finally {
       setIsCreating(false)
     }
@@ -100,7 +105,11 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
       }
     >
       <form id={formId} noValidate onSubmit={create} className="flex flex-col gap-4">
-        {error && <Notice tone="error">{error}</Notice>}
+        {error && (
+          <div ref={errorPlace}>
+            <Notice tone="error">{error.reason}</Notice>
+          </div>
+        )}
         <Field label="Project Name" required hint={<Counter text={name} max={255} />}>
           {field => (
             <TextInput

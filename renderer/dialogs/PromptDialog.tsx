@@ -99,7 +99,7 @@ function OpenPrompt({
           if (!isChecking) void submit()
         }}
       >
-        <Field label={message ?? title} error={error}>
+        <Field label={message ?? <span className="sr-only">{title}</span>} error={error}>
           {field => (
             <TextInput
               {...field}
