@@ -113,7 +113,8 @@ test("a prefix is added, renamed and refused when it stands for something else",
   expect(await save("f", "http://x.org/food#", "food")).toBe(200)
   expect(await save("ex", "http://other.org/")).toBe(409)
   expect(await save("owl", "http://other.org/")).toBe(409)
-  for (const prefix of ["a b", "a:b", "1a", "a/b"]) expect(await save(prefix, "http://x.org/")).toBe(400)
+  for (const prefix of ["a b", "a:b", "1a", "a/b", "a.b"])
+    expect(await save(prefix, "http://x.org/")).toBe(400)
   expect(await save("g", "no iri")).toBe(400)
   await ask("DELETE", at("/prefixes?prefix="))
   const prefixes = (await list("/prefixes")).map(({ prefix }: { prefix: string }) => prefix)
@@ -143,8 +144,8 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   const { closure } = (await ask("GET", at("/imports/closure"))).body
   expect(closure["http://x.org/food"]).toEqual([{ iri: "http://x.org/pizza", children: [] }])
   expect((await ask("GET", at(""))).body.importResolution).toEqual({
-    loaded: ["food.ofn", "http://x.org/food"],
-    declaredOnly: ["unknown.owl"],
+    loaded: ["http://x.org/food.ofn", "http://x.org/food"],
+    declaredOnly: ["http://x.org/unknown.owl"],
     failed: {},
   })
   const renamed = await ask("PUT", at("/iri"), { ontologyIri: "http://x.org/pizza/2", versionIri: "" })
@@ -154,8 +155,8 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   })
   const inFood = await ask("GET", `/api/ontology/metadata/${others[0]}/imports`)
   expect(inFood.body.data).toEqual(["http://x.org/pizza/2"])
-  await ask("DELETE", at("/imports?importIri=food.ofn"))
-  expect(await list("/imports")).toEqual(["unknown.owl", "http://x.org/food"])
+  await ask("DELETE", at("/imports?importIri=http://x.org/food.ofn"))
+  expect(await list("/imports")).toEqual(["http://x.org/unknown.owl", "http://x.org/food"])
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
 })
 

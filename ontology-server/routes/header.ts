@@ -12,6 +12,7 @@ import type { User } from "../http/User.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
+import { resolveIri } from "../owl/resolveIri.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import type { Services } from "../Services.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
@@ -181,8 +182,9 @@ export function headerRoutes(router: Router, services: Services): void {
 
   router.post("/api/ontology/metadata/{pid}/imports", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
-    const iri = importIri(body.text("importIri"))
-    if (iri === "") throw new HttpError(400, "Please give the IRI or the name of a file.")
+    const sent = importReference(body.text("importIri"))
+    if (sent === "") throw new HttpError(400, "Please give the IRI or the name of a file.")
+    const iri = importIri(open, sent)
     const answer = await commit(
       open,
       user,
@@ -191,12 +193,12 @@ export function headerRoutes(router: Router, services: Services): void {
       "addOntologyImport",
       { value: iri },
     )
-    return { ...answer, resolution: await ontologyImports.fetch(open, iri) }
+    return { ...answer, resolution: await ontologyImports.fetch(open, iri, { isFileName: iri !== sent }) }
   })
 
   router.delete("/api/ontology/metadata/{pid}/imports", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
-    const iri = importIri(query.text("importIri"))
+    const iri = importReference(query.text("importIri"))
     return commit(
       open,
       user,
@@ -222,10 +224,10 @@ export function headerRoutes(router: Router, services: Services): void {
     const namespace = body.text("iri").trim()
     const oldPrefix = body.has("oldPrefix") ? withoutColon(body.text("oldPrefix")) : undefined
     // What every format can write; anything else would make the saved file unreadable.
-    if (!/^(\p{L}([\p{L}\p{N}_.-]*[\p{L}\p{N}_-])?)?$/u.test(prefix))
+    if (!/^([a-z][\w-]*)?$/i.test(prefix))
       throw new HttpError(
         400,
-        "A prefix begins with a letter and has only letters, digits, “_”, “-” and “.”.",
+        "A prefix begins with a letter (A to Z) and has only letters, digits, “_” and “-”.",
       )
     if (!isAbsoluteIri(namespace)) throw new HttpError(400, "The namespace must be an absolute IRI.")
     const known = prefixList(open)
@@ -376,8 +378,13 @@ function webIri(text: string, what: string): Iri {
 }
 
 /** Paths of files may hold blanks and other characters that no IRI can have. */
-function importIri(text: string): Iri {
+function importReference(text: string): string {
   return text.trim().replace(/[\s<>"{}|^`\\]|%(?![0-9a-f]{2})/gi, encodeURIComponent)
+}
+
+/** A bare file name lies beside the ontology, as whoever reads the saved file will understand it. */
+function importIri(open: OpenOntology, reference: string): Iri {
+  return resolveIri(reference, OntologyHeader.of(open).statements("OntologyIri")[0]?.iri ?? "")
 }
 
 /** The declared ones, then the standard ones that are understood anyway. */

@@ -147,12 +147,16 @@ export class OntologyImports {
     )
   }
 
-  /** Gets the content of an import that has just been declared. */
-  async fetch(open: OpenOntology, iri: Iri): Promise<ImportOutcome> {
+  /** Gets the content of an import that has just been declared; a file name is only looked for in the project. */
+  async fetch(
+    open: OpenOntology,
+    iri: Iri,
+    { isFileName }: { readonly isFileName: boolean },
+  ): Promise<ImportOutcome> {
     const { file } = open
     if (!this.#findHeld(iri, file)) {
       try {
-        const content = await this.#load(iri)
+        const content = isFileName ? undefined : await this.#load(iri)
         if (!content)
           return { status: "declaredOnly", reason: "There is no file with this name in the project." }
         // Only what can be read is kept.
