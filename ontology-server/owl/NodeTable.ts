@@ -105,6 +105,10 @@ export class NodeTable {
     return node
   }
 
+  isUsed(node: number): boolean {
+    return this.#nodes.items[node * NODE + USER]! > 0
+  }
+
   /** Calls back for every node that has this one as an operand, latest first, with the operand's position. */
   eachUse(node: number, visit: (owner: number, index: number) => void): void {
     const items = this.#operands.items

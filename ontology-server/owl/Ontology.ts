@@ -51,6 +51,8 @@ export const boundaries: ReadonlySet<Iri> = new Set([
 
 const { NAME, SET, LIST, TYPED_LITERAL, ANNOTATED } = nodeKinds
 
+type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string
+
 /**
  * A set of axioms with header, prefixes and plain data, indexed by everything that they name.
  *
@@ -134,22 +136,20 @@ export class Ontology {
 
   /** The numbers of the axioms in `table`. */
   *nodes(type?: AxiomType): Generator<number> {
+    const { nodes } = this.table
     const wanted = type && kindOf(type)
-    for (let node = 0; node < this.table.nodes.length; node++) {
-      const kind = this.table.nodes.kind(node)
-      if (wanted === undefined ? isAxiomKind(kind) : kind === wanted) yield* this.#variantsOf(node)
+    for (let node = 0; node < nodes.length; node++) {
+      const kind = nodes.kind(node)
+      if (wanted === undefined ? !isAxiomKind(kind) : kind !== wanted) continue
+      // Only annotated axioms use others.
+      if (nodes.isUsed(node)) yield* this.#variantsOf(node)
+      else if (this.#isStated(node)) yield node
     }
   }
 
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
   states(node: number): boolean {
-    if (this.#isStated(node)) return true
-    const { nodes } = this.table
-    let isStated = false
-    nodes.eachUse(node, (owner, place) => {
-      isStated ||= place === 0 && nodes.kind(owner) === ANNOTATED && this.#isStated(owner)
-    })
-    return isStated
+    return this.#isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
   }
 
   /** How many axioms and other statements it holds. */
@@ -179,27 +179,33 @@ export class Ontology {
   }
 
   /** The axioms of a type that have this value in a field (in a list: as one of its members). */
-  find<Type extends AxiomType>(
-    type: Type,
-    field: Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string,
-    value: Part,
-  ): AxiomOf<Type>[] {
+  find<Type extends AxiomType>(type: Type, field: FieldOf<Type>, value: Part): AxiomOf<Type>[] {
+    return this.#readInOrder<Type>(this.#find(type, field, value))
+  }
+
+  /** Whether `find` would find any. */
+  hasAny<Type extends AxiomType>(type: Type, field: FieldOf<Type>, value: Part): boolean {
+    return this.#find(type, field, value).length > 0
+  }
+
+  #find(type: AxiomType, field: string, value: Part): number[] {
     const { nodes } = this.table
     const kind = kindOf(type)
     const index = fieldsOf(kind).findIndex(([name]) => name === field)
     const many = fieldsOf(kind)[index]?.[2] !== undefined
     const node = this.table.find(value)
     if (node === UNKNOWN) return []
-    const axioms: number[] = []
+    const axioms = new Set<number>()
     const collect = (owner: number, place: number) => {
-      if (place === index && nodes.kind(owner) === kind) axioms.push(...this.#variantsOf(owner))
+      if (place === index && nodes.kind(owner) === kind)
+        for (const variant of this.#variantsOf(owner)) axioms.add(variant)
     }
     if (!many) nodes.eachUse(node, collect)
     else
       nodes.eachUse(node, owner => {
         if (nodes.kind(owner) === SET || nodes.kind(owner) === LIST) nodes.eachUse(owner, collect)
       })
-    return this.#readInOrder<Type>([...new Set(axioms)])
+    return [...axioms]
   }
 
   /** What the ontology uses this name as, declared or not. */
@@ -262,6 +268,7 @@ export class Ontology {
 
   #variantsOf(node: number): number[] {
     const variants = this.#isStated(node) ? [node] : []
+    if (!this.table.nodes.isUsed(node)) return variants
     this.table.nodes.eachUse(node, (owner, place) => {
       if (place === 0 && this.table.nodes.kind(owner) === ANNOTATED && this.#isStated(owner))
         variants.push(owner)

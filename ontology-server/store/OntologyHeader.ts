@@ -161,9 +161,9 @@ export class OntologyHeader {
     const isHidden =
       isDefined &&
       (definitions.length > 1 ||
-        this.#ontology.find("SubClassOf", "subClass", iri).length > 0 ||
-        this.#ontology.find("DisjointClasses", "classes", iri).length > 0 ||
-        this.#ontology.find("DisjointUnion", "class", iri).length > 0)
+        this.#ontology.hasAny("SubClassOf", "subClass", iri) ||
+        this.#ontology.hasAny("DisjointClasses", "classes", iri) ||
+        this.#ontology.hasAny("DisjointUnion", "class", iri))
     if (isHidden) this.#hidden.add(iri)
     else this.#hidden.delete(iri)
   }

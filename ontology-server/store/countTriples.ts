@@ -61,9 +61,14 @@ const standalone = new Set(
   ["Rule", "NegativeObjectPropertyAssertion", "NegativeDataPropertyAssertion"].map(kindOf),
 )
 
+/** Axioms that hold no expressions: most of any ontology. */
+const single = new Set(["Declaration", "AnnotationAssertion", "DataPropertyAssertion", "Triple"].map(kindOf))
+
 export function countAllTriples(ontology: Ontology): number {
+  const { table } = ontology
   let count = 0
-  for (const node of ontology.nodes()) count += countTriples(ontology.table, node)
+  for (const node of ontology.nodes())
+    count += single.has(table.nodes.kind(node)) ? 1 : countTriples(table, node)
   return count
 }
 
