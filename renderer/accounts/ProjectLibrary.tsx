@@ -7,22 +7,21 @@ import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { type PickedFile, toFile } from "../core/pickOntologyFile.ts"
-import { PromptDialog } from "../dialogs/PromptDialog.tsx"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { ToastStack } from "../ui/ToastStack.tsx"
 import { createFileImports } from "./createFileImports.ts"
 import { importKey } from "./fileImports.ts"
 import { fileLook } from "./fileLook.ts"
-import { refuseFileName } from "./fileUploads.ts"
 import type { LibraryFileActions, LibraryFileProps } from "./LibraryFileParts.tsx"
 import { LibraryGridView } from "./LibraryGridView.tsx"
 import { LibraryHeader } from "./LibraryHeader.tsx"
 import { LibraryListView } from "./LibraryListView.tsx"
 import { FilesNotLoaded, LoadingFiles, NoFiles, NoFilesFound } from "./LibraryPlaceholders.tsx"
 import { LibraryStatusLine } from "./LibraryStatusLine.tsx"
+import { NewFilePrompt } from "./NewFilePrompt.tsx"
 import { newOntologyDocument } from "./newOntologyDocument.ts"
-import { canManageFile, hasOntologyExtension, type ProjectFile } from "./projectFiles.ts"
+import { canManageFile, type ProjectFile } from "./projectFiles.ts"
 import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
 import { UploadButton } from "./UploadButton.tsx"
 import { UploadProblems } from "./UploadProblems.tsx"
@@ -260,13 +259,9 @@ function Library(props: ProjectLibraryProps) {
         onConfirm={() => fileToDelete && void deleteProjectFile(fileToDelete)}
         onClose={() => setFileToDelete(null)}
       />
-      <PromptDialog
+      <NewFilePrompt
         isOpen={isNaming}
-        title="New Ontology File"
-        message="Enter a filename for the new ontology."
-        defaultValue="my-ontology.owl"
-        confirmLabel="Create"
-        validate={name => refuseNewFileName(projectId, name)}
+        projectId={projectId}
         onCancel={() => setIsNaming(false)}
         onConfirm={name => {
           setIsNaming(false)
@@ -298,12 +293,4 @@ async function isOntologyLoaded(projectId: string, { id, name }: ProjectFile): P
   } catch {
     return true
   }
-}
-
-async function refuseNewFileName(projectId: string, name: string): Promise<string | undefined> {
-  if (!hasOntologyExtension(name)) {
-    return "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
-  }
-  // Without an answer the server decides when the file arrives; it never replaces a stored one.
-  return refuseFileName(projectId, name).catch(() => undefined)
 }

@@ -1,8 +1,8 @@
 import { FilePlus2, FileText, FolderOpen, RefreshCw, Search, Trash2 } from "lucide-react"
 import { useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { NewFilePrompt } from "../accounts/NewFilePrompt.tsx"
 import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
-import { hasOntologyExtension } from "../accounts/projectFiles.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -14,7 +14,6 @@ import { EmptyState } from "../ui/EmptyState.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
-import { PromptDialog } from "./PromptDialog.tsx"
 
 interface FileRecord {
   readonly id: string
@@ -142,17 +141,9 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
           })}
         </ul>
       )}
-      <PromptDialog
+      <NewFilePrompt
         isOpen={isNaming}
-        title="New Ontology File"
-        message="Enter a filename for the new ontology."
-        defaultValue="my-ontology.owl"
-        confirmLabel="Create"
-        validate={name =>
-          hasOntologyExtension(name)
-            ? null
-            : "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
-        }
+        projectId={parentProjectId ?? ""}
         onCancel={() => setNaming(false)}
         onConfirm={name => {
           setNaming(false)

@@ -1,0 +1,33 @@
+import { PromptDialog } from "../dialogs/PromptDialog.tsx"
+import { refuseFileName } from "./fileUploads.ts"
+import { hasOntologyExtension } from "./projectFiles.ts"
+
+interface NewFilePromptProps {
+  readonly isOpen: boolean
+  /** The project that gets the file. */
+  readonly projectId: string
+  readonly onConfirm: (fileName: string) => void
+  readonly onCancel: () => void
+}
+
+/** Asks for the name of a new ontology file, which must be free in its project. */
+export function NewFilePrompt({ projectId, ...rest }: NewFilePromptProps) {
+  return (
+    <PromptDialog
+      title="New Ontology File"
+      message="Enter a filename for the new ontology."
+      defaultValue="my-ontology.owl"
+      confirmLabel="Create"
+      validate={name => refuseNewFileName(projectId, name)}
+      {...rest}
+    />
+  )
+}
+
+async function refuseNewFileName(projectId: string, name: string): Promise<string | undefined> {
+  if (!hasOntologyExtension(name)) {
+    return "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
+  }
+  // Without an answer the server decides when the file arrives; it never replaces a stored one.
+  return refuseFileName(projectId, name).catch(() => undefined)
+}
