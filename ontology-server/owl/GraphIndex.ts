@@ -63,6 +63,11 @@ export class GraphIndex {
     return term >= 0 && (this.#uses[term]! & use) !== 0
   }
 
+  /** Whether the term is an annotation property and nothing else. */
+  isAnnotationProperty(term: Term): boolean {
+    return (this.#uses[term]! & anyProperty) === uses.annotationProperty
+  }
+
   isName(term: Term): boolean {
     return term >= 0 && this.graph.table.nodes.kind(term) === nodeKinds.NAME
   }

@@ -51,6 +51,8 @@ export const boundaries: ReadonlySet<Iri> = new Set([
 
 const { NAME, SET, LIST, TYPED_LITERAL, ANNOTATED } = nodeKinds
 
+const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
+
 type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string
 
 /**
@@ -262,8 +264,16 @@ export class Ontology {
 
   #change(node: number, change: 1 | -1): void {
     this.#stated.put(node, change === 1 ? 1 : 0)
-    this.#counts[this.table.nodes.kind(this.table.bare(node))]! += change
-    this.#countEntities(node, undefined, change)
+    const { nodes } = this.table
+    const kind = nodes.kind(node)
+    this.#counts[kind === ANNOTATED ? nodes.kind(nodes.operand(node, 0)) : kind]! += change
+    if (kind !== ANNOTATION_ASSERTION) this.#countEntities(node, undefined, change)
+    else {
+      // The same in short for most of a large ontology.
+      this.#countEntity(nodes.operand(node, 0), "AnnotationProperty", change)
+      const value = nodes.operand(node, 2)
+      if (nodes.kind(value) === TYPED_LITERAL) this.#countEntity(nodes.operand(value, 1), "Datatype", change)
+    }
   }
 
   #variantsOf(node: number): number[] {
@@ -305,7 +315,8 @@ export class Ontology {
   #countEntity(name: number, kind: EntityKind, change: number): void {
     if (kind === "NamedIndividual" && this.table.textAt(name).startsWith("_:")) return
     const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
-    this.#entityUses.put(place, (this.#entityUses.items[place] ?? 0) + change)
+    if (place < this.#entityUses.length) this.#entityUses.items[place]! += change
+    else this.#entityUses.put(place, change)
   }
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {

@@ -20,16 +20,16 @@ const noStart: TextStart = { text: "", bytes: new Uint8Array(0), hash: 0, isAsci
 
 /**
  * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
- * or in UTF-8 when they need more; a table that was handed over cuts them from one long string.
+ * or in UTF-8 when they need more.
  */
 export class TextTable {
   #bytes: Buffer
   readonly #records: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
-  readonly #string: string
-  /** How many texts `#string` holds. */
+  /** How many texts were there at the start, and these as one long string, for searches. */
   readonly #stringCount: number
+  #string: string | undefined
   /** For texts on their way into bytes. */
   #scratch = Buffer.alloc(1000)
   /** The text that is being looked up: its first bytes, and where the others begin. */
@@ -44,7 +44,6 @@ export class TextTable {
     this.#records = new IntList(packed?.records ?? expected * 2 * RECORD, (packed?.length ?? 0) * RECORD)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
     this.#stringCount = this.length
-    this.#string = this.#bytes.toString("latin1", 0, this.#endOf(this.length - 1))
   }
 
   get length(): number {
@@ -54,10 +53,7 @@ export class TextTable {
   at(index: number): string {
     const start = this.#endOf(index - 1)
     const end = this.#records.items[index * RECORD]!
-    if (end < 0) return this.#bytes.toString("utf8", start, ~end)
-    return index < this.#stringCount
-      ? this.#string.slice(start, end)
-      : this.#bytes.toString("latin1", start, end)
+    return end < 0 ? this.#bytes.toString("utf8", start, ~end) : this.#bytes.toString("latin1", start, end)
   }
 
   /**
@@ -66,9 +62,11 @@ export class TextTable {
    */
   textsWith(pattern: RegExp): Uint8Array {
     const found = new Uint8Array(this.length)
+    this.#string ??= this.#bytes.toString("latin1", 0, this.#endOf(this.#stringCount - 1))
+    const string = this.#string
     let text = 0
     pattern.lastIndex = 0
-    for (let match = pattern.exec(this.#string); match; match = pattern.exec(this.#string)) {
+    for (let match = pattern.exec(string); match; match = pattern.exec(string)) {
       while (this.#endOf(text) <= match.index) text++
       const isInside = match.index + match[0].length <= this.#endOf(text)
       if (isInside) found[text] = 1

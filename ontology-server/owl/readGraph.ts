@@ -7,6 +7,12 @@ import { readRules } from "./graphRules.ts"
 import type { Ontology } from "./Ontology.ts"
 import { isStandardIri } from "./vocabulary.ts"
 
+const annotationAssertion = kindOf("AnnotationAssertion")
+
+function isComplete(parts: readonly (number | undefined)[]): parts is readonly number[] {
+  return !parts.includes(undefined)
+}
+
 /**
  * States in an ontology what a graph says in OWL 2. The graph must have been read into the ontology's own table.
  * Triples that are no axioms stay triples, so that nothing is lost.
@@ -93,8 +99,12 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     if (taken[triple] === 1) continue
     const subject = subjects[triple]!
     const predicate = predicates[triple]!
-    if (subject >= 0 || subject === header || tripleAxioms.has(predicate)) readTriple(triple)
-    else if (predicate === words.type) readNode(subject, objects[triple]!, triple)
+    const value = objects[triple]!
+    // Most of a large ontology are plain annotations.
+    if (subject >= 0 && value >= 0 && subject !== header && index.isAnnotationProperty(predicate))
+      axioms[triple] = table.nodes.intern(annotationAssertion, [predicate, subject, value]) + 1
+    else if (subject >= 0 || subject === header || tripleAxioms.has(predicate)) readTriple(triple)
+    else if (predicate === words.type) readNode(subject, value, triple)
   }
   annotatedAxioms.forEach(readAnnotatedAxiom)
   // What is still said about blank nodes is about individuals without a name.
@@ -370,7 +380,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   }
 
   function setOf(...members: readonly (number | undefined)[]): number | undefined {
-    return members.every(member => member !== undefined) ? table.set(members) : undefined
+    return isComplete(members) ? table.set(members) : undefined
   }
 
   function listOf(list: Term | undefined, read: (term: Term) => number | undefined): number | undefined {
@@ -379,9 +389,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   }
 
   function make(type: string, ...operands: readonly (number | undefined)[]): number | undefined {
-    return operands.every(operand => operand !== undefined)
-      ? table.node(kindOf(type), ...operands)
-      : undefined
+    return isComplete(operands) ? table.nodes.intern(kindOf(type), operands) : undefined
   }
 
   function keep(triple: number): void {
