@@ -98,13 +98,9 @@ export async function storePlainOntology(
       })
     const isFree = !id.includes("--") && (!holder || isOwn)
     const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
-    if (isOwn) {
-      await release(id)
-      await projects.change(holder.record.id, () => ({ plainId: newId() }))
-    }
     const { record } = await projects.create({
       workspaceId: "",
-      plainId,
+      plainId: isOwn ? newId() : plainId,
       name,
       description: "",
       ownerId: user.id,
@@ -112,7 +108,10 @@ export async function storePlainOntology(
       members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
     })
     const file = await projects.addFile(record.id, received, name, user)
-    if (isOwn) await projects.remove(holder.record.id, release)
+    if (isOwn) {
+      await projects.remove(holder.record.id, release)
+      await projects.change(record.id, () => ({ plainId }))
+    }
     const stored = projects.find(plainId)
     if (stored) await imports.announce(stored)
     ontologies.open(plainId).catch(() => {}) // The import's record says why.

@@ -68,9 +68,10 @@ export class OpenOntologies {
   async release(id: string): Promise<void> {
     const held = this.#held.get(id)
     const open = this.#left.get(id)?.deref() ?? (await held?.opening.catch(() => undefined))
+    // Only then may anybody read the file again.
+    await open?.close()
     this.#held.delete(id)
     this.#left.delete(id)
-    await open?.close()
   }
 
   /** Waits until every edit and save is on disk. */
