@@ -121,7 +121,7 @@ export function AxiomSection({
 
 /** Empty sections stand close together. */
 export function sectionSpacing(isEmpty: boolean): string {
-  return isEmpty ? "my-px" : "my-2.5"
+  return isEmpty ? "my-px" : "my-2.5 first:mt-px"
 }
 
 /** With something to add the whole heading is its button. An empty section is no more than its heading. */

@@ -80,7 +80,7 @@ export function ClassSections(props: ClassSectionsProps) {
   const areInstancesAwaited = useDelayedSpinner(instances.isLoading && !instances.answer)
 
   return (
-    <div className="flow-root pt-1.5 pb-6">
+    <div className="flow-root pt-2 pb-6">
       <AxiomSection
         {...shared}
         title="Equivalent To"

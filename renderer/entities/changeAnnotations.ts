@@ -1,11 +1,6 @@
 import { shortIriName } from "../core/iriNames.ts"
 import { type AnnotationLiteral, type AnnotationMap, annotationValues, RDFS_LABEL } from "./annotationMap.ts"
-
-interface Annotated {
-  readonly id: string
-  readonly annotations?: AnnotationMap | undefined
-  readonly annotationLiterals?: readonly AnnotationLiteral[] | undefined
-}
+import type { EntityRecord } from "./entityRecord.ts"
 
 /** One annotation taken away, one put in its place, or only one of the two. */
 export interface AnnotationChange {
@@ -14,7 +9,7 @@ export interface AnnotationChange {
 }
 
 /** What an edit of its annotations changes of an entity's record, its label included. */
-export function changeAnnotations(entity: Annotated, { removed, added }: AnnotationChange) {
+export function changeAnnotations(entity: Omit<EntityRecord, "label">, { removed, added }: AnnotationChange) {
   const annotations: Record<string, string | readonly string[]> = {}
   const properties = [...Object.keys(entity.annotations ?? {}), ...(added ? [added.property] : [])]
   for (const property of properties) {

@@ -1,4 +1,4 @@
-import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import type { EntityRecord } from "./entityRecord.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
 export const OWL_THING = "http://www.w3.org/2002/07/owl#Thing"
@@ -7,17 +7,8 @@ export const OWL_NOTHING = "http://www.w3.org/2002/07/owl#Nothing"
 /** A flag as the server may write it; read it with `isTrueFlag`. */
 export type Flag = boolean | "true" | "false"
 
-/** One class as the hierarchies, the pickers and the class editor hold it. */
-export interface ClassItem {
-  /** The class IRI, or the id of a synthetic node. */
-  readonly id: string
-  readonly iri?: string
-  readonly label: string
-  /** Absent or empty while `hasChildren` is true: not loaded yet. */
-  readonly children?: readonly ClassItem[]
-  readonly hasChildren?: boolean
-  readonly annotations?: AnnotationMap
-  readonly annotationLiterals?: readonly AnnotationLiteral[]
+/** The axioms that a class's record and the server's details both hold. */
+interface ClassAxioms {
   readonly subClassOfAxioms?: readonly AxiomEntry[]
   readonly equivalentClassesAxioms?: readonly AxiomEntry[]
   readonly disjointClassesAxioms?: readonly AxiomEntry[]
@@ -25,6 +16,13 @@ export interface ClassItem {
   readonly hasKeyAxioms?: readonly AxiomEntry[]
   readonly inferredSubClassOfAxioms?: readonly AxiomEntry[]
   readonly inferredEquivalentClassesAxioms?: readonly AxiomEntry[]
+}
+
+/** One class as the hierarchies, the pickers and the class editor hold it; its id may be that of a synthetic node. */
+export interface ClassItem extends EntityRecord, ClassAxioms {
+  /** Absent or empty while `hasChildren` is true: not loaded yet. */
+  readonly children?: readonly ClassItem[]
+  readonly hasChildren?: boolean
   readonly isUnsatisfiable?: boolean
   /** Named equivalents that a reasoner found. */
   readonly equivalentClasses?: readonly { readonly iri: string; readonly label: string }[]
@@ -34,24 +32,12 @@ export interface ClassItem {
 }
 
 /** A class's annotations and axioms as the server sends them for the class editor. */
-export interface ClassDetails {
-  readonly id?: string
-  readonly iri?: string
-  readonly label?: string
-  readonly annotations?: AnnotationMap
-  readonly annotationLiterals?: readonly AnnotationLiteral[]
-  readonly subClassOfAxioms?: readonly AxiomEntry[]
-  readonly equivalentClassesAxioms?: readonly AxiomEntry[]
-  readonly disjointClassesAxioms?: readonly AxiomEntry[]
-  readonly disjointUnionAxioms?: readonly AxiomEntry[]
-  readonly hasKeyAxioms?: readonly AxiomEntry[]
+export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
   readonly generalClassAxioms?: readonly AxiomEntry[]
   /** Anonymous conditions stated on the class or on one of its ancestors. */
   readonly anonymousAncestorAxioms?: readonly AxiomEntry[]
   /** The reply already carries the inferred lists. */
   readonly inferredFromOwlApi?: Flag
-  readonly inferredSubClassOfAxioms?: readonly AxiomEntry[]
-  readonly inferredEquivalentClassesAxioms?: readonly AxiomEntry[]
   readonly inferredDisjointClassesAxioms?: readonly AxiomEntry[]
   readonly isUnsatisfiable?: Flag
 }

@@ -59,12 +59,9 @@ async function readInferredAxioms(
       isUnsatisfiable: isTrueFlag(inferred?.isUnsatisfiable),
     }
   } catch (error) {
-    if (!signal.aborted) {
-      notificationService.warning(
-        "Inferred axioms unavailable",
-        describeRequestError(error, "Reasoner timed out — showing asserted axioms only."),
-      )
-    }
+    signal.throwIfAborted()
+    const reason = describeRequestError(error, "Reasoner timed out — showing asserted axioms only.")
+    notificationService.warning("Inferred axioms unavailable", reason)
     return {}
   }
 }

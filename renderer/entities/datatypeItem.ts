@@ -1,15 +1,6 @@
-import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import type { ListedEntity } from "./entityRecord.ts"
 
-export interface DatatypeItem {
-  readonly id: string
-  readonly iri?: string
-  readonly label: string
-  readonly annotations?: AnnotationMap
-  readonly annotationLiterals?: readonly AnnotationLiteral[]
-  /** It stands in a list, never in a tree. */
-  readonly children?: undefined
-  readonly hasChildren?: undefined
-}
+export type DatatypeItem = ListedEntity
 
 /** One stored definition of a datatype. */
 export interface DatatypeDefinition {

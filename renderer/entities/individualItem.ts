@@ -1,16 +1,8 @@
 import { unwrapInnermost } from "../core/serverAnswers.ts"
-import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import type { ListedEntity } from "./entityRecord.ts"
 
 /** One individual. */
-export interface IndividualItem {
-  readonly id: string
-  readonly iri?: string
-  readonly label: string
-  readonly annotations?: AnnotationMap
-  readonly annotationLiterals?: readonly AnnotationLiteral[]
-  /** It stands in a list, never in a tree. */
-  readonly children?: undefined
-  readonly hasChildren?: undefined
+export interface IndividualItem extends ListedEntity {
   /** Class IRIs or class expressions. */
   readonly types?: readonly string[]
   readonly propertyAssertions?: readonly PropertyAssertion[]

@@ -1,4 +1,4 @@
-import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import type { EntityRecord } from "./entityRecord.ts"
 
 export const TOP_OBJECT_PROPERTY = "http://www.w3.org/2002/07/owl#topObjectProperty"
 export const TOP_DATA_PROPERTY = "http://www.w3.org/2002/07/owl#topDataProperty"
@@ -6,13 +6,8 @@ export const TOP_DATA_PROPERTY = "http://www.w3.org/2002/07/owl#topDataProperty"
 export type PropertyType = "ObjectProperty" | "DatatypeProperty" | "AnnotationProperty"
 
 /** One object, data or annotation property. */
-export interface PropertyItem {
-  readonly id: string
-  readonly iri?: string
-  readonly label: string
+export interface PropertyItem extends EntityRecord {
   readonly type: PropertyType
-  readonly annotations?: AnnotationMap
-  readonly annotationLiterals?: readonly AnnotationLiteral[]
   readonly characteristics?: readonly string[]
   /** Class IRIs or class expressions. */
   readonly domains?: readonly string[]

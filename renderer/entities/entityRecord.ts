@@ -1,0 +1,17 @@
+import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+
+/** What the page holds of an entity of any kind. */
+export interface EntityRecord {
+  readonly id: string
+  /** Set when it was created or renamed here; the same as `id`. */
+  readonly iri?: string
+  readonly label: string
+  readonly annotations?: AnnotationMap
+  readonly annotationLiterals?: readonly AnnotationLiteral[]
+}
+
+/** An entity of a kind that stands in a list, never in a tree. */
+export interface ListedEntity extends EntityRecord {
+  readonly children?: undefined
+  readonly hasChildren?: undefined
+}
