@@ -34,7 +34,7 @@ const ownKinds: readonly EntityKind[] = ["Class", "ObjectProperty", "DataPropert
 export const headerTypes: readonly AxiomType[] = ["OntologyIri", "VersionIri", "Import"]
 
 /** Removes an entity with everything that names it. */
-export function deleteEntity(open: OpenOntology, iri: Iri): AxiomChanges {
+function deleteEntity(open: OpenOntology, iri: Iri): AxiomChanges {
   if (isStandardIri(iri)) throw new HttpError(400, "Entities of the standard vocabulary cannot be deleted.")
   const { ontology } = open
   const removed = ontology.naming(iri).filter(({ type }) => !headerTypes.includes(type))

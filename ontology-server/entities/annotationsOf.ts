@@ -18,10 +18,7 @@ export interface AnnotationRecords {
 
 /** What is said about an entity, here and in imports, as its editor shows it. */
 export function annotationsOf(open: OpenOntology, iri: Iri): AnnotationRecords {
-  return recordsOf(findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom))
-}
-
-export function recordsOf(stated: readonly Annotation[]): AnnotationRecords {
+  const stated = findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom)
   const texts = new Map<Iri, string[]>()
   for (const { property, value } of stated)
     texts.set(property, [...(texts.get(property) ?? []), annotationText(value)])

@@ -97,7 +97,7 @@ function marksOf({ annotations }: OwlAxiom, ontologyIri: Iri | undefined) {
 }
 
 /** The parts of a restriction that the editor offers in fields of their own. */
-export function shapeOf(
+function shapeOf(
   expression: ClassExpression,
 ): Pick<
   AxiomEntry,

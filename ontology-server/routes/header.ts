@@ -17,6 +17,7 @@ import { xsd } from "../owl/vocabulary.ts"
 import type { Services } from "../Services.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { done } from "./edits.ts"
 import { moveImports } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -304,10 +305,6 @@ export function headerRoutes(router: Router, services: Services): void {
       failed: Object.fromEntries(nodes.flatMap(({ iri, reason }) => (reason ? [[iri, reason]] : []))),
     }
   }
-}
-
-function done(changeSetId: string | undefined) {
-  return { success: true, ...(changeSetId !== undefined && { changeSetId }) }
 }
 
 interface TreeNode {

@@ -77,9 +77,7 @@ export function openingRoutes(router: Router, services: Services): void {
     const figures = record.state === "done" ? record.figures : undefined
     const reason = record.state === "failed" ? record.reason : undefined
     return {
-      status: { waiting: "PROCESSING", running: "PROCESSING", done: "COMPLETED", failed: "ERROR" }[
-        record.state
-      ],
+      status: importWords[record.state],
       progress: progressOf(record),
       stage: figures ? "computing-metadata" : "parsing",
       statusMessage: messageFor(record),

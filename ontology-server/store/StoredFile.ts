@@ -11,11 +11,3 @@ export interface StoredFile {
   /** What the user calls the file, with its ending. */
   readonly name: string
 }
-
-/** How open ontologies reach their files. */
-export interface StoredFiles {
-  /** Undefined for an id that nobody has; ids come unchecked from requests. */
-  find(ontologyId: string): StoredFile | undefined
-  /** The ontology was edited or saved: moves the `updatedAt` of its project. */
-  touch(ontologyId: string): void
-}

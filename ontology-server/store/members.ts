@@ -9,7 +9,7 @@ export interface Invited {
 }
 
 /** How somebody of the workspace stands in a project. Whoever runs the workspace is at least an editor. */
-export function memberOf({ user, role }: WorkspaceMember, wanted: ProjectRole): ProjectMember {
+function memberOf({ user, role }: WorkspaceMember, wanted: ProjectRole): ProjectMember {
   const person = { userId: user.id, username: user.name, email: user.email }
   if (wanted === "OWNER" || (role !== "OWNER" && role !== "ADMIN")) return { ...person, role: wanted }
   return {
