@@ -57,6 +57,14 @@ test("edits come back after a restart, with what they left unsaved", async () =>
   expect(again.unsavedCount).toBe(0)
 })
 
+test("what the file's format cannot hold is refused before a save could lose it", async () => {
+  const { restart } = await ontologies()
+  const open = await restart().open("a")
+  const data: Axiom = { type: "Triple", subject: x("a"), predicate: x("next"), object: x("b") }
+  await expect(open.commit({ added: [food, data], removed: [pizza] }, note)).rejects.toThrow("other RDF data")
+  expect([open.ontology.has(food), open.ontology.has(pizza), open.unsavedCount]).toEqual([false, true, 0])
+})
+
 test("a save writes the stored file and keeps the history, also while edits go on", async () => {
   const { restart, contentOf } = await ontologies()
   const open = await restart().open("a")

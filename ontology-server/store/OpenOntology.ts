@@ -218,7 +218,7 @@ export class OpenOntology {
         content.push(made)
       }
       total = inTotal(content)
-      refuseUnwritable(total)
+      refuseUnwritable(total, this.format)
     } catch (error) {
       this.#takeBack(content)
       throw error

@@ -1,15 +1,20 @@
 import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, Literal } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 
 const languageTag = /^[a-z]+(-[a-z0-9]+)*$/i
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
+/** These know no RDF beside the axioms. */
+const axiomFormats: readonly OntologyFormat[] = ["functional", "owlxml", "manchester"]
 
 /**
- * Refuses texts and language tags that not every format can hold: the file that they are saved to could not be read
- * again. What the ontology had before may stay.
+ * Refuses what an ontology's file would lose, and texts and language tags that not every format can hold: a file with
+ * those could not be read again. What the ontology had before may stay.
  */
-export function refuseUnwritable({ added, removed }: AxiomChanges): void {
+export function refuseUnwritable({ added, removed }: AxiomChanges, format: OntologyFormat): void {
+  if (axiomFormats.includes(format) && added.some(({ type }) => type === "Triple"))
+    throw new HttpError(400, "This ontology's file can only hold OWL axioms, no other RDF data.")
   const old = new Set<string | undefined>()
   for (const { value, language } of literalsIn(removed)) old.add(value).add(language)
   for (const { value, language } of literalsIn(added)) {
