@@ -10,7 +10,6 @@ import { TextArea } from "../ui/TextArea.tsx"
 import { RDFS_COMMENT } from "./annotationMap.ts"
 import { type AxiomAnnotation, type AxiomPlace, axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { describeRequestError } from "./describeRequestError.ts"
-import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { useReading } from "./useReading.ts"
 
 interface AxiomAnnotationPanelProps extends AxiomPlace {
@@ -87,7 +86,14 @@ export function AxiomAnnotationPanel({
           </Button>
         )}
       </div>
-      <ReadingFailureNotice reading={reading} />
+      {reading.failure && (
+        <p role="alert" className="flex items-center gap-3">
+          {reading.failure.reason}
+          <Button size="small" onClick={load}>
+            Retry
+          </Button>
+        </p>
+      )}
       {!annotations && reading.isLoading && <p className="text-faint">Loading…</p>}
       {annotations?.length === 0 && !isFormOpen && (
         <p className="text-faint">No annotations on this axiom.</p>
