@@ -15,8 +15,8 @@ const style = `
   button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer;
     border: 1px solid light-dark(#858f9e, #697384); border-radius: 6px; }
   button:hover { background: #8883; }
-  aside { position: fixed; right: 16px; bottom: 16px; z-index: 2147483647; max-width: 320px; padding: 12px 16px;
-    font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; }`
+  aside { position: fixed; top: 8px; left: 50%; translate: -50%; z-index: 2147483647; max-width: 320px; padding: 8px 16px;
+    font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; pointer-events: none; }`
 
 const drawn = new Map<number, HTMLElement>()
 const folderLists = new Map<number, (content: FolderContent) => void>()
@@ -107,6 +107,7 @@ function listButton(textContent: string, press: () => void): HTMLElement {
   return row
 }
 
+/** A notification of the system: at the top, as desktops show it, and never in the way of the page's own notices. */
 export function drawNotification(title: string, body: string): void {
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
