@@ -35,7 +35,9 @@ export class PersonalNotes {
     try {
       return JSON.parse(await readFile(this.#path(user), "utf8"))
     } catch (error) {
-      if (error instanceof Error && "code" in error && error.code === "ENOENT") return {}
+      const isMissing = error instanceof Error && "code" in error && error.code === "ENOENT"
+      // Damaged notes are no reason to refuse new ones.
+      if (isMissing || error instanceof SyntaxError) return {}
       throw error
     }
   }
