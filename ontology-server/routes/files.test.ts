@@ -1,4 +1,4 @@
-import { readdir, readFile } from "node:fs/promises"
+import { readdir, readFile, writeFile } from "node:fs/promises"
 import { request } from "node:http"
 import { join } from "node:path"
 import { crc32, deflateRawSync } from "node:zlib"
@@ -150,3 +150,16 @@ function zip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> {
   end.writeUInt32LE(offset, 12)
   return Uint8Array.from(Buffer.concat([...files, listed, Buffer.from("PK\x05\x06"), end]))
 }
+
+test("after a restart the files stand in their order, without what a kill has left half-written", async () => {
+  const first = await testServer()
+  const names = ["c.ofn", "a.ofn", "d.ofn", "b.ofn"]
+  const { id, fileIds } = await first.project("Tests", Object.fromEntries(names.map(name => [name, ""])))
+  await first.close()
+  const folder = join(first.dataFolder, "projects", id, "files", fileIds[0]!)
+  await writeFile(join(folder, "content.12ab.new"), "Onto")
+  const { ask } = await testServer({ dataFolder: first.dataFolder })
+  const { files } = (await ask("GET", `/api/projects/${id}/files`)).body
+  expect(files.map(({ name }: { name: string }) => name)).toEqual(names)
+  expect((await readdir(folder)).toSorted()).toEqual(["content", "file.json"])
+})

@@ -6,7 +6,7 @@ import { syncFolder } from "./AppendLog.ts"
 import { newId, ontologyIdOf } from "./ids.ts"
 import { sameName, shortened } from "./names.ts"
 import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
-import { replaceFile, writeFlushed } from "./replaceFile.ts"
+import { removeUnfinished, replaceFile, writeFlushed } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
 interface HeldProject extends Project {
@@ -62,9 +62,11 @@ export class ProjectStore {
     if (!record) return
     await mkdir(join(folder, "files"), { recursive: true })
     const files = await Promise.all(
-      (await readdir(join(folder, "files"))).map(fileId =>
-        readRecord<FileRecord>(join(folder, "files", fileId, "file.json")),
-      ),
+      (await readdir(join(folder, "files"))).map(async fileId => {
+        const file = await readRecord<FileRecord>(join(folder, "files", fileId, "file.json"))
+        if (file) await removeUnfinished(join(folder, "files", fileId))
+        return file
+      }),
     )
     const inOrder = files
       .filter(file => file !== undefined)

@@ -1,11 +1,13 @@
 import { randomBytes } from "node:crypto"
-import { open, rename, rm } from "node:fs/promises"
-import { dirname } from "node:path"
+import { open, readdir, rename, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { syncFolder } from "./AppendLog.ts"
+
+const unfinished = ".new"
 
 /** After a kill at any moment the file holds either what it held before or all of the new content. */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
-  const beside = `${path}.${randomBytes(6).toString("hex")}.new`
+  const beside = `${path}.${randomBytes(6).toString("hex")}${unfinished}`
   try {
     await writeFlushed(beside, content)
     await rename(beside, path)
@@ -14,6 +16,11 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     throw error
   }
   await syncFolder(dirname(path))
+}
+
+/** Removes what a kill has left of new contents in a folder. */
+export async function removeUnfinished(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) if (name.endsWith(unfinished)) await rm(join(folder, name))
 }
 
 export async function writeFlushed(path: string, content: string | Uint8Array): Promise<void> {
