@@ -57,7 +57,7 @@ test("backend and proxy start before the window; a proxy that won't stop does no
   expect(page.url()).toMatch(/^http:\/\/kelvarin\.app\.localhost/)
   expect(said(desktop)).toHaveLength(3)
 
-  await desktop.control.quit()
+  await desktop.control.pressTrayItem("Quit")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
 }, 40_000)
