@@ -42,7 +42,6 @@ export const testControl = {
   },
   /** The system asks the application to open a file (macOS). */
   openFile: (path: string): void => void app.emit("open-file", new PreventableEvent(), path),
-  activate: (): void => void app.emit("activate", new PreventableEvent(), false),
   quit: (): void => app.quit(),
   /** Ends everything without asking anybody. */
   end: async (): Promise<void> => {

@@ -38,7 +38,7 @@ test.describe("started with a file", () => {
   })
 })
 
-test("a second start hands its file to the window that is open", async ({
+test("a second start and the system hand their files to the window that is open", async ({
   window: page,
   desktop,
   folder,
@@ -52,6 +52,8 @@ test("a second start hands its file to the window that is open", async ({
   })
   expect(await second.exited).toBe(0)
   await expect(page.getByText("File Ready to Upload: beer.ttl")).toBeVisible()
+  await desktop.control.openFile(saveDocument("bread.ttl"))
+  await expect(page.getByText("File Ready to Upload: bread.ttl")).toBeVisible()
   expect(await desktop.control.windows()).toHaveLength(1)
 })
 

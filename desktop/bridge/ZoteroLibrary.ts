@@ -2,7 +2,7 @@ import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import type { ZoteroItem } from "../../protocol/records.ts"
 import type { HostSurroundings } from "./HostSurroundings.ts"
 
-export const ZOTERO_API = "https://api.zotero.org"
+const ZOTERO_API = "https://api.zotero.org"
 
 interface Paging {
   /** Items delivered so far. */

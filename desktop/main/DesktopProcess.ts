@@ -35,7 +35,7 @@ import { createMainWindow, isOwnPage } from "./MainWindow.ts"
 import { extractOntologyPathFromArgv, OntologyFileRouter } from "./OntologyFileRouter.ts"
 import { registerRequestChannels } from "./registerRequestChannels.ts"
 import { SealedSettings } from "./SealedSettings.ts"
-import { openSettingsStore } from "./SettingsStore.ts"
+import { openSettingsStore, type SettingsStore } from "./SettingsStore.ts"
 import { SplashWindow } from "./SplashWindow.ts"
 import { sendToPage } from "./sendToPage.ts"
 import { servePage } from "./servePage.ts"
@@ -51,7 +51,7 @@ export interface DesktopParts {
 export class DesktopProcess {
   readonly #backend: Backend | undefined
   readonly #local: LocalBackend | undefined
-  readonly #store = openSettingsStore(userData)
+  readonly #store: SettingsStore
   readonly #sync: SyncManager
   readonly #updater: AutoUpdater
   readonly #files: OntologyFileRouter
@@ -66,6 +66,7 @@ export class DesktopProcess {
 
   constructor({ backend, updateClient }: DesktopParts) {
     installCrashNet(() => this.#killChildrenNow())
+    this.#store = openSettingsStore(userData)
     this.#backend = backend
     this.#local = IS_DEV || !backend ? undefined : new LocalBackend(backend)
     this.#sync = new SyncManager({
