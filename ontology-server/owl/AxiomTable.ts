@@ -96,9 +96,12 @@ export class AxiomTable {
     return this.#nameOf(this.texts.intern(name))
   }
 
-  /** The same for a piece of a larger text in UTF-8. */
+  /** The same for a piece of a larger text in UTF-8, which may be the part behind a namespace. */
   nameFrom(source: Buffer, start: number, end: number, namespace?: TextStart): number {
-    return this.#nameOf(this.texts.internBytes(source, start, end, namespace))
+    const { texts } = this
+    return this.#nameOf(
+      namespace ? texts.internBehind(namespace, source, start, end) : texts.internBytes(source, start, end),
+    )
   }
 
   #nameOf(text: number): number {

@@ -17,6 +17,7 @@ const dataRanges = new Set(
   "DataIntersectionOf DataUnionOf DataComplementOf DataOneOf DatatypeRestriction".split(" ").map(kindOf),
 )
 const inverse = kindOf("ObjectInverseOf")
+const someValuesFrom = kindOf("ObjectSomeValuesFrom")
 
 /** Finds the expressions that a graph tells by blank nodes. A node that says more than its expression stays a node. */
 export class GraphExpressions {
@@ -146,6 +147,8 @@ export class GraphExpressions {
   /** Undefined for a node that is no expression, or says more than one. */
   #readExpression(blank: Term): number | undefined {
     const { table, words } = this.#graph
+    const usual = this.#readUsualRestriction(blank)
+    if (usual !== undefined) return usual
     const values = new Map<Term, Term>()
     let isData = false
     let isPlain = true
@@ -169,6 +172,27 @@ export class GraphExpressions {
     return values.size === 1
       ? this.combination(predicate, object, isData || this.#index.isRange(blank))
       : undefined
+  }
+
+  /** "Property some Class", as most expressions of large ontologies are; undefined for everything else. */
+  #readUsualRestriction(blank: Term): number | undefined {
+    const { words, predicates, objects, table } = this.#graph
+    let property = -1
+    let filler = -1
+    for (let triple = this.#index.firstTriple(blank); triple >= 0; triple = this.#index.nextTriple(triple)) {
+      const predicate = predicates.items[triple]!
+      const object = objects.items[triple]!
+      if (predicate === words.onProperty && property < 0) property = object
+      else if (predicate === words.someValuesFrom && filler < 0) filler = object
+      else if (predicate !== words.type || object !== words.Restriction) return undefined
+    }
+    const isUsual =
+      this.#index.isUsedAs(property, uses.objectProperty) &&
+      !this.#index.isUsedAs(property, uses.dataProperty) &&
+      this.#index.isName(filler) &&
+      this.#index.isUsedAs(filler, uses.class) &&
+      !this.#index.isUsedAs(filler, uses.datatype)
+    return isUsual ? table.nodes.intern(someValuesFrom, [property, filler]) : undefined
   }
 
   /** The expression that a single triple tells, as "unionOf (A B)". */

@@ -46,8 +46,16 @@ export class GraphIndex {
   /** Calls back with each triple of a blank node, in the order of the text. */
   eachTriple(blank: Term, visit: (predicate: Term, object: Term, triple: number) => void): void {
     const { predicates, objects } = this.graph
-    for (let triple = this.#firstTriples[~blank]! - 1; triple >= 0; triple = this.#nextTriples[triple]! - 1)
+    for (let triple = this.firstTriple(blank); triple >= 0; triple = this.nextTriple(triple))
       visit(predicates.items[triple]!, objects.items[triple]!, triple)
+  }
+
+  /** The first triple of a blank node, and the one after another; -1 when there is none. */
+  firstTriple(blank: Term): number {
+    return this.#firstTriples[~blank]! - 1
+  }
+  nextTriple(triple: number): number {
+    return this.#nextTriples[triple]! - 1
   }
 
   /** The first value that a blank node has for a predicate. */
@@ -131,8 +139,9 @@ export class GraphIndex {
         const subject = subjects[triple]!
         const predicate = predicates[triple]!
         const object = objects[triple]!
-        if (predicate === words.onProperty) learn(object, this.#propertyKindBy(subject))
-        else if (predicate === words.inverseOf) {
+        if (predicate === words.onProperty) {
+          if (object >= 0 && !this.isUsedAs(object, anyProperty)) learn(object, this.#propertyKindBy(subject))
+        } else if (predicate === words.inverseOf) {
           learn(subject, uses.objectProperty)
           learn(object, uses.objectProperty)
         } else if (predicate === words.range && this.isRange(object)) learn(subject, uses.dataProperty)

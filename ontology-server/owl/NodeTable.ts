@@ -155,8 +155,9 @@ export class NodeTable {
       if (operands[index]! > newest) newest = operands[index]!
     const nearby = this.#nearby
     const size = nearby.length
+    // The table has room for twice as many as there are nodes.
     for (let tries = 0; tries < neighbours; tries++) {
-      const place = (newest + tries) & (size - 1)
+      const place = (newest * 2 + tries) & (size - 1)
       const node = nearby[place]! - 1
       if (node < 0) return ~place
       if (this.#equal(node, kind, operands)) return node

@@ -13,17 +13,13 @@ const HASH = 1
 const NOTES = 2
 const RECORD = 4
 
-/** Copying shorter ones letter by letter is quicker. */
-const longText = 150
-
-const noStart: TextStart = { text: "", bytes: new Uint8Array(0), hash: 0, isAscii: true }
-
 /**
  * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
  * or in UTF-8 when they need more.
  */
 export class TextTable {
   #bytes: Buffer
+  #view: DataView
   readonly #records: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
@@ -32,15 +28,21 @@ export class TextTable {
   #string: string | undefined
   /** For texts on their way into bytes. */
   #scratch = Buffer.alloc(1000)
-  /** The text that is being looked up: its first bytes, and where the others begin. */
-  #beginning: Uint8Array = noStart.bytes
-  #wanted: Uint8Array = this.#scratch
+  #scratchView = viewOn(this.#scratch)
+  /** What `#scratch` begins with. */
+  #beginning: TextStart | undefined
+  /** The text that is being looked up, and where it begins. */
+  #wanted = this.#scratchView
   #wantedStart = 0
   #wantedHash = 0
+  /** The larger text from which pieces came last. */
+  #source: Buffer = this.#scratch
+  #sourceView = this.#scratchView
 
   /** `expected` is a guess at how many texts will come. */
   constructor(packed?: PackedTexts, expected = 1024) {
     this.#bytes = packed ? bufferOn(packed.bytes) : sharedBytes(expected * 100)
+    this.#view = viewOn(this.#bytes)
     this.#records = new IntList(packed?.records ?? expected * 2 * RECORD, (packed?.length ?? 0) * RECORD)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
     this.#stringCount = this.length
@@ -91,22 +93,29 @@ export class TextTable {
     return this.#intern(this.#want(text))
   }
 
-  /** The same for a piece of a larger text in UTF-8, behind a beginning that many texts have in common. */
-  internBytes(source: Buffer, start: number, end: number, beginning: TextStart = noStart): number {
-    if (!beginning.isAscii) return this.intern(beginning.text + source.toString("utf8", start, end))
-    let { hash } = beginning
-    for (let index = start; index < end; index++) {
-      const code = source[index]!
-      // Letters beyond ASCII have another form here.
-      if (code > 127) return this.intern(beginning.text + source.toString("utf8", start, end))
-      hash = Math.imul(hash, 31) + code
+  /** The same for a piece of a larger text in UTF-8. */
+  internBytes(source: Buffer, start: number, end: number): number {
+    if (source !== this.#source) {
+      this.#source = source
+      this.#sourceView = viewOn(source)
     }
-    const size = beginning.bytes.length + end - start
-    this.#beginning = beginning.bytes
-    this.#wanted = source
-    this.#wantedStart = start
-    this.#wantedHash = mixed(hash, size)
-    return this.#intern(size)
+    return this.#hash(this.#sourceView, start, end)
+      ? this.#intern(end - start)
+      : // Letters beyond ASCII have another form here.
+        this.intern(source.toString("utf8", start, end))
+  }
+
+  /** The same behind a beginning that many texts have in common. */
+  internBehind(beginning: TextStart, source: Buffer, start: number, end: number): number {
+    const { length } = beginning.bytes
+    const size = length + end - start
+    if (size > this.#scratch.length) return this.intern(beginning.text + source.toString("utf8", start, end))
+    const scratch = this.#scratch
+    if (beginning !== this.#beginning) scratch.set(beginning.bytes)
+    for (let from = start, to = length; from < end; from++, to++) scratch[to] = source[from]!
+    const isAscii = this.#hash(this.#scratchView, 0, size)
+    this.#beginning = beginning
+    return isAscii ? this.#intern(size) : this.intern(scratch.toString("utf8", 0, size))
   }
 
   #intern(size: number): number {
@@ -141,28 +150,45 @@ export class TextTable {
   /** Writes a text into `#scratch` and returns its size there; `~` that when it is in UTF-8. */
   #want(text: string): number {
     const { length } = text
-    if (length * 3 > this.#scratch.length) this.#scratch = Buffer.alloc(length * 4)
-    const bytes = this.#scratch
-    this.#beginning = noStart.bytes
-    this.#wanted = bytes
-    this.#wantedStart = 0
-    let hash = 0
+    this.#beginning = undefined
+    if (length * 3 > this.#scratch.length) {
+      this.#scratch = Buffer.alloc(length * 4)
+      this.#scratchView = viewOn(this.#scratch)
+    }
+    const scratch = this.#scratch
     for (let index = 0; index < length; index++) {
       const code = text.charCodeAt(index)
-      if (code > 255) return this.#wantWide(text)
-      bytes[index] = code
-      hash = Math.imul(hash, 31) + code
+      if (code > 255) {
+        const size = scratch.write(text, "utf8")
+        this.#hash(this.#scratchView, 0, size)
+        return ~size
+      }
+      scratch[index] = code
     }
-    this.#wantedHash = mixed(hash, length)
+    this.#hash(this.#scratchView, 0, length)
     return length
   }
 
-  #wantWide(text: string): number {
-    const size = this.#scratch.write(text, "utf8")
-    let hash = 0
-    for (let index = 0; index < size; index++) hash = Math.imul(hash, 31) + this.#scratch[index]!
-    this.#wantedHash = mixed(hash, size)
-    return ~size
+  /** Makes a text the wanted one. Tells whether it is all ASCII. Four letters at a time, because it is done so often. */
+  #hash(view: DataView, start: number, end: number): boolean {
+    let hash = end - start
+    let letters = 0
+    let place = start
+    for (; place + 4 <= end; place += 4) {
+      const word = view.getInt32(place, true)
+      letters |= word
+      hash = Math.imul(hash ^ word, 0x2c1b3c6d)
+      hash ^= hash >>> 15
+    }
+    for (; place < end; place++) {
+      const letter = view.getUint8(place)
+      letters |= letter
+      hash = Math.imul(hash, 31) + letter
+    }
+    this.#wanted = view
+    this.#wantedStart = start
+    this.#wantedHash = mixed(hash)
+    return (letters & 0x80808080) === 0
   }
 
   #append(sizeOrWide: number): void {
@@ -172,15 +198,14 @@ export class TextTable {
       const grown = sharedBytes(this.#bytes.length * 2 + size)
       grown.set(this.#bytes)
       this.#bytes = grown
+      this.#view = viewOn(grown)
     }
-    const bytes = this.#bytes
-    const beginning = this.#beginning
-    for (let index = 0; index < beginning.length; index++) bytes[start + index] = beginning[index]!
+    const view = this.#view
     const wanted = this.#wanted
-    const from = this.#wantedStart - beginning.length
-    if (size > longText) bytes.set(wanted.subarray(this.#wantedStart, from + size), start + beginning.length)
-    else
-      for (let index = beginning.length; index < size; index++) bytes[start + index] = wanted[from + index]!
+    const from = this.#wantedStart
+    let place = 0
+    for (; place + 4 <= size; place += 4) view.setInt32(start + place, wanted.getInt32(from + place))
+    for (; place < size; place++) view.setUint8(start + place, wanted.getUint8(from + place))
     const record = this.#records.extend(RECORD)
     this.#records.items[record] = sizeOrWide < 0 ? ~(start + size) : start + size
     this.#records.items[record + HASH] = this.#wantedHash
@@ -210,15 +235,14 @@ export class TextTable {
     const size = sizeOrWide < 0 ? ~sizeOrWide : sizeOrWide
     const isWide = this.#records.items[index * RECORD]! < 0
     if (isWide !== sizeOrWide < 0 || this.#endOf(index) - start !== size) return false
-    const bytes = this.#bytes
-    const beginning = this.#beginning
+    const view = this.#view
     const wanted = this.#wanted
-    const from = this.#wantedStart - beginning.length
-    // Texts that begin alike differ at their end.
-    for (let place = size - 1; place >= beginning.length; place--)
-      if (bytes[start + place] !== wanted[from + place]) return false
-    for (let place = beginning.length - 1; place >= 0; place--)
-      if (bytes[start + place] !== beginning[place]) return false
+    const from = this.#wantedStart
+    let place = 0
+    for (; place + 4 <= size; place += 4)
+      if (view.getInt32(start + place) !== wanted.getInt32(from + place)) return false
+    for (; place < size; place++)
+      if (view.getUint8(start + place) !== wanted.getUint8(from + place)) return false
     return true
   }
 
@@ -234,31 +258,25 @@ export class TextTable {
   }
 }
 
-/** The beginning of many texts, such as a namespace, made ready for `internBytes`. */
+/** The beginning of many texts, such as a namespace. */
 export interface TextStart {
   readonly text: string
   readonly bytes: Uint8Array
-  readonly hash: number
-  readonly isAscii: boolean
-}
-
-export function textStart(text: string): TextStart {
-  const bytes = Buffer.from(text)
-  let hash = 0
-  for (const code of bytes) hash = Math.imul(hash, 31) + code
-  return { text, bytes, hash, isAscii: bytes.every(code => code < 128) }
 }
 
 export function hashOf(text: string): number {
   let hash = text.length
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash, 31) + text.charCodeAt(index)
-  return mixed(hash, 0)
+  return mixed(hash)
 }
 
-function mixed(hash: number, size: number): number {
-  const sized = hash ^ size
-  const first = Math.imul(sized ^ (sized >>> 15), 0x2c1b3c6d)
+function mixed(hash: number): number {
+  const first = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d)
   return first ^ (first >>> 13)
+}
+
+function viewOn(bytes: Uint8Array): DataView {
+  return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 }
 
 function sharedBytes(length: number): Buffer {

@@ -51,8 +51,8 @@ export class XmlReader {
   #entityBudget: number
   /** Names met lately, by hash. */
   readonly #names: ({ start: number; end: number; name: string } | undefined)[] = []
-  readonly #attributes: XmlAttribute[] = []
-  readonly #attributePool: XmlAttribute[] = []
+  /** By number of attributes: the list of that many, which is used again and again. */
+  readonly #attributes: XmlAttribute[][] = [[]]
 
   constructor(bytes: Buffer) {
     // XML knows one kind of line end.
@@ -157,42 +157,40 @@ export class XmlReader {
 
   #readAttributes(): readonly XmlAttribute[] {
     const { bytes } = this
-    const attributes = this.#attributes
-    attributes.length = 0
+    let attributes = this.#attributes[0]!
     for (;;) {
       const hasSpace = this.#skipSpace()
       const next = bytes[this.position]
       if (next === GREATER || next === SLASH || next === undefined) return attributes
       if (!hasSpace) throw this.fault("A blank is missing here")
-      const attribute = this.#attributePool[attributes.length] ?? {
-        name: "",
-        start: 0,
-        end: 0,
-        isPlain: true,
-      }
-      this.#attributePool[attributes.length] = attribute
-      const nameStart = this.position
-      attribute.name = this.#readName()
-      for (const { name } of attributes)
-        if (name === attribute.name)
-          throw this.fault(`The attribute ${quoted(name)} stands here twice`, nameStart)
-      this.#skipSpace()
-      this.#expect(EQUALS)
-      this.#skipSpace()
-      const quote = bytes[this.position]
-      if (quote !== QUOTE && quote !== APOSTROPHE) throw this.fault("A value in quotes is expected here")
-      let position = this.position + 1
-      attribute.start = position
-      attribute.isPlain = true
-      for (; bytes[position] !== quote; position++) {
-        const code = bytes[position]
-        if (code === undefined || code === LESS) throw this.fault("This value has no closing quote")
-        if (code === AMPERSAND) attribute.isPlain = false
-      }
-      attribute.end = position
-      this.position = position + 1
-      attributes.push(attribute)
+      const count = attributes.length
+      this.#attributes[count + 1] ??= [...attributes, { name: "", start: 0, end: 0, isPlain: true }]
+      attributes = this.#attributes[count + 1]!
+      this.#readAttribute(attributes[count]!)
+      for (let index = 0; index < count; index++)
+        if (attributes[index]!.name === attributes[count]!.name)
+          throw this.fault(`The attribute ${quoted(attributes[count]!.name)} stands here twice`)
     }
+  }
+
+  #readAttribute(attribute: XmlAttribute): void {
+    const { bytes } = this
+    attribute.name = this.#readName()
+    this.#skipSpace()
+    this.#expect(EQUALS)
+    this.#skipSpace()
+    const quote = bytes[this.position]
+    if (quote !== QUOTE && quote !== APOSTROPHE) throw this.fault("A value in quotes is expected here")
+    let position = this.position + 1
+    attribute.start = position
+    attribute.isPlain = true
+    for (; bytes[position] !== quote; position++) {
+      const code = bytes[position]
+      if (code === undefined || code === LESS) throw this.fault("This value has no closing quote")
+      if (code === AMPERSAND) attribute.isPlain = false
+    }
+    attribute.end = position
+    this.position = position + 1
   }
 
   /** Comments, processing instructions, CDATA and the document type. */

@@ -2,7 +2,7 @@ import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
-import { type TextStart, textStart } from "./TextTable.ts"
+import type { TextStart } from "./TextTable.ts"
 import { deepest } from "./TokenReader.ts"
 import { owl, xsd } from "./vocabulary.ts"
 
@@ -276,7 +276,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     }
     const iri = prefixes.namespaceOf(bytes.toString("utf8", start, end))
     if (iri === undefined) return undefined
-    const namespace = textStart(iri)
+    const namespace = { text: iri, bytes: Buffer.from(iri) }
     namespaces[place] = { start, end, namespace }
     return namespace
   }
