@@ -1,5 +1,7 @@
+import { readFileSync } from "node:fs"
 import { mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
+import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
 import { HttpError } from "./http/HttpError.ts"
@@ -90,6 +92,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       },
     }
     const server = createServer((request, response) => void answer(router, gate, request, response))
+    // The desktop application's server takes everybody for its one user; other accounts of this machine are not.
+    if (options.launchKey)
+      server.on("connection", socket => void (isOwnAccount(socket, readFileSync) || socket.destroy()))
     server.keepAliveTimeout = idleConnection
     // Uploads may take hours.
     server.requestTimeout = 0

@@ -1,8 +1,9 @@
-import { spawn } from "node:child_process"
+import { execFile } from "node:child_process"
 import { once } from "node:events"
 import { createServer, type IncomingMessage, type RequestListener, request, type Server } from "node:http"
 import { connect } from "node:net"
 import type { Writable } from "node:stream"
+import { promisify } from "node:util"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { freePort } from "./PostgresElevated.ts"
 import { isRuleRequest, type ProxiedServices, ProxyServer, rewritePath } from "./ProxyServer.ts"
@@ -120,13 +121,11 @@ test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
   "another account of this machine gets nothing",
   async () => {
     const { address } = await startProxy(echo)
-    const statusFor = async (uid: number) => {
-      const script = `fetch("${address}").then(answer => process.exit(answer.status - 200))`
-      const [code] = await once(spawn(process.execPath, ["-e", script], { uid, stdio: "inherit" }), "exit")
-      return 200 + code
-    }
-    expect(await statusFor(0)).toBe(200)
-    expect(await statusFor(65_534)).toBe(403)
+    const script = `fetch("${address}").then(({ status }) => status, () => "nothing").then(console.log)`
+    const askAs = async (uid: number) =>
+      (await promisify(execFile)(process.execPath, ["-e", script], { uid })).stdout.trim()
+    expect(await askAs(0)).toBe("200")
+    expect(await askAs(65_534)).toBe("nothing")
   },
 )
 

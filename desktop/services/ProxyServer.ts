@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFileSync } from "node:fs"
 import {
   Agent,
   createServer,
@@ -9,8 +9,8 @@ import {
 } from "node:http"
 import { connect, type Socket } from "node:net"
 import type { Duplex } from "node:stream"
-import { accountOfPeer } from "../../protocol/accountOfPeer.ts"
 import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
+import { isOwnAccount } from "../../protocol/isOwnAccount.ts"
 import { isThisMachine } from "../../protocol/isThisMachine.ts"
 import type { RunningService } from "../../protocol/records.ts"
 import { findFreePort } from "./findFreePort.ts"
@@ -49,7 +49,7 @@ export class ProxyServer {
   #desktopPort = 18083
   #swrlPort = 18084
   #server: Server | undefined
-  readonly #sockets = new Set<Duplex>()
+  readonly #sockets = new Set<Socket>()
   readonly #agent = new Agent({ keepAlive: true, timeout: REUSE_MS })
   readonly #options: ProxyOptions
 
@@ -63,8 +63,8 @@ export class ProxyServer {
     this.PROXY_PORT =
       proxyPort || (await findFreePort(DEFAULT_PROXY_PORT, [], "No free proxy port found near"))
     const server = createServer((request, response) => void this.#proxyHttp(request, response))
-    server.on("upgrade", (request, socket, head) => void this.#proxyWs(request, socket, head))
-    server.on("connection", socket => this.#follow(socket))
+    server.on("upgrade", (request, socket, head) => this.#proxyWs(request, socket, head))
+    server.on("connection", socket => this.#accept(socket))
     server.keepAliveTimeout = KEEP_ALIVE_MS
     // Uploads may take hours.
     server.requestTimeout = 0
@@ -92,14 +92,19 @@ export class ProxyServer {
     await closed
   }
 
-  #follow(socket: Duplex): void {
+  /** Other accounts of this machine are not spoken with. */
+  #accept(socket: Socket): void {
+    if (!isOwnAccount(socket, readFileSync)) {
+      socket.destroy()
+      return
+    }
     this.#sockets.add(socket)
     socket.once("close", () => this.#sockets.delete(socket))
   }
 
   async #proxyHttp(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { services } = this.#options
-    if (!(await this.#mayAsk(request))) {
+    if (!this.#mayAsk(request)) {
       refuse(request, response, 403, "Only Kelvarin Studio itself may use this address.")
       return
     }
@@ -108,8 +113,6 @@ export class ProxyServer {
       response.writeHead(204, headers).end()
       return
     }
-    // The client may have left meanwhile.
-    if (response.destroyed) return
     const target = rewritePath(request.url ?? "/")
     const swrl = isRuleRequest(target)
     services.noteActivity({ swrl })
@@ -170,9 +173,9 @@ export class ProxyServer {
     request.pipe(forwarded)
   }
 
-  async #proxyWs(request: IncomingMessage, client: Duplex, head: Buffer): Promise<void> {
+  #proxyWs(request: IncomingMessage, client: Duplex, head: Buffer): void {
     client.on("error", () => client.destroy())
-    if (!(await this.#mayAsk(request))) {
+    if (!this.#mayAsk(request)) {
       client.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n")
       return
     }
@@ -180,7 +183,7 @@ export class ProxyServer {
     const swrl = isRuleRequest(url)
     const port = swrl ? this.#swrlPort : this.#desktopPort
     this.#options.services.noteActivity({ swrl })
-    const backend = connect(port, "127.0.0.1")
+    const backend = connect({ port, host: "127.0.0.1", noDelay: true })
     backend.once("connect", () => {
       const lines = pairs(rawHeaders).map(([name, value]) => `${name}: ${value}`)
       backend.write([`${method} ${url} HTTP/${httpVersion}`, ...lines, "\r\n"].join("\r\n"), "latin1")
@@ -190,13 +193,11 @@ export class ProxyServer {
     backend.on("error", error => console.error(`[Proxy] WS error → port ${port}: ${error.message}`))
     backend.once("close", () => client.destroy())
     client.once("close", () => backend.destroy())
-    if (client.destroyed) backend.destroy()
   }
 
-  /** Neither a web site in the user's browser nor another account of this machine may use the backend. */
-  async #mayAsk({ headers: { host, origin }, socket }: IncomingMessage): Promise<boolean> {
-    const isOwnPage = origin === undefined || this.#options.allowedOrigins().includes(origin)
-    return isThisMachine(host) && isOwnPage && (await isOwnAccount(socket))
+  /** A web site that is open in the user's browser may not use the backend. */
+  #mayAsk({ headers: { host, origin } }: IncomingMessage): boolean {
+    return isThisMachine(host) && (origin === undefined || this.#options.allowedOrigins().includes(origin))
   }
 
   #ownHeaders({ headers: { origin } }: IncomingMessage): Headers {
@@ -212,26 +213,6 @@ export function rewritePath(target: string): string {
 
 export function isRuleRequest(target: string): boolean {
   return target.startsWith("/api/swrl")
-}
-
-const known = new WeakMap<Socket, Promise<boolean>>()
-
-/** Asked once for each connection. Where the system does not tell, everybody on the machine counts. */
-function isOwnAccount(socket: Socket): Promise<boolean> {
-  const answer = known.get(socket) ?? readAccount(socket)
-  known.set(socket, answer)
-  return answer
-}
-
-async function readAccount({ remotePort = 0, localPort = 0 }: Socket): Promise<boolean> {
-  if (process.platform !== "linux") return true
-  for (const table of ["/proc/net/tcp", "/proc/net/tcp6"]) {
-    const text = await readFile(table, "latin1").catch(() => undefined)
-    if (text === undefined) return true
-    const account = accountOfPeer(text, remotePort, localPort)
-    if (account !== undefined) return account === process.getuid?.()
-  }
-  return false
 }
 
 function pairs(rawHeaders: readonly string[]): readonly (readonly [string, string])[] {

@@ -1,4 +1,6 @@
+import { execFile } from "node:child_process"
 import { request } from "node:http"
+import { promisify } from "node:util"
 import { expect, test } from "vitest"
 import { testServer } from "../testServer.ts"
 import { signToken } from "./token.ts"
@@ -29,6 +31,17 @@ test.each([
   const { port } = await testServer({ launchKey: "right" })
   expect(await statusFor(port, headers)).toBe(status)
 })
+
+test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
+  "the desktop application's server does not hear another account of this machine",
+  async () => {
+    const { port } = await testServer({ launchKey: "right" })
+    const script = `fetch("http://127.0.0.1:${port}/actuator/health").then(() => "heard", () => "").then(console.log)`
+    const ask = (uid: number) => promisify(execFile)(process.execPath, ["-e", script], { uid })
+    expect((await ask(0)).stdout.trim()).toBe("heard")
+    expect((await ask(65_534)).stdout.trim()).toBe("")
+  },
+)
 
 test("only listed pages may ask when there is a list, and nothing is done for others", async () => {
   const server = await testServer({ allowedOrigins: ["app://studio"] })
