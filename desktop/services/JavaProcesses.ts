@@ -97,10 +97,10 @@ export function tripleStoreParts(supervision: Supervision): ServiceParts {
     async untilReady(process) {
       const { fuseki } = settings().ports
       const ping = `${localAddress(fuseki)}/$/ping`
-      const isCancelled = () => signal().aborted
+      const isOver = () => hasEnded(process) || signal().aborted
       try {
         await Promise.race([
-          waitForHttp(ping, PING_TIMEOUT_MS, "Fuseki", isCancelled),
+          waitForHttp(ping, PING_TIMEOUT_MS, "Fuseki", isOver),
           earlyEnd(process, "Fuseki"),
         ])
       } catch (error) {

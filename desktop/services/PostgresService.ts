@@ -25,7 +25,7 @@ import {
 } from "./PostgresRuntime.ts"
 import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
 import { asOrdinaryUser, runProgram } from "./runProgram.ts"
-import { earlyEnd, endProcess, hasEnded, isRunning, type ServiceProcess } from "./ServiceProcess.ts"
+import { earlyEnd, endProcess, hasEnded, type ServiceProcess } from "./ServiceProcess.ts"
 import { waitUntilAccepting } from "./waitUntilAccepting.ts"
 
 const READY_LIMIT_MS = 60_000
@@ -112,7 +112,7 @@ export class PostgresService {
 
   /** A fast shutdown, which ends every session and leaves the cluster clean. */
   async stopPostgres(process = this.process): Promise<void> {
-    if (!isRunning(process)) return
+    if (!process) return
     const { places, guard, log } = this.#parts
     const killTree = () => process.pid && guard.killTree(process.pid)
     const askToEnd = async () => {

@@ -7,6 +7,7 @@ import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { ServiceEvent } from "../../protocol/records.ts"
 import { layOutBackend } from "../../scripts/layOutBackend.ts"
+import { backendPlaces, ensureDirs } from "./BackendPlaces.ts"
 import { DEFAULT_PORTS } from "./BackendPorts.ts"
 import { generateSecrets } from "./DesktopSecrets.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
@@ -115,6 +116,22 @@ test("a start that is cancelled at any stage leaves no process, and the next one
   await manager.startAll()
   expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
 }, 120_000)
+
+test("a triple store that ends while it starts fails the start at once; the next one works", async () => {
+  const { manager, userData, lines } = supervise()
+  ensureDirs(backendPlaces(userData, backendFolder))
+  const java = manager.javaBin
+  manager.javaBin = "/bin/false"
+  const startTime = Date.now()
+  await expect(manager.ensureFuseki()).rejects.toThrow("Fuseki exited with code 1 before becoming ready")
+  expect(Date.now() - startTime).toBeLessThan(3000)
+  expect(lines).not.toContain("Fuseki did not stop in time; force-killing")
+  manager.javaBin = "/no/such/program"
+  await expect(manager.ensureFuseki()).rejects.toThrow(/^Fuseki failed to start: .*ENOENT/)
+  manager.javaBin = java
+  await manager.ensureFuseki()
+  expect(manager.status().fuseki).toBe(true)
+}, 30_000)
 
 test("a service that crashes comes back twice, then the user is told", async () => {
   const { manager, events, pidOf } = supervise()

@@ -21,12 +21,8 @@ export function isRunning(process: ServiceProcess | undefined): process is Servi
 }
 
 /** A program that could not be started at all has ended too. */
-export function hasEnded({
-  pid,
-  exitCode,
-  signalCode,
-}: Pick<ServiceProcess, "pid" | "exitCode" | "signalCode">): boolean {
-  return pid === undefined || exitCode !== null || signalCode !== null
+export function hasEnded({ exitCode, signalCode }: Pick<ServiceProcess, "exitCode" | "signalCode">): boolean {
+  return exitCode !== null || signalCode !== null
 }
 
 /** Fails when a process ends, for who waits until it is ready. */
@@ -54,11 +50,12 @@ export interface ForcedStop {
 /** How long a killed process may take to be gone. */
 const LAST_BREATH_MS = 1000
 
-/** Ends a process: first it is asked, then it is killed. */
+/** Ends a process that still runs: first it is asked, then it is killed. */
 export async function endProcess(
   process: ServiceProcess,
   { ask, graceMs, force }: ForcedStop,
 ): Promise<void> {
+  if (!isRunning(process)) return
   process.stopping = true
   const ended = new Promise<true>(resolve => process.once("exit", () => resolve(true)))
   const within = async (milliseconds: number) => {

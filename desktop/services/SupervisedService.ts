@@ -57,8 +57,7 @@ export class SupervisedService {
   }
 
   async #stop(): Promise<void> {
-    const { process } = this
-    if (isRunning(process)) await this.#parts.end(process)
+    if (this.process) await this.#parts.end(this.process)
     this.process = undefined
   }
 }
