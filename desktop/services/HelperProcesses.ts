@@ -12,6 +12,8 @@ export interface HelperRun {
   /** Begins anew with each run; without one the output is not kept. */
   readonly logFile?: string
   readonly timeoutMs: number
+  /** The user waits for it. All others leave the processor to the editor. */
+  readonly isAwaited?: boolean
 }
 
 /** How long a killed process may take to be gone. */
@@ -29,11 +31,12 @@ export class HelperProcesses {
   add(name: string, program: string, child: ChildProcess): void {
     this.#guard.register(name, exeNameFor(program), child)
     this.#running.add(child)
-    child.once("exit", () => this.#running.delete(child))
+    for (const end of ["exit", "error"]) child.once(end, () => this.#running.delete(child))
   }
 
-  /** Runs a program to its end, whatever its exit code, with less right to the processor than the editor has. */
-  async runToCompletion({ program, args, environment, logFile, timeoutMs }: HelperRun): Promise<void> {
+  /** Runs a program to its end, whatever its exit code. */
+  async runToCompletion(run: HelperRun): Promise<void> {
+    const { program, args, environment, logFile, timeoutMs, isAwaited = false } = run
     const log = logFile === undefined ? "ignore" : openSync(logFile, "w")
     const child = spawn(program, args, {
       env: { ...process.env, ...environment },
@@ -41,7 +44,7 @@ export class HelperProcesses {
       windowsHide: true,
     })
     if (typeof log === "number") closeSync(log)
-    lowerPriority(child)
+    if (!isAwaited) lowerPriority(child)
     this.add("Helper", program, child)
     let isLate = false
     const timer = setTimeout(() => {

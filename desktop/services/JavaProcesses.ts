@@ -55,7 +55,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
       }
       log("ok", `Desktop service ready on port ${desktop}`)
     },
-    end: process => stopProcess(process, "Desktop", 10_000),
+    end: (process, graceMs = 10_000) => stopProcess(process, "Desktop", graceMs),
   }
 }
 

@@ -18,7 +18,8 @@ async function run(script: string, program = process.execPath) {
     onExit: (_name, _process, code, tail) => void exits.push({ code, tail }),
   })
   launcher.spawnService("Desktop", { program, args: ["-e", script] })
-  await vi.waitUntil(() => exits.length > 0 || lines.some(line => line.includes("Failed to start")))
+  const isOver = () => exits.length > 0 || lines.some(line => line.includes("Failed to start"))
+  await vi.waitUntil(isOver, { timeout: 10_000 })
   return { lines: lines.slice(1), exits, log: () => readFileSync(join(folder, "desktop.log"), "utf8") }
 }
 

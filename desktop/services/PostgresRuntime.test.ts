@@ -78,7 +78,9 @@ test("a first start that was cut short leaves nothing in the way of the next", a
     await expect(work).rejects.toThrow("Startup cancelled")
     expect(clusterState(later)).toBe("missing")
   }
+  // What a killed process leaves.
   mkdirSync(`${later}.partial-1`)
+  writeFileSync(`${later}.partial-1.password`, password)
   expect(await prepareCluster(root, later, password, { log })).toEqual({ created: true, fromTemplate: false })
   expect(readdirSync(folder).filter(name => name.startsWith("later"))).toEqual(["later"])
   expect(await prepareCluster(root, later, password, { log })).toEqual({ created: false })

@@ -1,4 +1,3 @@
-import { randomBytes } from "node:crypto"
 import {
   chmodSync,
   chownSync,
@@ -12,7 +11,6 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs"
-import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { ServiceLogLevel } from "../../protocol/records.ts"
 import { buildBeside } from "./buildBeside.ts"
@@ -163,7 +161,8 @@ async function initCluster(
 ): Promise<void> {
   requireSafe(password)
   mkdirSync(dirname(clusterFolder), { recursive: true })
-  const passwordFile = join(tmpdir(), `kelvarin-pw-${randomBytes(6).toString("hex")}`)
+  // Goes with the interrupted build when this process is killed meanwhile.
+  const passwordFile = `${clusterFolder}.password`
   const initdb = (...locale: readonly string[]) =>
     runProgram(
       binPath(root, "initdb"),

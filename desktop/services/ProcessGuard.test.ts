@@ -65,23 +65,23 @@ test("every child of this run can be killed at once; one that ends leaves by its
 })
 
 test("on Windows the system's own commands tell whose process it is, and end its tree", () => {
-  const entries = [{ pid: 7, name: "Desktop", exe: "java.exe", startedAt: 0 }]
+  const entries = [{ pid: 7, name: "PostgreSQL", exe: "postgres.exe", startedAt: 0 }]
   writeFileSync(registryFile, JSON.stringify({ entries }))
   const commands: string[] = []
   const answers: Record<string, string> = {
-    tasklist: '\r\n"Java.exe","7","Console","1","9 K"\r\n',
-    powershell: `java -Ddata=${folder.toUpperCase()}\r\n`,
+    tasklist: '\r\n"Postgres.exe","7","Console","1","9 K"\r\n',
+    powershell: 'postgres.exe -D "c:/users/ann/data/postgres"\r\n',
   }
   const guard = createProcessGuard({
     registryFile,
-    marker: folder,
+    marker: "C:\\Users\\Ann",
     platform: "win32",
     run: (program, args) => {
       commands.push([program, ...args].join(" "))
       return { status: 0, stdout: answers[program] ?? "" }
     },
   })
-  expect(guard.reapStale().reaped).toEqual([{ pid: 7, name: "Desktop" }])
+  expect(guard.reapStale().reaped).toEqual([{ pid: 7, name: "PostgreSQL" }])
   expect(commands.at(-1)).toBe("taskkill /PID 7 /T /F")
   expect(guard.killTree(0)).toBe(false)
 })

@@ -104,9 +104,9 @@ export function createProcessGuard({
     const image = imageOf(pid)
     if (!image) return undefined
     if (image.toLowerCase() !== exe.toLowerCase()) return "different program"
-    const commandLine = commandLineOf(pid).toLowerCase()
+    const commandLine = commandLineOf(pid)
     if (!commandLine) return "unknown"
-    return commandLine.includes(marker.toLowerCase()) ? "ours" : "not started by Kelvarin"
+    return plain(commandLine).includes(plain(marker)) ? "ours" : "not started by Kelvarin"
   }
 
   return {
@@ -156,6 +156,11 @@ export function createProcessGuard({
       return { reaped, skipped }
     },
   }
+}
+
+/** Windows writes one path in many ways: pg_ctl turns the backslashes round. */
+function plain(path: string): string {
+  return path.toLowerCase().replaceAll("\\", "/")
 }
 
 function isEntry(entry: Partial<ChildRegistryEntry> | null): entry is ChildRegistryEntry {

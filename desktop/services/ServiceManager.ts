@@ -37,6 +37,8 @@ import { endProcess, isRunning, type ServiceProcess } from "./ServiceProcess.ts"
 import { StartupCache } from "./StartupCache.ts"
 import { SupervisedService } from "./SupervisedService.ts"
 
+/** The ontology server has nothing to finish when the start has failed. */
+const FAILED_START_GRACE_MS = 4000
 const IDLE_TICK_MS = 60_000
 /** In ticks of the idle watcher. */
 const DISK_WATCH_PERIOD = 10
@@ -211,7 +213,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       this.#log("info", "SWRL reasoner deferred — starts on the first /api/swrl/** request")
     } else {
       await Promise.all([this.#desktop.ensure(), this.ensureSwrl()]).catch(async error => {
-        await Promise.all([this.#desktop.stop(), this.#swrl.stop()])
+        await Promise.all([this.#desktop.stop(FAILED_START_GRACE_MS), this.#swrl.stop()])
         throw error
       })
     }

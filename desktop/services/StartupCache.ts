@@ -117,8 +117,8 @@ export class StartupCache {
     appendFileSync(tried, runtime)
     log("info", "[CDS] Generating base archive for bundled JRE (one-time)…")
     try {
-      const timeoutMs = CDS_TRAINING_TIMEOUT_MS
-      await this.#helpers.runToCompletion({ program: java, args: ["-Xshare:dump"], timeoutMs })
+      const dump = { program: java, args: ["-Xshare:dump"], timeoutMs: CDS_TRAINING_TIMEOUT_MS }
+      await this.#helpers.runToCompletion({ ...dump, isAwaited: true })
     } catch (error) {
       log("warn", `[CDS] Failed to generate base archive: ${textOf(error)}`)
     }
@@ -216,11 +216,11 @@ export class StartupCache {
     removeCdsDir(cache.scratch)
     for (const name of ["data", "home", "tmp"]) mkdirSync(scratch(name), { recursive: true })
     cache.discardPartialArchive()
-    if (!existsSync(cache.extractedJar)) {
-      const args = ["-Djarmode=tools", "-jar", jar, "extract", "--destination", cache.extractedFolder]
-      await this.#helpers.runToCompletion({ program: java, args, environment, timeoutMs })
-      signal.throwIfAborted()
-    }
+    // What an earlier training has left may be half a jar.
+    removeCdsDir(cache.extractedFolder)
+    const extract = ["-Djarmode=tools", "-jar", jar, "extract", "--destination", cache.extractedFolder]
+    await this.#helpers.runToCompletion({ program: java, args: extract, environment, timeoutMs })
+    signal.throwIfAborted()
     const postgres = await startScratchPostgres(cache.scratch, {
       root: postgresRoot(),
       templateRoot: places.bundledPostgres,

@@ -4,7 +4,8 @@ export interface ServiceParts {
   /** Starts the process; gives none when the service is not part of this installation. */
   readonly launch: () => Promise<ServiceProcess | undefined>
   readonly untilReady: (process: ServiceProcess) => Promise<void>
-  readonly end: (process: ServiceProcess) => Promise<void>
+  /** A process that does not end within its time is killed. */
+  readonly end: (process: ServiceProcess, graceMs?: number) => Promise<void>
 }
 
 /** A service that is started when it is needed, and never runs twice at a time. */
@@ -39,8 +40,8 @@ export class SupervisedService {
     await this.#starting?.catch(() => {})
   }
 
-  stop(): Promise<void> {
-    this.#stopping ??= this.#stop().finally(() => {
+  stop(graceMs?: number): Promise<void> {
+    this.#stopping ??= this.#stop(graceMs).finally(() => {
       this.#stopping = undefined
     })
     return this.#stopping
@@ -56,8 +57,8 @@ export class SupervisedService {
     process.ready = true
   }
 
-  async #stop(): Promise<void> {
-    if (this.process) await this.#parts.end(this.process)
+  async #stop(graceMs?: number): Promise<void> {
+    if (this.process) await this.#parts.end(this.process, graceMs)
     this.process = undefined
   }
 }
