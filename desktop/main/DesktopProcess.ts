@@ -14,6 +14,7 @@ import { AutoUpdater, type UpdateClient } from "../services/AutoUpdater.ts"
 import { spawnDetached } from "../services/CachedInstaller.ts"
 import { SharedGuard } from "../services/SharedGuard.ts"
 import { SyncManager } from "../services/SyncManager.ts"
+import { textOf } from "../services/textOf.ts"
 import type { Backend } from "./Backend.ts"
 import { installCrashNet, writeCrashLog } from "./CrashNet.ts"
 import { createRequestHandlers, notify } from "./createRequestHandlers.ts"
@@ -192,11 +193,10 @@ export class DesktopProcess {
   async #reportFailedStart(error: unknown): Promise<void> {
     // The quit can tear the box down before it has been seen.
     writeCrashLog("startupFailed", error)
-    const reason = error instanceof Error ? error.message : String(error)
     await this.#showBox({
       type: "error",
       title: "Startup failed",
-      message: `Failed to start backend services:\n\n${reason}\n\nCheck the logs in:\n${userData}/logs`,
+      message: `Failed to start backend services:\n\n${textOf(error)}\n\nCheck the logs in:\n${userData}/logs`,
       buttons: ["OK"],
     })
     this.#leave()

@@ -1,3 +1,4 @@
+import { textOf } from "../services/textOf.ts"
 /** What the check asks before the main window closes. */
 export interface DraftCheckParts {
   /** The ontology that the page shows, if any. */
@@ -18,10 +19,7 @@ export async function mayClose(parts: DraftCheckParts): Promise<boolean> {
     for (;;) {
       const answer = await parts.ask(failure)
       if (answer !== "save") return answer === "leave"
-      failure = await parts.save(projectId).then(
-        () => undefined,
-        error => (error instanceof Error ? error.message : String(error)),
-      )
+      failure = await parts.save(projectId).then(() => undefined, textOf)
       if (failure === undefined) return true
     }
   } catch (error) {

@@ -3,6 +3,7 @@ import { basename, resolve } from "node:path"
 import { isOntologyFilePath } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
 import type { DesktopEvents } from "../../protocol/requestChannels.ts"
+import { textOf } from "../services/textOf.ts"
 import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 
 /** The same file can come by two ways at once, such as a second launch and the system's event. */
@@ -59,8 +60,7 @@ export class OntologyFileRouter {
     try {
       this.#deliverOpenFileToRenderer(readOntologyFilePayload(filePath))
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
-      this.#receiver.showError("Open ontology file", `Could not open:\n${filePath}\n\n${reason}`)
+      this.#receiver.showError("Open ontology file", `Could not open:\n${filePath}\n\n${textOf(error)}`)
     }
   }
 

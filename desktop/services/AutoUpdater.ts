@@ -6,6 +6,7 @@ import {
   type ProgramStarter,
   sha512Of,
 } from "./CachedInstaller.ts"
+import { textOf } from "./textOf.ts"
 
 export const STARTUP_DELAY_MS = 30_000
 export const CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000
@@ -254,8 +255,4 @@ export async function loadUpdateClient(): Promise<UpdateClient | undefined> {
 
 function checksumsOf({ files, sha512 }: UpdateInfo): readonly string[] {
   return [sha512, ...(files ?? []).map(file => file.sha512)].filter(Boolean)
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

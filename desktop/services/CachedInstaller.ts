@@ -3,6 +3,7 @@ import { createHash } from "node:crypto"
 import { copyFileSync, createReadStream, existsSync, readFileSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
+import { textOf } from "./textOf.ts"
 
 /** How a program is started; a test takes its place. */
 export interface ProgramStarter {
@@ -86,8 +87,4 @@ function asExecutable(installer: string): string {
     console.warn(`[AutoUpdater] Could not copy installer to .exe: ${textOf(error)}`)
     return installer
   }
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -26,6 +26,7 @@ import {
 import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
 import { asOrdinaryUser, runProgram } from "./runProgram.ts"
 import { earlyEnd, endProcess, hasEnded, type ServiceProcess } from "./ServiceProcess.ts"
+import { textOf } from "./textOf.ts"
 import { waitUntilAccepting } from "./waitUntilAccepting.ts"
 
 const READY_LIMIT_MS = 60_000
@@ -151,8 +152,10 @@ export class PostgresService {
       log("info", `Running PostgreSQL from a copy in the data folder: ${this.root} (ready in ${seconds}s)`)
     } catch (error) {
       this.root = places.bundledPostgres
-      const reason = error instanceof Error ? error.message : error
-      log("warn", `Could not copy PostgreSQL to the data folder (${reason}); using the installed files`)
+      log(
+        "warn",
+        `Could not copy PostgreSQL to the data folder (${textOf(error)}); using the installed files`,
+      )
     }
   }
 

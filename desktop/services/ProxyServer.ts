@@ -14,6 +14,7 @@ import { isOwnAccount } from "../../protocol/isOwnAccount.ts"
 import { isThisMachine } from "../../protocol/isThisMachine.ts"
 import type { RunningService } from "../../protocol/records.ts"
 import { findFreePort } from "./findFreePort.ts"
+import { textOf } from "./textOf.ts"
 
 /** What the proxy tells and asks the supervisor. */
 export interface ProxiedServices {
@@ -125,7 +126,7 @@ export class ProxyServer {
       if (swrl) await this.#startRuleService()
       else await services.resumeAfterIdle()
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
+      const reason = textOf(error)
       console.error(`[Proxy] Failed to start SWRL on demand: ${reason}`)
       refuse(request, response, 503, `SWRL reasoner unavailable: ${reason}`, headers)
       return

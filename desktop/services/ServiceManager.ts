@@ -36,6 +36,7 @@ import {
 import { endProcess, isRunning, type ServiceProcess } from "./ServiceProcess.ts"
 import { StartupCache } from "./StartupCache.ts"
 import { SupervisedService } from "./SupervisedService.ts"
+import { textOf } from "./textOf.ts"
 
 /** The ontology server has nothing to finish when the start has failed. */
 const FAILED_START_GRACE_MS = 4000
@@ -413,8 +414,4 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       console.error("The incident could not be shown:", error)
     }
   }
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -20,6 +20,7 @@ import { DB_USER, jdbcUrl } from "./PostgresRuntime.ts"
 import type { ProcessGuard } from "./ProcessGuard.ts"
 import { type DiskStatus, MB } from "./ResourcePolicy.ts"
 import { type ScratchPostgres, startScratchPostgres } from "./startScratchPostgres.ts"
+import { textOf } from "./textOf.ts"
 
 const CDS_TRAINING_DELAY_MS = 45_000
 const CDS_TRAINING_TIMEOUT_MS = 420_000
@@ -294,8 +295,4 @@ function locate(program: string): string | undefined {
   const folders = isAbsolute(program) ? [""] : (process.env.PATH ?? "").split(delimiter)
   const path = folders.map(folder => join(folder, program)).find(candidate => existsSync(candidate))
   return path && realpathSync(path)
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

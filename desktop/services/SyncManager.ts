@@ -5,6 +5,7 @@ import { join } from "node:path"
 import type { ServiceLogLevel, ShareLinkPayload, SyncFolder } from "../../protocol/records.ts"
 import { createRotatingStream } from "./LogHygiene.ts"
 import type { ProcessGuard } from "./ProcessGuard.ts"
+import { textOf } from "./textOf.ts"
 
 export const SYNC_PORT = 18384
 
@@ -72,7 +73,7 @@ export class SyncManager {
       this.#log("ok", `Syncthing ready on port ${this.SYNC_PORT}`)
       return true
     } catch (error) {
-      this.#log("warn", `Syncthing did not start: ${error instanceof Error ? error.message : error}`)
+      this.#log("warn", `Syncthing did not start: ${textOf(error)}`)
       return false
     }
   }

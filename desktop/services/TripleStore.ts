@@ -3,6 +3,7 @@ import { join } from "node:path"
 import type { BackendPlaces } from "./BackendPlaces.ts"
 import type { JavaSettings } from "./JavaServices.ts"
 import type { Log, ServiceLaunch } from "./Launcher.ts"
+import { textOf } from "./textOf.ts"
 
 const QUERY_TIMEOUT_MS = 120_000
 const timeouts = `${QUERY_TIMEOUT_MS},${QUERY_TIMEOUT_MS}`
@@ -65,8 +66,7 @@ export function clearDatabaseLocks(
   try {
     if (existsSync(databases)) folders.push(...readdirSync(databases).map(name => join(databases, name)))
   } catch (error) {
-    const reason = error instanceof Error ? error.message : error
-    log("warn", `Could not enumerate per-project Fuseki databases for lock cleanup: ${reason}`)
+    log("warn", `Could not enumerate per-project Fuseki databases for lock cleanup: ${textOf(error)}`)
   }
   const locks = folders
     .flatMap(folder => [join(folder, "tdb.lock"), join(folder, "Data-0001", "tdb.lock")])
