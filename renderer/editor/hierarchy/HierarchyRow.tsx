@@ -85,7 +85,9 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       style={{ paddingLeft: level * 16 + 4 }}
       className={classNames(
         "flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
-        isSelected ? "bg-accent-pressed" : "hover:bg-hover",
+        isSelected
+          ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
+          : "hover:bg-hover",
         isDragged && "opacity-50",
       )}
     >

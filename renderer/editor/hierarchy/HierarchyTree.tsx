@@ -95,7 +95,11 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       plainUpTo={PLAIN_ROWS}
       itemKey={row => row.key}
       renderItem={renderRow}
-      className="py-1 focus-visible:-outline-offset-2"
+      className={classNames(
+        "group/tree py-1",
+        // The focus shows on the selected row, or around the tree while there is none.
+        selectedRow ? "focus-visible:outline-none" : "focus-visible:-outline-offset-2",
+      )}
     />
   )
 }
