@@ -4,15 +4,13 @@ import { newIri, readClass } from "../edits/naming.ts"
 import { relate as relateClass } from "../edits/relatingClasses.ts"
 import { readRelation, relate, retractRelation } from "../edits/relatingProperties.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
-import { nothing, refuseStale, replace, state } from "../edits/stating.ts"
+import { nothing, refuseStale, replace } from "../edits/stating.ts"
 import type { ClassAxiomType } from "../entities/classRows.ts"
-import { generalAxiomText } from "../entities/generalAxiomsNaming.ts"
 import type { PropertyRelationName } from "../entities/propertyRelations.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
 import { Fields } from "../http/Fields.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
-import type { AxiomOf } from "../owl/axioms.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import type { Services } from "../Services.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -145,22 +143,6 @@ export function editRoutes(router: Router, services: Services): void {
   router.post("/api/ontology/{pid}/expression/delete-property-axiom", context =>
     editPropertyAxiom("delete", context),
   )
-
-  router.post("/api/ontology/{pid}/expression/add-gca", async ({ params, body, user }) => {
-    const open = await whenOpen(services, params.pid)
-    const axiom: AxiomOf<"SubClassOf"> = {
-      type: "SubClassOf",
-      subClass: readClass(open, body.text("subClassExpression")),
-      superClass: readClass(open, body.text("superClassExpression")),
-    }
-    const value = generalAxiomText(axiom, expression => open.names.expression(expression))
-    const changeSetId = await open.commit(state(open, axiom), {
-      user,
-      label: "Add general class axiom",
-      operations: [{ operationType: "addGCI", operationData: { value } }],
-    })
-    return done(changeSetId)
-  })
 
   router.post("/api/ontology/{pid}/dl/add", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)

@@ -1,10 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
-import { axiomId } from "../entities/axiomId.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
-import { type GeneralAxiom, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
 import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
-import { readClassExpression } from "../entities/readClassExpression.ts"
 import type { Fields } from "../http/Fields.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
@@ -18,6 +15,7 @@ import type { Services } from "../Services.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { done } from "./edits.ts"
+import { generalAxiomList } from "./generalAxioms.ts"
 import { moveImports } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -260,42 +258,6 @@ export function headerRoutes(router: Router, services: Services): void {
     })
   })
 
-  router.get("/api/ontology/metadata/{pid}/gci", async ({ params }) => ({
-    data: generalAxiomList(await whenOpen(services, params.pid)),
-  }))
-
-  router.post("/api/ontology/metadata/{pid}/gci", async ({ params, body, user }) => {
-    const open = await whenOpen(services, params.pid)
-    const axiom = readSubclassAxiom(open, body)
-    const value = textOf(open, axiom)
-    return commit(open, user, { added: [axiom], removed: [] }, "Add general class axiom", "addGCI", { value })
-  })
-
-  router.put("/api/ontology/metadata/{pid}/gci/{index}", async ({ params, body, user }) => {
-    const open = await whenOpen(services, params.pid)
-    const axiom = readSubclassAxiom(open, body)
-    const old = findGeneralAxiom(open, body.text("oldValue"))
-    if (!old) throw new HttpError(409, "This axiom was changed or removed meanwhile.")
-    const added = { ...axiom, ...(old.annotations && { annotations: old.annotations }) }
-    return commit(open, user, { added: [added], removed: [old] }, "Change general class axiom", "updateGCI", {
-      value: textOf(open, axiom),
-      oldValue: textOf(open, old),
-    })
-  })
-
-  router.delete("/api/ontology/metadata/{pid}/gci", async ({ params, query, user }) => {
-    const open = await whenOpen(services, params.pid)
-    const old = findGeneralAxiom(open, query.text("value"))
-    return commit(
-      open,
-      user,
-      { added: [], removed: old ? [old] : [] },
-      "Delete general class axiom",
-      "deleteGCI",
-      { value: old && textOf(open, old) },
-    )
-  })
-
   /** What is known by now; a large import may take longer to read than the page should wait. */
   async function resolutionOf(open: OpenOntology) {
     const nodes = await Promise.race([ontologyImports.of(open), wait(1000, [], { ref: false })])
@@ -398,41 +360,4 @@ function prefixList(open: OpenOntology): { prefix: string; namespace: string }[]
 
 function withoutColon(prefix: string): string {
   return prefix.trim().replace(/:$/, "")
-}
-
-function generalAxiomList(open: OpenOntology) {
-  return OntologyHeader.of(open).generalAxioms.map(axiom => {
-    const [first, ...others] =
-      axiom.type === "SubClassOf" ? [axiom.subClass, axiom.superClass] : axiom.classes
-    return {
-      id: axiomId(axiom),
-      value: textOf(open, axiom),
-      subClass: first ? open.names.expression(first) : "",
-      superClass: others.map(other => open.names.expression(other)).join(", "),
-      type: axiom.type,
-    }
-  })
-}
-
-function textOf(open: OpenOntology, axiom: GeneralAxiom): string {
-  return generalAxiomText(axiom, expression => open.names.expression(expression))
-}
-
-/** By its id, else by its whole text, else by its first side. */
-function findGeneralAxiom(open: OpenOntology, sent: string): GeneralAxiom | undefined {
-  const axioms = OntologyHeader.of(open).generalAxioms
-  const text = sent.trim()
-  return (
-    axioms.find(axiom => axiomId(axiom) === text) ??
-    axioms.find(axiom => textOf(open, axiom) === text) ??
-    axioms.find(axiom => axiom.type === "SubClassOf" && open.names.expression(axiom.subClass) === text)
-  )
-}
-
-function readSubclassAxiom(open: OpenOntology, body: Fields): AxiomOf<"SubClassOf"> {
-  return {
-    type: "SubClassOf",
-    subClass: readClassExpression(open, body.text("subClass")),
-    superClass: readClassExpression(open, body.text("superClass")),
-  }
 }

@@ -8,6 +8,7 @@ import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
 import { exportRoutes } from "./exports.ts"
 import { fileRoutes } from "./files.ts"
+import { generalAxiomRoutes } from "./generalAxioms.ts"
 import { headerRoutes } from "./header.ts"
 import { healthRoutes } from "./health.ts"
 import { ontologyRoutes } from "./ontologies.ts"
@@ -29,6 +30,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   ontologyRoutes,
   openingRoutes,
   headerRoutes,
+  generalAxiomRoutes,
   classRoutes,
   entityRoutes,
   searchRoutes,
