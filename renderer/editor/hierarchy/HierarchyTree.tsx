@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
+import { classNames } from "../../ui/classNames.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../../ui/VirtualList.tsx"
 import { type HierarchyRowModel, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { rowId } from "./HierarchyRow.tsx"
