@@ -250,10 +250,12 @@ export class Ontology {
    * so only one side may go on changing the ontology: the receiver when the giver `isFinished` with it, else the giver.
    */
   pack(isFinished: boolean): PackedOntology {
+    const pack = ({ items, length }: IntList) =>
+      isFinished ? items.subarray(0, length) : items.slice(0, length)
     return {
       table: this.table.pack(isFinished),
-      entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
-      stated: this.#stated.items.slice(0, this.#stated.length),
+      entityUses: pack(this.#entityUses),
+      stated: pack(this.#stated),
       counts: this.#counts,
     }
   }

@@ -20,8 +20,7 @@ let next: Worker | undefined
 
 function startNext(): Worker {
   const thread = startThread(new URL("./runOntologyTask.ts", import.meta.url), {
-    // New memory costs more than clearing up a little of it often.
-    resourceLimits: { maxYoungGenerationSizeMb: 12, maxOldGenerationSizeMb: 3072 },
+    resourceLimits: { maxOldGenerationSizeMb: 3072 },
   })
   thread.unref()
   return thread
