@@ -226,12 +226,13 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     this.#run.abort(new Error("Startup cancelled"))
     clearInterval(this.#idleWatcher)
     await this.#cache.cancelled()
-    for (const service of [this.#swrl, this.#desktop, this.#fuseki]) await service.stop()
+    const services = [this.#swrl, this.#desktop, this.#fuseki]
+    for (const service of services) await service.stop()
     await this.#postgres.stopPostgres()
     await Promise.allSettled([
       this.#starting,
       this.#restartingPostgres,
-      ...[this.#swrl, this.#desktop, this.#fuseki].map(service => service.settled()),
+      ...services.map(service => service.settled()),
     ])
     this.#postgres.process = undefined
     this.#launcher.killRest()
