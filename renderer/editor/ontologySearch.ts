@@ -137,14 +137,23 @@ export function ancestorLevels<Node extends TreeNode<Node>>(
   return [...levels].sort(([a], [b]) => a - b).map(([, ids]) => [...ids])
 }
 
-/** A level is loaded at once, but only after the one above it: its nodes are not there before. */
+/** More would only wait for each other, while sending them holds the page up. */
+const REQUESTS_AT_ONCE = 8
+
+/** A level is loaded only after the one above it: its nodes are not there before. */
 export async function loadLevelsInOrder(
   levels: readonly (readonly string[])[],
   load: (id: string) => Promise<void>,
   isOver: () => boolean,
 ): Promise<void> {
   for (const level of levels) {
-    if (isOver()) return
-    await Promise.all(level.map(id => load(id)))
+    const waiting = level.values()
+    const loadNext = async () => {
+      for (const id of waiting) {
+        if (isOver()) return
+        await load(id)
+      }
+    }
+    await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, loadNext))
   }
 }

@@ -1,5 +1,5 @@
 import { Lightbulb } from "lucide-react"
-import { useEffect, useMemo, useRef, useState } from "react"
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -97,10 +97,13 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const presence = useRowPresence()
 
   const expanded = useMemo(() => new Set(expandedNodes), [expandedNodes])
-  const rows = useMemo(
-    () => visibleRows<HierarchyNode>(filteredData, expanded, look.isTree),
-    [filteredData, expanded, look.isTree],
+  const current = useMemo(
+    () => ({ kind, rows: visibleRows<HierarchyNode>(filteredData, expanded, look.isTree) }),
+    [kind, filteredData, expanded, look.isTree],
   )
+  // A search can bring hundreds of answers: drawing them waits for whoever types.
+  const deferred = useDeferredValue(current)
+  const { rows } = deferred.kind === kind ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
   // Rows are drawn again only when what they show changes, so they all get one record of actions.
