@@ -114,7 +114,7 @@ test("an ontology is browsed, edited, saved and found again", async ({ window: p
     await page.getByRole("menuitem", { name: /^Save/ }).click()
     await expect(page.getByText("Your changes were saved.").first()).toBeVisible()
     await button("Cellar").click()
-    await expect(page.getByText("wine.ttl")).toBeVisible()
+    await expect(button("wine.ttl")).toBeVisible()
     await server.stop("SIGKILL")
     await server.start()
     await openFile()
@@ -177,7 +177,7 @@ function editorOf(page: Page) {
     row: (name: string) => page.getByRole("treeitem", { name, exact: true }),
     kind: (name: string) => page.getByRole("navigation").getByRole("button", { name }),
     async openFile() {
-      await page.getByText("wine.ttl").click()
+      await button("wine.ttl").click()
       await expect(rows.first()).toBeVisible()
     },
     async create(action: string, name: string) {
