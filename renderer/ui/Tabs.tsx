@@ -63,7 +63,6 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
               underline &&
                 (isSelected ? "border-accent text-ink" : "border-transparent text-muted hover:text-ink"),
               !underline && (isSelected ? "bg-raised text-ink shadow-sm" : "text-muted hover:text-ink"),
-              isSelected && "font-medium",
             )}
           >
             {tab.icon}

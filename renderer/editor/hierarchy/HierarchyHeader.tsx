@@ -59,7 +59,6 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
             label={button.name}
             tooltip={button.tooltip}
             icon={button.icon}
-            className={look.ink}
             onClick={() => props.onAdd(button.mode)}
           />
         ))}

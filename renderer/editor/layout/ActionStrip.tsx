@@ -1,30 +1,35 @@
-import { ArrowLeft, Eye, FileText, LogOut, Palette } from "lucide-react"
+import { ArrowLeft, Eye, FileText, LogOut, Palette, Undo2 } from "lucide-react"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
-import { isProjectViewer } from "../model/access.ts"
+import { draftMode, isProjectViewer } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** What concerns the screen as a whole, at the right of the tabs. */
 export function ActionStrip() {
   const store = useEditorScreenStore()
   const { user, logout } = useAuth()
-  const { activeFileName, projectName, canGoBack, isViewer } = useEditorScreen(model => ({
-    activeFileName: model.activeFileName,
-    projectName: model.projectName,
-    canGoBack: model.onBackToProjects !== undefined,
-    isViewer: isProjectViewer(model),
-  }))
+  const { activeFileName, isUnsaved, projectName, canGoBack, isViewer, hasDraft } = useEditorScreen(
+    model => ({
+      activeFileName: model.activeFileName,
+      isUnsaved: model.hasUnsavedChanges,
+      projectName: model.projectName,
+      canGoBack: model.onBackToProjects !== undefined,
+      isViewer: isProjectViewer(model),
+      hasDraft: draftMode(model) && model.currentProjectId !== null,
+    }),
+  )
   return (
     <div className="ml-auto flex min-w-0 shrink-0 items-center gap-1.5 pr-2">
       <span className="hidden text-muted lg:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
-        <Badge title={activeFileName}>
+        <Badge title={isUnsaved ? `${activeFileName} has unsaved changes` : activeFileName}>
           <FileText size={11} aria-hidden />
           <span className="max-w-48 truncate">{activeFileName}</span>
+          {isUnsaved && <span aria-hidden className="size-1.5 rounded-full bg-warning" />}
         </Badge>
       )}
       {isViewer && (
@@ -35,6 +40,19 @@ export function ActionStrip() {
           <Eye size={11} aria-hidden />
           Public View
         </Badge>
+      )}
+      {hasDraft && (
+        <Tooltip text="Discard all your draft changes and start again from the current public version">
+          <Button
+            look="quiet"
+            size="small"
+            icon={<Undo2 size={13} />}
+            aria-label="Discard"
+            onClick={store.getState().confirmDiscardDraft}
+          >
+            <span className="hidden lg:inline">Discard</span>
+          </Button>
+        </Tooltip>
       )}
       <IconButton
         label="Theme Settings"

@@ -31,7 +31,7 @@ export function EntityKindRow() {
             onClick={() => store.setState({ entitiesTab: id, selectedItem: null })}
             className={classNames(
               "flex h-6 shrink-0 items-center gap-1.5 rounded px-2 whitespace-nowrap select-none",
-              isSelected ? classNames(tint, "font-medium") : "text-muted hover:bg-hover hover:text-ink",
+              isSelected ? tint : "text-muted hover:bg-hover hover:text-ink",
             )}
           >
             <Icon size={13} className={ink} />

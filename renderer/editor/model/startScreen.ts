@@ -14,6 +14,7 @@ import { exportEffects } from "./exports.ts"
 import { hierarchySearchEffects } from "./hierarchySearch.ts"
 import { hostMessageEffects } from "./hostMessages.ts"
 import { importQueueEffects } from "./importQueue.ts"
+import { leavingEffects } from "./leaving.ts"
 import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
 import { navigationEffects } from "./navigation.ts"
 import { screenLifeEffects } from "./screenLife.ts"
@@ -52,6 +53,7 @@ const effects: readonly ScreenEffect[] = [
   ...shortcutEffects,
   ...hostMessageEffects,
   ...exportEffects,
+  ...leavingEffects,
   ...navigationEffects,
   ...loadingWatchdogEffects,
 ]
