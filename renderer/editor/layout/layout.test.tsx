@@ -78,7 +78,8 @@ test("a short load shows no banner, a shown one stays long enough to be read", a
   )
   await pass(300)
   expect(banner()).toContain("datatypes")
-  await pass(1000)
+  await pass(100)
+  await pass(320)
   expect(banner()).toBeUndefined()
 })
 
