@@ -1,0 +1,117 @@
+import { fireEvent, render, screen } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { notificationService } from "../../core/notificationService.ts"
+import { answerRequests } from "../model/answerRequests.ts"
+import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
+import { EditorScreenContext } from "../model/EditorScreenContext.ts"
+import type { EditorScreenModel } from "../model/types.ts"
+import { exportFileName } from "./exportMenuFormats.ts"
+import { TopMenuBar } from "./TopMenuBar.tsx"
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  answerRequests({ "GET /api/ontology/p/undo/next": () => ({}) })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+function drawBar(model: Partial<EditorScreenModel> = {}) {
+  const store = createEditorScreenStore()
+  store.setState({ currentProjectId: "p", activeFileName: "my.ontology.owl", ...model })
+  render(
+    <EditorScreenContext value={store}>
+      <input aria-label="Search" />
+      <TopMenuBar />
+    </EditorScreenContext>,
+  )
+  return store
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }))
+const item = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("menuitem", { name })
+
+test.each<[who: string, model: Partial<EditorScreenModel>, save: boolean, exports: boolean]>([
+  ["nothing open", { currentProjectId: null, hasUnsavedChanges: true }, false, false],
+  ["a saved file", {}, false, true],
+  ["an edited file", { hasUnsavedChanges: true, draftCount: 3 }, true, true],
+  ["a draft", { hasUnsavedChanges: true, syncMode: "private" }, false, true],
+])("%s", async (_, model, canSave, canExport) => {
+  drawBar(model)
+  await press("File")
+  expect([!item(/^Save/).disabled, !item("Export As…").disabled]).toEqual([canSave, canExport])
+  expect(item("Open").disabled).toBe(false)
+})
+
+test("the list of formats stays folded out until the user turns elsewhere", async () => {
+  drawBar()
+  await press("File")
+  await userEvent.click(item("Export As…"))
+  await press("File")
+  await press("File")
+  item("Turtle (.ttl)")
+  fireEvent.mouseDown(screen.getByLabelText("Search"))
+  expect(screen.queryByRole("menu")).toBeNull()
+  await press("File")
+  expect(screen.queryByRole("menuitem", { name: "Turtle (.ttl)" })).toBeNull()
+})
+
+test("a template of blanks changes nothing", async () => {
+  const store = drawBar()
+  await press("View")
+  await userEvent.click(screen.getByRole("menuitemradio", { name: /Custom rendering/ }))
+  const template = screen.getByLabelText("Template")
+  await userEvent.clear(template)
+  await userEvent.type(template, "  {Enter}")
+  expect(store.getState()).toMatchObject({
+    displayMode: "custom",
+    customTemplate: "{label} ({id})",
+  })
+  await userEvent.type(template, "{{id}!{Enter}")
+  expect(store.getState().customTemplate).toBe("  {id}!")
+  expect(screen.queryByRole("menu")).toBeNull()
+})
+
+test("one export at a time, ended by its own answer", async () => {
+  const sent: { requestId?: number; filename?: string }[] = []
+  vi.stubGlobal("vscode", { postMessage: (message: object) => sent.push(message) })
+  const success = vi.spyOn(notificationService, "success").mockImplementation(() => {})
+  const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  vi.spyOn(notificationService, "info").mockImplementation(() => {})
+  const store = drawBar()
+  const { exportOntology } = store.getState()
+  const answer = (data: object) =>
+    window.dispatchEvent(
+      new MessageEvent("message", { data, origin: window.location.origin, source: window }),
+    )
+
+  const first = exportOntology("turtle", "ttl")
+  await exportOntology("obo", "obo")
+  const { requestId = 0, filename } = sent.find(message => message.requestId) ?? {}
+  expect([filename, sent.filter(message => message.requestId).length]).toEqual(["my.ontology.ttl", 1])
+  answer({ type: "downloadOntologyComplete", requestId: requestId + 1 })
+  expect(store.getState().exportingFormat).toBe("turtle")
+  answer({ type: "downloadOntologyComplete", requestId })
+  await first
+  expect(store.getState().exportingFormat).toBeNull()
+  expect(success).toHaveBeenCalledWith("Export Complete", "my.ontology.ttl downloaded")
+
+  const second = exportOntology("obo", "obo")
+  answer({ type: "downloadOntologyFailed", requestId: requestId + 1, error: "", cancelled: true })
+  await second
+  expect(error).not.toHaveBeenCalled()
+
+  vi.useFakeTimers()
+  const third = exportOntology("obo", "obo")
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  await third
+  expect(error).toHaveBeenCalledWith("Export Timed Out", expect.stringContaining("my.ontology.obo"))
+})
+
+test("an export takes the ontology's name and its own ending", () => {
+  expect(exportFileName("my.ontology.owl", "ttl")).toBe("my.ontology.ttl")
+  expect(exportFileName("p--f", "obo")).toBe("p--f.obo")
+})
