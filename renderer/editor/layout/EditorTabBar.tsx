@@ -16,7 +16,7 @@ export function EditorTabBar() {
       tabs={tabs}
       selected={activeEditorTab}
       onSelect={id => store.setState({ activeEditorTab: id })}
-      className="min-w-0 self-end overflow-x-auto overflow-y-hidden border-b-0"
+      className="min-w-0 self-end overflow-x-auto overflow-y-hidden border-b-0 [scrollbar-width:none]"
     />
   )
 }
