@@ -78,6 +78,10 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   await model().handleMoveClass(iri("Pie"), iri("Soup"), iri("Dessert"))
   await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert Food(Pie Pizza Soup(Pie)))"), 3000)
 
+  // It stands at the top because nothing is said of it.
+  await model().handleMoveClass(iri("Dessert"), iri("Food"), OWL_THING)
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Food(Dessert Pie Pizza Soup(Pie)))"), 3000)
+
   const before = edits().length
   await model().handleMoveClass(iri("Food"), iri("Margherita"), OWL_THING)
   await model().handleMoveClass(OWL_THING, iri("Food"))
