@@ -11,6 +11,7 @@ import { classNames } from "./classNames.ts"
 
 export interface VirtualListHandle {
   scrollToIndex(index: number): void
+  focus(): void
 }
 
 interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" | "ref"> {
@@ -75,6 +76,7 @@ export function VirtualList<Item>({
         if (isPlain) scroller.current?.children[index]?.scrollIntoView({ block: "nearest" })
         else virtualizer.scrollToIndex(index)
       },
+      focus: () => scroller.current?.focus({ preventScroll: true }),
     }),
     [virtualizer, isPlain],
   )

@@ -65,6 +65,15 @@ test.each([
   expect(onRenameItem.mock.calls).toEqual(label ? [[idOf("Soup"), label]] : [])
 })
 
+test("a class that stands in two rows is renamed in the one that was pressed", async () => {
+  const { onRenameItem } = drawPanel()
+  await userEvent.dblClick(screen.getAllByText("Pie")[1]!)
+  expect(screen.getAllByRole("textbox", { name: "New label" })).toHaveLength(1)
+  expect(screen.getAllByText("Pie")).toHaveLength(1)
+  await userEvent.keyboard("Tart{Enter}")
+  expect(onRenameItem.mock.calls).toEqual([[idOf("Pie"), "Tart"]])
+})
+
 test("what somebody else edits is not renamed", async () => {
   const warn = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
   const { collaboration, onRenameItem } = drawPanel()

@@ -10,6 +10,7 @@ import { type AddMode, HierarchyHeader } from "./HierarchyHeader.tsx"
 import {
   type HierarchyNode,
   type HierarchyRowModel,
+  indexOfNode,
   LOAD_MORE_ID,
   repeatedIds,
   visibleRows,
@@ -91,6 +92,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const isInferredView = viewMode === "inferred"
 
   const [menu, setMenu] = useState<{ readonly row: HierarchyRowModel; readonly at: Point } | null>(null)
+  const [chosenKey, setChosenKey] = useState<string>()
   const [dragged, setDragged] = useState<HierarchyRowModel | null>(null)
   const [width, setWidth] = useState(320)
   const rename = useRenameLock()
@@ -106,6 +108,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const { rows } = deferred.kind === kind ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
+  const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
+
   // Rows are drawn again only when what they show changes, so they all get one record of actions.
   const latest = useRef({ props, dragged, rename, presence })
   latest.current = { props, dragged, rename, presence }
@@ -115,6 +119,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       current().isViewOnly ? current().onViewOnlyAction?.() : run()
     return {
       select: row => {
+        setChosenKey(row.key)
         current().onSelectItem?.(row.node as Node)
         latest.current.presence.announce(row.node)
       },
@@ -174,7 +179,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         isLoading={loadingNodes.has(node.id)}
         isDragged={dragged?.key === row.key}
         isDraggable={kind === "Classes" && !isInferredView && props.onMoveClass !== undefined}
-        isRenamed={rename.nodeId === node.id}
+        isRenamed={renamedRow?.key === row.key}
         isInferredView={isInferredView}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
@@ -224,6 +229,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             kind={kind}
             rows={rows}
             selectedId={selectedItem?.id}
+            chosenKey={chosenKey}
+            takesFocus={!hideToolbarActions}
             expandedNodes={expanded}
             onSelect={actions.select}
             onToggle={actions.toggle}
@@ -249,6 +256,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           {...props}
           node={menu.row.node as Node}
           at={menu.at}
+          onSelectItem={() => actions.select(menu.row)}
           onClose={() => setMenu(null)}
           onRename={() => rename.start(menu.row.node.id)}
         />

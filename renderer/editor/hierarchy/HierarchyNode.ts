@@ -59,3 +59,14 @@ export function repeatedIds(rows: readonly HierarchyRowModel[]): ReadonlySet<str
   }
   return repeated
 }
+
+/** The row of an entity, -1 without one; of several rows the one with the key, or else the first. */
+export function indexOfNode(
+  rows: readonly HierarchyRowModel[],
+  id: string | null | undefined,
+  key: string | undefined,
+): number {
+  if (!id) return -1
+  const exact = rows.findIndex(row => row.key === key && row.node.id === id)
+  return exact >= 0 ? exact : rows.findIndex(row => row.node.id === id)
+}

@@ -3,13 +3,17 @@ import type { EntityKind } from "../../entities/entityItem.ts"
 import { entityKindLooks } from "../../entities/entityKinds.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../../ui/VirtualList.tsx"
-import { type HierarchyRowModel, LOAD_MORE_ID } from "./HierarchyNode.ts"
+import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { rowId } from "./HierarchyRow.tsx"
 
 interface HierarchyTreeProps {
   readonly kind: EntityKind
   readonly rows: readonly HierarchyRowModel[]
   readonly selectedId: string | undefined
+  /** The row that was chosen last: a class can stand in several. */
+  readonly chosenKey: string | undefined
+  /** The keyboard belongs to the tree once it is there, unless the user is at something else. */
+  readonly takesFocus: boolean
   readonly expandedNodes: ReadonlySet<string>
   readonly onSelect: (row: HierarchyRowModel) => void
   readonly onToggle: (id: string) => void
@@ -21,11 +25,10 @@ const PLAIN_ROWS = 200
 
 /** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
 export function HierarchyTree(props: HierarchyTreeProps) {
-  const { kind, rows, selectedId, expandedNodes, onSelect, onToggle, renderRow } = props
+  const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes } = props
+  const { onSelect, onToggle, renderRow } = props
   const list = useRef<VirtualListHandle>(null)
-  // A class can stand in several rows: the keyboard goes on from the one that was chosen last.
-  const chosenKey = useRef<string>(undefined)
-  const selectedIndex = findSelected(rows, selectedId, chosenKey.current)
+  const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
   const selectedRow = rows[selectedIndex]
 
   // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is.
@@ -36,11 +39,18 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     if (selectedId && hasSelectedRow) list.current?.scrollToIndex(latestIndex.current)
   }, [selectedId, hasSelectedRow])
 
-  const choose = (row: HierarchyRowModel | undefined) => {
-    if (!row || row.node.id === LOAD_MORE_ID) return
-    chosenKey.current = row.key
+  useEffect(() => {
+    if (takesFocus && document.activeElement === document.body) list.current?.focus()
+  }, [takesFocus])
+
+  // The button for more classes can only be the last row. It is no class, but comes into sight with the last one.
+  const hasMore = rows.at(-1)?.node.id === LOAD_MORE_ID
+  const last = rows.length - (hasMore ? 2 : 1)
+  const choose = (index: number) => {
+    const row = index > last ? undefined : rows[index]
+    if (!row) return
     onSelect(row)
-    list.current?.scrollToIndex(rows.indexOf(row))
+    list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -50,30 +60,32 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     const page = 20
     switch (event.key) {
       case "ArrowDown":
-        choose(rows[selectedIndex + 1])
+        choose(selectedIndex + 1)
         break
       case "ArrowUp":
-        choose(rows[selectedIndex < 0 ? rows.length - 1 : selectedIndex - 1])
+        choose(selectedIndex < 0 ? last : selectedIndex - 1)
         break
       case "PageDown":
-        choose(rows[Math.min(rows.length - 1, selectedIndex + page)])
+        choose(Math.min(last, selectedIndex + page))
         break
       case "PageUp":
-        choose(rows[Math.max(0, selectedIndex - page)])
+        choose(Math.max(0, selectedIndex - page))
         break
       case "Home":
-        choose(rows[0])
+        choose(0)
         break
       case "End":
-        choose(rows.at(-1))
+        choose(last)
         break
       case "ArrowRight":
         if (selectedRow && canExpand && !isExpanded) onToggle(selectedRow.node.id)
-        else if (isExpanded) choose(rows[selectedIndex + 1])
+        else if (selectedRow && rows[selectedIndex + 1]?.level === selectedRow.level + 1) {
+          choose(selectedIndex + 1)
+        }
         break
       case "ArrowLeft":
         if (selectedRow && canExpand && isExpanded) onToggle(selectedRow.node.id)
-        else choose(findParent(rows, selectedIndex))
+        else choose(parentIndex(rows, selectedIndex))
         break
       default:
         return
@@ -105,17 +117,7 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   )
 }
 
-function findSelected(
-  rows: readonly HierarchyRowModel[],
-  selectedId: string | undefined,
-  chosenKey: string | undefined,
-): number {
-  if (!selectedId) return -1
-  const chosen = rows.findIndex(row => row.key === chosenKey && row.node.id === selectedId)
-  return chosen >= 0 ? chosen : rows.findIndex(row => row.node.id === selectedId)
-}
-
-function findParent(rows: readonly HierarchyRowModel[], index: number): HierarchyRowModel | undefined {
+function parentIndex(rows: readonly HierarchyRowModel[], index: number): number {
   const level = rows[index]?.level ?? 0
-  return rows.slice(0, Math.max(0, index)).findLast(row => row.level < level)
+  return rows.slice(0, Math.max(0, index)).findLastIndex(row => row.level < level)
 }
