@@ -234,6 +234,13 @@ export class Ontology {
     return (this.#entityUses.items[place] ?? 0) > 0
   }
 
+  /** Calls back with each kind for which `isUsedAs` says so. */
+  eachKind(name: number, visit: (kind: EntityKind) => void): void {
+    const place = this.table.nameNumber(name) * entityKinds.length
+    for (let index = 0; index < entityKinds.length; index++)
+      if ((this.#entityUses.items[place + index] ?? 0) > 0) visit(entityKinds[index]!)
+  }
+
   /** The entities of one kind in the order in which they first came, without owl:Thing and its like. */
   *entities(kind: EntityKind): Generator<Iri> {
     const offset = entityKinds.indexOf(kind)

@@ -43,7 +43,7 @@ export class EntityIndex {
     const { ontology } = this
     const { table } = ontology
     this.#labels.clear()
-    const ranks = new Map<number, number>()
+    const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
     // The uses come latest first; of several equal labels the first counts.
     if (label >= 0)
@@ -51,16 +51,17 @@ export class EntityIndex {
         if (place !== 0 || table.nodes.kind(owner) !== ANNOTATION) return
         const name = table.nodes.operand(owner, 1)
         const value = table.nodes.operand(owner, 2)
-        const rank = this.#labelRank(value)
-        if (rank > (ranks.get(name) ?? 2) || !ontology.states(owner)) return
-        ranks.set(name, rank)
+        const rank = 3 - this.#labelRank(value)
+        if (rank === 0 || rank < ranks[name]! || !ontology.states(owner)) return
+        ranks[name] = rank
         this.#labels.set(name, table.textAt(value))
       })
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
       this.#learn(name)
-      for (const [kind, entries] of listed)
-        if (this.#isListed(name, kind)) entries.push({ name, key: this.keyOf(name) })
+      ontology.eachKind(name, kind => {
+        if (this.#isListed(name, kind)) listed.get(kind)!.push({ name, key: this.keyOf(name) })
+      })
     }
     for (const [kind, entries] of listed) {
       entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
@@ -73,31 +74,32 @@ export class EntityIndex {
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
   #findUnrooted(): number[] {
     const parents = this.#firstSuperclasses()
-    const isRooted = new Map<number, boolean>()
+    /** By name: 1 for those that were met, 2 for those that lead up to a class without superclasses. */
+    const states = new Uint8Array(parents.length)
     for (const start of this.entities("Class")) {
       const path: number[] = []
-      let name: number | undefined = start
+      let name = start
       // On the way up nobody has found the top yet: whoever is met again is part of a circle.
-      for (; name !== undefined && !isRooted.has(name); name = parents.get(name)) {
-        isRooted.set(name, false)
+      for (; name >= 0 && states[name] === 0; name = parents[name]! - 1) {
+        states[name] = 1
         path.push(name)
-        if (!parents.has(name)) this.#topLevel.add(name)
+        if (parents[name] === 0) this.#topLevel.add(name)
       }
-      if (name === undefined || isRooted.get(name)) for (const each of path) isRooted.set(each, true)
+      if (name < 0 || states[name] === 2) for (const each of path) states[each] = 2
     }
-    return [...isRooted].filter(([, rooted]) => !rooted).map(([name]) => name)
+    return this.entities("Class").filter(name => states[name] === 1)
   }
 
-  /** The same as the first of `superclasses`, for all classes in one go. */
-  #firstSuperclasses(): Map<number, number> {
+  /** By name: the first of its `superclasses` + 1, for all classes in one go. */
+  #firstSuperclasses(): Int32Array {
     const { nodes } = this.ontology.table
-    const parents = new Map<number, number>()
+    const parents = new Int32Array(nodes.length)
     for (let node = 0; node < nodes.length; node++) {
       if (nodes.kind(node) !== SUBCLASS) continue
       const name = nodes.operand(node, 0)
       const parent = nodes.operand(node, 1)
-      if (name !== parent && !parents.has(name) && this.#isNamedClass(parent) && this.ontology.states(node))
-        parents.set(name, parent)
+      if (name !== parent && parents[name] === 0 && this.#isNamedClass(parent) && this.ontology.states(node))
+        parents[name] = parent + 1
     }
     return parents
   }

@@ -1,5 +1,5 @@
 import type { GeneralAxiom } from "../entities/generalAxiomsNaming.ts"
-import { nodeKinds } from "../owl/AxiomTable.ts"
+import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type Axiom,
   type AxiomOf,
@@ -9,7 +9,7 @@ import {
   type Iri,
 } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { countAllTriples, countTriples } from "./countTriples.ts"
+import { countTriples } from "./countTriples.ts"
 import type { EntityIndex } from "./EntityIndex.ts"
 import type { EntityCounts } from "./ImportQueue.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
@@ -23,7 +23,9 @@ const headerTypes: readonly HeaderType[] = [
   "Prefix",
   "OntologyAnnotation",
 ]
-const generalTypes = ["SubClassOf", "EquivalentClasses", "DisjointClasses"] as const
+const headerKinds = new Set(headerTypes.map(kindOf))
+const generalKinds = new Set(["SubClassOf", "EquivalentClasses", "DisjointClasses"].map(kindOf))
+const SUBCLASS = kindOf("SubClassOf")
 
 const nonLogicalTypes: readonly AxiomType[] = [
   "Declaration",
@@ -48,7 +50,7 @@ export class OntologyHeader {
   /** By their numbers in the ontology, which follow the order of the file. */
   readonly #statements = new Map<number, AxiomOf<HeaderType>>()
   readonly #general = new Map<number, GeneralAxiom>()
-  #tripleCount: number
+  #tripleCount = 0
   /** Classes whose definition and further axioms together say something about other classes. */
   readonly #hidden = new Set<Iri>()
 
@@ -68,18 +70,21 @@ export class OntologyHeader {
     this.#ontology = ontology
     this.#entities = entities
     const { table } = ontology
-    this.#tripleCount = countAllTriples(ontology)
-    for (const type of headerTypes) for (const axiom of ontology.axioms(type)) this.#place(axiom, true)
-    const isName = (node: number) => table.nodes.kind(node) === nodeKinds.NAME
-    for (const type of generalTypes)
-      for (const node of ontology.nodes(type)) {
-        const first = table.nodes.operand(table.bare(node), 0)
-        if (type === "SubClassOf" ? !isName(first) : !members(first).every(isName))
+    const { nodes } = table
+    const isName = (node: number) => nodes.kind(node) === nodeKinds.NAME
+    for (const node of ontology.nodes()) {
+      const kind = nodes.kind(table.bare(node))
+      this.#tripleCount += countTriples(table, node)
+      if (headerKinds.has(kind)) this.#place(table.read(node) as AxiomOf<HeaderType>, true)
+      else if (generalKinds.has(kind)) {
+        const first = nodes.operand(table.bare(node), 0)
+        if (kind === SUBCLASS ? !isName(first) : !members(first).every(isName))
           this.#place(table.read(node) as GeneralAxiom, true)
       }
+    }
 
     function members(set: number): number[] {
-      return Array.from({ length: table.nodes.size(set) }, (_, index) => table.nodes.operand(set, index))
+      return Array.from({ length: nodes.size(set) }, (_, index) => nodes.operand(set, index))
     }
   }
 

@@ -65,15 +65,17 @@ const standalone = new Set(
 const single = new Set(["Declaration", "AnnotationAssertion", "DataPropertyAssertion", "Triple"].map(kindOf))
 
 export function countAllTriples(ontology: Ontology): number {
-  const { table } = ontology
   let count = 0
-  for (const node of ontology.nodes())
-    count += single.has(table.nodes.kind(node)) ? 1 : countTriples(table, node)
+  for (const node of ontology.nodes()) count += countTriples(ontology.table, node)
   return count
 }
 
 /** How many RDF triples say what the axiom or expression with this number says. */
 export function countTriples(table: AxiomTable, node: number): number {
+  return single.has(table.nodes.kind(node)) ? 1 : countParts(table, node)
+}
+
+function countParts(table: AxiomTable, node: number): number {
   const { nodes } = table
   const kind = nodes.kind(node)
   if (kind === NAME || kind === LITERAL || kind === TYPED_LITERAL || kind === ANNOTATION) return 1
