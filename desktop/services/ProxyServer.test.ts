@@ -121,7 +121,9 @@ test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
   "another account of this machine gets nothing",
   async () => {
     const { address } = await startProxy(echo)
-    const script = `fetch("${address}").then(({ status }) => status, () => "nothing").then(console.log)`
+    const script = `
+      require("http").get("${address}", answer => answer.resume() && console.log(answer.statusCode))
+        .on("error", () => console.log("nothing"))`
     const askAs = async (uid: number) =>
       (await promisify(execFile)(process.execPath, ["-e", script], { uid })).stdout.trim()
     expect(await askAs(0)).toBe("200")
