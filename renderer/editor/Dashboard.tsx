@@ -6,7 +6,7 @@ import { CollaborationNotices } from "./layout/CollaborationNotices.tsx"
 import { EditorTabBar } from "./layout/EditorTabBar.tsx"
 import { EntitiesTab } from "./layout/EntitiesTab.tsx"
 import { EntityKindRow } from "./layout/EntityKindRow.tsx"
-import { LoadingOverlay } from "./layout/LoadingOverlay.tsx"
+import { isCovered, LoadingOverlay } from "./layout/LoadingOverlay.tsx"
 import { LoadingSections } from "./layout/LoadingSectionsBanner.tsx"
 import { ProgressChips } from "./layout/ProgressChips.tsx"
 import { TopMenuBar } from "./menu/TopMenuBar.tsx"
@@ -29,8 +29,9 @@ export function Dashboard(props: EditorScreenProps) {
 
 function Frame() {
   const showsEntities = useEditorScreen(model => model.activeEditorTab === "Entities")
+  const isInert = useEditorScreen(isCovered)
   return (
-    <div className="flex h-full flex-col overflow-hidden bg-canvas">
+    <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
       <BackgroundLoadingBanner />
       <TopMenuBar />
       <div className="flex h-9 shrink-0 items-stretch border-b border-line bg-surface">

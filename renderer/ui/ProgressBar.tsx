@@ -23,7 +23,7 @@ export function ProgressBar({
       <div
         className={classNames(
           "h-full rounded-full bg-accent",
-          known ? "transition-[width] duration-300" : "w-1/3 animate-pulse",
+          known ? "transition-[width] duration-300" : "w-1/3 animate-passing",
         )}
         style={known ? { width: `${Math.min(100, Math.max(0, percent))}%` } : undefined}
       />

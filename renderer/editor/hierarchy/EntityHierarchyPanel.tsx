@@ -308,22 +308,26 @@ function LoadMoreRow({
 }
 
 function Tip() {
+  // Each part begins with its separator, which is cut off where a line begins.
+  const part = "-ml-px border-l border-line-strong px-2 leading-4 whitespace-nowrap"
   return (
-    <p className="flex shrink-0 flex-wrap gap-x-1 border-t border-line px-3 py-1 text-xs text-faint">
-      <span>
-        <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />
-        <b className="font-semibold">Tip:</b> Drag & drop to reorganize |
-      </span>
-      <span>
-        <Key>A</Key> Asserted |
-      </span>
-      <span>
-        <Key>I</Key> Inferred |
-      </span>
-      <span>
-        <Key>Ctrl+E</Key> Add subclass
-      </span>
-    </p>
+    <div className="shrink-0 overflow-hidden border-t border-line px-1 py-1.5 text-xs text-faint">
+      <p className="flex flex-wrap gap-y-1 overflow-hidden">
+        <span className={part}>
+          <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />
+          <b className="font-semibold">Tip:</b> Drag & drop to reorganize
+        </span>
+        <span className={part}>
+          <Key>A</Key> Asserted
+        </span>
+        <span className={part}>
+          <Key>I</Key> Inferred
+        </span>
+        <span className={part}>
+          <Key>Ctrl+E</Key> Add subclass
+        </span>
+      </p>
+    </div>
   )
 }
 

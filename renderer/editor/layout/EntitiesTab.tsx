@@ -1,7 +1,7 @@
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { viewModeOf } from "../model/hierarchySources.ts"
+import { sourceData, viewModeOf } from "../model/hierarchySources.ts"
 import { EntityPane } from "./EntityPane.tsx"
 import { entityKinds } from "./entityKinds.ts"
 
@@ -31,7 +31,10 @@ function HierarchyPane() {
     customTemplate: model.customTemplate,
     annotationValues: model.annotationValues,
     isViewOnly: isViewOnly(model),
-    isLoading: entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading),
+    // What is read anew stays in sight until then.
+    isLoading:
+      sourceData(model).length === 0 &&
+      entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading),
     isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
     topLevelTotal: model.topLevelClassTotal,
   }))

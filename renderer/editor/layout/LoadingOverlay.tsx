@@ -1,14 +1,17 @@
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { isOverlayUp } from "../model/loadingMarks.ts"
+import type { EditorScreenModel } from "../model/types.ts"
 import { OntologyLoadingOverlay } from "./OntologyLoadingOverlay.tsx"
+
+/** The overlay lies over the screen, which then answers neither mouse nor keyboard. */
+export function isCovered(model: EditorScreenModel): boolean {
+  return isOverlayUp(model) || model.loadFailure !== null
+}
 
 /** The overlay with what the screen knows of the file that is being opened. */
 export function LoadingOverlay() {
   const { loadFailure, ...loading } = useEditorScreen(model => ({
-    isOpen:
-      model.isLoadingOntology ||
-      model.isProcessingFile ||
-      model.isExpectingFileReady ||
-      model.loadFailure !== null,
+    isOpen: isCovered(model),
     projectName: model.loadingFileName || undefined,
     loadingStatusMessage: model.loadingStatusMessage || undefined,
     progress: model.uploadProgress,

@@ -42,8 +42,9 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
   return createPortal(
     <div
       className={classNames(
-        "fixed inset-0 z-[900] flex items-center justify-center bg-backdrop p-4 transition-opacity duration-200",
-        isVisible ? "opacity-100" : "pointer-events-none opacity-0",
+        "fixed inset-0 z-[900] flex items-center justify-center bg-backdrop p-4 transition-opacity duration-220",
+        // A file that opens at once dims nothing.
+        isVisible ? "opacity-100 delay-150" : "pointer-events-none opacity-0",
       )}
     >
       <div
@@ -52,18 +53,31 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
         aria-busy={!failed}
         aria-label={failed ? "Load failed" : (message ?? "Loading ontology")}
         className={classNames(
-          "flex w-[440px] flex-col gap-4 overflow-hidden rounded-lg border border-line-strong bg-raised p-6 shadow-raised transition-transform duration-200",
+          "relative flex w-[440px] flex-col gap-4 overflow-hidden rounded-lg border border-line-strong bg-raised p-6 shadow-raised transition-transform duration-220",
           !isVisible && "scale-[0.98]",
         )}
       >
+        {!failed && (
+          <div aria-hidden className="absolute inset-x-0 top-0">
+            <ProgressBar label="" percent={percent} className="h-0.5 rounded-none bg-transparent" />
+          </div>
+        )}
         <header className="flex items-center gap-3">
           <span
             className={classNames(
-              "flex size-10 shrink-0 items-center justify-center rounded-full",
+              "relative flex size-10 shrink-0 items-center justify-center rounded-full",
               failed ? "bg-error/12 text-error" : "bg-accent-tint text-accent",
             )}
           >
             <Icon size={20} aria-hidden className={failed ? undefined : "animate-spin"} />
+            {!failed && percent !== null && (
+              <span
+                aria-hidden
+                className="absolute -right-1.5 -bottom-1 rounded-full border border-line-strong bg-raised px-1 text-[10px] leading-3.5 text-ink tabular-nums"
+              >
+                {percent}%
+              </span>
+            )}
           </span>
           <div className="min-w-0">
             <h2 className="text-lg font-semibold">
@@ -92,7 +106,7 @@ function Failure(props: OntologyLoadingOverlayProps) {
       </p>
       <div className="flex flex-col gap-2">
         {props.onRetry && (
-          <Button look="primary" size="large" onClick={props.onRetry}>
+          <Button look="primary" size="large" autoFocus onClick={props.onRetry}>
             Try again
           </Button>
         )}
@@ -117,13 +131,24 @@ function Progress({ percent, seconds, ...props }: ProgressProps) {
   const isProcessedNow = Boolean(inImportQueue) && queuePosition === 0
   return (
     <>
-      <div>
-        <div className="mb-1.5 flex justify-between gap-3">
-          <span aria-live="polite">{loadingStageText(props.loadingStatusMessage)}</span>
-          {percent !== null && <span className="text-muted tabular-nums">{percent}%</span>}
+      {percent !== null && (
+        <div>
+          <div className="mb-1.5 flex justify-between text-muted">
+            Progress <span className="tabular-nums">{percent}%</span>
+          </div>
+          <ProgressBar label="Progress" percent={percent} />
         </div>
-        <ProgressBar label="Progress" percent={percent} />
+      )}
+      <div aria-live="polite" className="rounded bg-hover px-3 py-2">
+        {loadingStageText(props.loadingStatusMessage)}
       </div>
+      <footer className="flex items-center gap-1.5 text-sm text-faint">
+        <Clock size={12} aria-hidden />
+        <span className="tabular-nums">Running: {formatElapsed(seconds)}</span>
+        {!isQueued && !isProcessedNow && !readyToBrowse && (
+          <span className="ml-auto">Small files: ~1 min · Large (100MB+): 15–40 min</span>
+        )}
+      </footer>
       {readyToBrowse && (
         <div className="flex flex-col gap-2 rounded bg-success/12 px-3 py-2">
           <div className="flex items-center gap-1.5 font-medium text-success">
@@ -141,13 +166,6 @@ function Progress({ percent, seconds, ...props }: ProgressProps) {
         </div>
       )}
       {(isQueued || isProcessedNow) && <QueuePlace {...props} isProcessedNow={isProcessedNow} />}
-      <footer className="flex items-center gap-1.5 text-sm text-faint">
-        <Clock size={12} aria-hidden />
-        <span className="tabular-nums">Running: {formatElapsed(seconds)}</span>
-        {!isQueued && !isProcessedNow && !readyToBrowse && (
-          <span className="ml-auto">Small files: ~1 min · Large (100MB+): 15–40 min</span>
-        )}
-      </footer>
     </>
   )
 }

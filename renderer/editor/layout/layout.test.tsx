@@ -34,7 +34,7 @@ test("the overlay tells the place in the queue, and after a failure the way on",
   )
   screen.getByText("Queue #2")
   screen.getByText("1 file ahead")
-  screen.getByText("0%")
+  expect(screen.getAllByText("0%")).not.toHaveLength(0)
   rerender(<OntologyLoadingOverlay isOpen failed failureMessage="" onRetry={() => {}} />)
   screen.getByText("Could not open this ontology.")
   screen.getByRole("button", { name: "Try again" })

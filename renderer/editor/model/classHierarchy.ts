@@ -59,6 +59,7 @@ export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> 
         const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
         if (!page) return
         request.set(model => ({
+          ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
           classHierarchy: changeNode(model.classHierarchy, classIri, node => {
             const sent = new Set(page.classes.map(({ id }) => id))
             const children = [

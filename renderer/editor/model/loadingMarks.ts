@@ -34,3 +34,8 @@ export const nothingLoading = {
   readyToBrowse: false,
   loadingStatusMessage: "",
 } satisfies Partial<LoadingFields>
+
+/** A file is being opened and the screen waits for it under the overlay. */
+export function isOverlayUp(model: LoadingFields): boolean {
+  return model.isLoadingOntology || model.isProcessingFile || model.isExpectingFileReady
+}

@@ -3,6 +3,7 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { failureStatus, fieldIn, textIn } from "../../core/serverAnswers.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import type { ScreenEffect } from "./effects.ts"
+import { isOverlayUp } from "./loadingMarks.ts"
 import { isProjectFileId } from "./opening.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
 import type { EditorScreenModel } from "./types.ts"
@@ -23,8 +24,7 @@ const unreadable = "Failed to load ontology. Please check the file and try again
 
 /** The file for which the overlay is up. */
 function awaitedFile(model: EditorScreenModel): string | null {
-  const isOverlayUp = model.isLoadingOntology || model.isProcessingFile || model.isExpectingFileReady
-  return isOverlayUp && model.currentProjectId && isProjectFileId(model.currentProjectId)
+  return isOverlayUp(model) && model.currentProjectId && isProjectFileId(model.currentProjectId)
     ? model.currentProjectId
     : null
 }

@@ -9,7 +9,7 @@ import { failureStatus, fieldIn, textIn } from "../../core/serverAnswers.ts"
 import { isPublicEditing } from "../../editing/draftRequests.ts"
 import type { TopLevelClasses } from "./classTree.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
-import { noImport, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
+import { isOverlayUp, noImport, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { withCountsOf } from "./metadata.ts"
 import { fetchProcessingStatus, waitForProjectReady } from "./processingStatus.ts"
 import { currentUserId } from "./readParameters.ts"
@@ -39,6 +39,9 @@ export function isProjectFileId(projectId: string): boolean {
   return projectId.includes("--")
 }
 
+/** After so long the user may have turned to something else. What opens sooner needs no notice: it is there. */
+export const NOTICED_WAIT = 1500
+
 const DELETED = "__deleted__:"
 const RETRY_PAUSE = 2000
 const TREE_FAILED = "Could not load the class hierarchy. Retrying may help."
@@ -47,11 +50,10 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
   /** Ends a loading that came to nothing. A user who waits before the overlay, or sees nothing, can try again. */
   function fail(request: ScreenRequest, message: string): void {
     request.set(model => {
-      const isOverlayUp = model.isLoadingOntology || model.isProcessingFile || model.isExpectingFileReady
       const hasNothing = model.classHierarchy.length === 0
       return {
         ...nothingLoading,
-        loadFailure: isOverlayUp || hasNothing ? { message, projectId: request.projectId } : null,
+        loadFailure: isOverlayUp(model) || hasNothing ? { message, projectId: request.projectId } : null,
       }
     })
   }
@@ -65,7 +67,10 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
       loadingStatusMessage: "",
       loadFailure: null,
     })
-    if (isShown && page.classes.length > 0) notificationService.success("Ready", "Class tree is available.")
+    const hasWaited = Date.now() - request.startedAt > NOTICED_WAIT
+    if (isShown && hasWaited && page.classes.length > 0) {
+      notificationService.success("Ready", "Class tree is available.")
+    }
   }
 
   /** Shows the class tree, now or as soon as the server has it. */

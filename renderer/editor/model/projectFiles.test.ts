@@ -62,23 +62,29 @@ test("the file chosen last is shown, and choosing it again asks for nothing", as
   expect(store.getState().isLoadingOntology).toBe(false)
 })
 
-test("unsaved work is left only after a question", async () => {
-  const { store, shown, choose } = openProject()
-  choose("a")
-  await vi.runAllTimersAsync()
-  store.setState({ hasUnsavedChanges: true, draftCount: 2 })
-  choose("b")
-  await vi.runAllTimersAsync()
-  expect(shown()).toEqual(["a"])
-  store.getState().leaveDialog.onLeave?.()
-  await vi.runAllTimersAsync()
-  expect(shown()).toEqual(["b"])
-  expect(store.getState()).toMatchObject({
-    leaveDialog: { isOpen: false },
-    hasUnsavedChanges: false,
-    draftCount: 0,
-  })
-})
+test.each(["the user", "the application"])(
+  "unsaved work is left only after a question, whether %s chose the other file",
+  async chooser => {
+    const { store, shown, choose } = openProject()
+    choose("a")
+    await vi.runAllTimersAsync()
+    store.setState({ hasUnsavedChanges: true, draftCount: 2 })
+    store.setState({ selectedFileId: "b", selectedFileName: "b.owl" })
+    if (chooser === "the user") choose("b")
+    else void store.getState().openSelectedFile()
+    await vi.runAllTimersAsync()
+    expect(shown()).toEqual(["a"])
+    expect(store.getState().isLoadingOntology).toBe(false)
+    store.getState().leaveDialog.onLeave?.()
+    await vi.runAllTimersAsync()
+    expect(shown()).toEqual(["b"])
+    expect(store.getState()).toMatchObject({
+      leaveDialog: { isOpen: false },
+      hasUnsavedChanges: false,
+      draftCount: 0,
+    })
+  },
+)
 
 test("a file that the server does not hold is imported first, and its progress is told", async () => {
   let status = "PROCESSING"

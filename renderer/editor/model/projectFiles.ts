@@ -6,7 +6,7 @@ import { fieldIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { isViewOnly } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { nothingLoading, sectionsLoading } from "./loadingMarks.ts"
-import { isProjectFileId } from "./opening.ts"
+import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
 import { projectListPath } from "./projectLists.ts"
 import type { ScreenRequest } from "./requests.ts"
 
@@ -67,6 +67,11 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
     request.set({ fileLoadInFlight: false })
   }
 
+  async function announceLoading(request: ScreenRequest, title: string, message: string): Promise<void> {
+    const isWanted = await request.pause(NOTICED_WAIT)
+    if (isWanted && get().isLoadingClasses) notificationService.info(title, message)
+  }
+
   async function readOrImport(
     request: ScreenRequest,
     fileId: string,
@@ -80,7 +85,7 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
       .catch(error => console.warn("[Dashboard] Could not ask whether the file is loaded:", error))
     if (!request.isCurrent()) return
     if (fieldIn(held, "exists") === true && (numberIn(held, "graphSize") ?? 0) > 0) {
-      notificationService.info("Loading", `Loading ${fileName} from cache...`)
+      void announceLoading(request, "Loading", `Loading ${fileName} from cache...`)
       await get().fetchData(projectId, false, parentProjectId, true)
       return
     }
@@ -93,7 +98,7 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
       return
     }
 
-    notificationService.info("Loading File", `Loading ${fileName}...`)
+    void announceLoading(request, "Loading File", `Loading ${fileName}...`)
     request.set({ pendingImportProjectId: projectId })
     const { user, importMode, partitionStrategy } = get()
     const answer = await request.answer(

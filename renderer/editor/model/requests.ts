@@ -7,6 +7,7 @@ export interface ScreenRequest {
   readonly projectId: string
   /** Give it to the call: it is cancelled as soon as nobody waits for the answer any more. */
   readonly signal: AbortSignal
+  readonly startedAt: number
   /** Whether the project, the request and (when asked for) the selection are still the current ones. */
   isCurrent(): boolean
   /** Waits for an answer; null when nobody needs it any more, whether it came or failed. */
@@ -56,6 +57,7 @@ export const requestOperations: OperationGroup<RequestOperations> = (set, get) =
       return {
         projectId: projectId ?? "",
         signal,
+        startedAt: Date.now(),
         isCurrent,
         answer: asked =>
           new Promise((resolve, reject) => {

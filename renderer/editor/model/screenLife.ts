@@ -60,8 +60,12 @@ export const screenLifeOperations: OperationGroup<ScreenLifeOperations> = (set, 
       if (!parentProjectId || !selectedFileId || !selectedFileName || !hasSelectedFile(get())) return
       // The user has chosen it on this screen, which told the application.
       if (currentFileId === selectedFileId && (fileLoadInFlight || classHierarchy.length > 0)) return
-      set({ isLoadingOntology: true, activeEditorTab: "Entities", entitiesTab: "Classes" })
-      await get().handleLoadProjectFile(selectedFileId, selectedFileName)
+      const opening = get().handleLoadProjectFile(selectedFileId, selectedFileName)
+      // Not while the user is asked about unsaved work.
+      if (get().fileLoadInFlight) {
+        set({ isLoadingOntology: true, activeEditorTab: "Entities", entitiesTab: "Classes" })
+      }
+      await opening
     },
 
     async autoCreateOntologyFile() {
