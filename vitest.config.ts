@@ -14,6 +14,8 @@ export default defineConfig({
           environment: "jsdom",
           include: [files("renderer")],
           setupFiles: ["renderer/testSetup.ts"],
+          // A request that a test forgot to answer stays on this machine.
+          env: { VITE_CLOUD_GATEWAY_URL: "http://127.0.0.1:9" },
         },
       },
       {
