@@ -51,6 +51,8 @@ const fieldsByKind = typeOfKind.map(type => allFields[type] ?? [])
 export const kindCount = typeOfKind.length
 const firstAxiomKind = kindCount - Object.keys(axiomFields).length
 
+const ANNOTATION_ASSERTION = kindByType.get("AnnotationAssertion")
+
 /** The number for an axiom's or expression's `type`. */
 export function kindOf(type: string): number {
   const kind = kindByType.get(type)
@@ -81,6 +83,7 @@ export class AxiomTable {
   readonly texts: TextTable
   readonly nodes: NodeTable
   #nameCount: number
+  readonly #nameTexts: (Iri | undefined)[] = []
   readonly #plainTypes: readonly number[]
 
   /** `expected` is a guess at how many axioms and parts will come. */
@@ -199,16 +202,34 @@ export class AxiomTable {
     return `"${this.textAt(node)}"${this.nodes.size(node) === 1 ? "" : `@${this.textAt(node, 1)}`}`
   }
 
+  /** The text of a name: the same string each time, which makes it quick to compare. */
+  nameAt(node: number): Iri {
+    const number = this.nameNumber(node)
+    const known = this.#nameTexts[number]
+    if (known !== undefined) return known
+    const name = this.textAt(node)
+    this.#nameTexts[number] = name
+    return name
+  }
+
   /** The object for a number. */
   read(node: number): unknown {
     const kind = this.nodes.kind(node)
-    if (kind === NAME) return this.textAt(node)
+    if (kind === NAME) return this.nameAt(node)
+    // Most of what is read are these; the general way below gives the same.
+    if (kind === ANNOTATION_ASSERTION)
+      return {
+        type: "AnnotationAssertion",
+        property: this.read(this.nodes.operand(node, 0)),
+        subject: this.read(this.nodes.operand(node, 1)),
+        value: this.read(this.nodes.operand(node, 2)),
+      }
     if (kind === LITERAL)
       return this.nodes.size(node) === 1
         ? { value: this.textAt(node) }
         : { value: this.textAt(node), language: this.textAt(node, 1) }
     if (kind === TYPED_LITERAL)
-      return { value: this.textAt(node), datatype: this.textAt(this.nodes.operand(node, 1)) }
+      return { value: this.textAt(node), datatype: this.nameAt(this.nodes.operand(node, 1)) }
     if (kind === SET || kind === LIST)
       return Array.from({ length: this.nodes.size(node) }, (_, index) =>
         this.read(this.nodes.operand(node, index)),

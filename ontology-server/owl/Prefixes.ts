@@ -10,6 +10,7 @@ const localName =
 export class Prefixes {
   readonly #namespaces = new Map<string, string>(Object.entries(namespaces))
   readonly #usedByText = new Map<string, string>()
+  readonly #short = new Map<Iri, string>()
   #index?: NamespaceIndex
 
   static of(ontology: Ontology): Prefixes {
@@ -21,6 +22,7 @@ export class Prefixes {
   set(prefix: string, namespace: string): void {
     this.#namespaces.set(prefix, namespace)
     this.#index = undefined
+    this.#short.clear()
   }
 
   /** States the declarations in an ontology, but for those that are understood without. */
@@ -66,6 +68,14 @@ export class Prefixes {
 
   /** Undefined when no prefix fits or the rest of the IRI is no name. */
   shorten(iri: Iri): string | undefined {
+    const known = this.#short.get(iri)
+    if (known !== undefined) return known
+    const short = this.#shorten(iri)
+    if (short !== undefined) this.#short.set(iri, short)
+    return short
+  }
+
+  #shorten(iri: Iri): string | undefined {
     this.#index ??= indexOf([...this.#namespaces])
     for (const [namespace, prefix] of this.#index.unusual)
       if (iri.startsWith(namespace) && localName.test(iri.slice(namespace.length)))

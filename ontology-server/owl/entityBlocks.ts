@@ -96,57 +96,37 @@ for (const [type, subject] of Object.entries(subjectFields)) {
 export function entityBlocks(ontology: Ontology): EntityBlock[] {
   const { table } = ontology
   const { nodes } = table
-  const placeOf = (node: number) => places.get(nodes.kind(table.bare(node)))!
-
-  const subjectOf = (node: number): number => {
-    const { field, general } = placeOf(node)
-    if (field < 0) return -1
-    const subject = nodes.operand(table.bare(node), field)
-    if (nodes.kind(subject) === nodeKinds.NAME) return subject
-    if (nodes.kind(subject) !== nodeKinds.SET || (general && nodes.size(subject) > 2)) return -1
-    for (let index = 0; index < nodes.size(subject); index++)
-      if (nodes.kind(nodes.operand(subject, index)) === nodeKinds.NAME) return nodes.operand(subject, index)
-    return -1
-  }
-
   const blocks = new Map<number, number[]>()
   const general: number[] = []
+  const properties = new Set<number>()
   for (const node of ontology.nodes()) {
-    if (!places.has(nodes.kind(table.bare(node)))) continue
-    const subject = subjectOf(node)
+    const bare = table.bare(node)
+    const place = places.get(nodes.kind(bare))
+    if (!place) continue
+    if (place.property >= 0) properties.add(nodes.operand(bare, place.property))
+    const subject = subjectOf(ontology, bare, place)
     const block = blocks.get(subject)
     if (subject < 0) general.push(node)
     else if (block) block.push(node)
     else blocks.set(subject, [node])
   }
 
-  const propertyRanks = new Map<number, number>()
-  const propertyOf = (node: number): number => {
-    const { property } = placeOf(node)
-    return property < 0 ? -1 : nodes.operand(table.bare(node), property)
+  const propertyRanks = rankOf(ontology, properties)
+  /** By type, then by property. */
+  const orderOf = (node: number): number => {
+    const bare = table.bare(node)
+    const { rank, property } = places.get(nodes.kind(bare))!
+    const propertyRank = property < 0 ? 0 : propertyRanks.get(nodes.operand(bare, property))!
+    return rank * (properties.size + 1) + propertyRank
   }
-  const rankProperties = () => {
-    const used = new Set<number>()
-    for (const block of blocks.values()) for (const node of block) used.add(propertyOf(node))
-    used.delete(-1)
-    const iriOf = (property: number) => JSON.stringify(table.read(property))
-    const label = table.findName(rdfs("label"))
-    const sorted = [...used].map(property => ({ property, iri: property === label ? "" : iriOf(property) }))
-    sorted.sort((one, other) => compare(one.iri, other.iri))
-    sorted.forEach(({ property }, rank) => {
-      propertyRanks.set(property, rank)
-    })
-  }
-  rankProperties()
-  const inBlock = (one: number, other: number): number =>
-    placeOf(one).rank - placeOf(other).rank ||
-    (propertyRanks.get(propertyOf(one)) ?? 0) - (propertyRanks.get(propertyOf(other)) ?? 0) ||
-    table.bare(one) - table.bare(other) ||
-    one - other
-  const read = (node: number) => table.read(node) as OwlAxiom | TripleStatement
+  const inOrder = (axioms: readonly number[]): (OwlAxiom | TripleStatement)[] =>
+    axioms
+      .map(node => ({ node, bare: table.bare(node), order: orderOf(node) }))
+      .sort((one, other) => one.order - other.order || one.bare - other.bare || one.node - other.node)
+      .map(({ node }) => table.read(node) as OwlAxiom | TripleStatement)
 
   const sorted = [...blocks].map(([subject, axioms]) => {
-    const name = table.textAt(subject)
+    const name = table.nameAt(subject)
     const kinds = ontology.kindsOf(name)
     const kind = kindOrder.find(known => kinds.includes(known))
     const order = name.startsWith("_:")
@@ -161,11 +141,33 @@ export function entityBlocks(ontology: Ontology): EntityBlock[] {
     ...sorted.map(({ name, kind, axioms }) => ({
       name,
       ...(kind && { kind }),
-      axioms: () => axioms.sort(inBlock).map(read),
+      axioms: () => inOrder(axioms),
     })),
     // Without a name to go by, these keep the order in which they came.
-    ...general.sort(inBlock).map(axiom => ({ name: "", axioms: () => [read(axiom)] })),
+    ...inOrder(general).map(axiom => ({ name: "", axioms: () => [axiom] })),
   ]
+}
+
+/** The name that an axiom is about; -1 when it is about none, or about several alike. */
+function subjectOf({ table: { nodes } }: Ontology, axiom: number, { field, general }: Place): number {
+  if (field < 0) return -1
+  const subject = nodes.operand(axiom, field)
+  if (nodes.kind(subject) === nodeKinds.NAME) return subject
+  if (nodes.kind(subject) !== nodeKinds.SET || (general && nodes.size(subject) > 2)) return -1
+  for (let index = 0; index < nodes.size(subject); index++)
+    if (nodes.kind(nodes.operand(subject, index)) === nodeKinds.NAME) return nodes.operand(subject, index)
+  return -1
+}
+
+/** Labels first, then by IRI. */
+function rankOf({ table }: Ontology, properties: ReadonlySet<number>): Map<number, number> {
+  const label = table.findName(rdfs("label"))
+  const sorted = [...properties].map(property => ({
+    property,
+    iri: property === label ? "" : JSON.stringify(table.read(property)),
+  }))
+  sorted.sort((one, other) => compare(one.iri, other.iri))
+  return new Map(sorted.map(({ property }, rank) => [property, rank]))
 }
 
 export function compare(one: string, other: string): number {

@@ -27,13 +27,6 @@ export interface RdfTriple {
 
 /** What an axiom is in RDF: triples about a subject, or a blank node as a whole. Its annotations are not in it. */
 export function rdfOfAxiom(axiom: OwlAxiom | TripleStatement): RdfTriple[] | RdfNode {
-  const triple = (subject: RdfValue, predicate: Iri, value: RdfValue): RdfTriple[] => [
-    { subject: subject as Iri | RdfNode, predicate, value },
-  ]
-  /** Triples for two members, a node of its own for more. */
-  const disjoint = (members: readonly RdfValue[], predicate: Iri, type: string): RdfTriple[] | RdfNode =>
-    members.length === 2 ? pairs(members, predicate) : node(type, [owl("members"), members])
-
   switch (axiom.type) {
     case "Declaration":
       return triple(axiom.entity, rdf("type"), entityTypes[axiom.kind])
@@ -142,6 +135,15 @@ export function rdfOfAxiom(axiom: OwlAxiom | TripleStatement): RdfTriple[] | Rdf
   }
 }
 
+function triple(subject: RdfValue, predicate: Iri, value: RdfValue): RdfTriple[] {
+  return [{ subject: subject as Iri | RdfNode, predicate, value }]
+}
+
+/** Triples for two members, a node of its own for more. */
+function disjoint(members: readonly RdfValue[], predicate: Iri, type: string): RdfTriple[] | RdfNode {
+  return members.length === 2 ? pairs(members, predicate) : node(type, [owl("members"), members])
+}
+
 const entityTypes = {
   Class: owl("Class"),
   ObjectProperty: owl("ObjectProperty"),
@@ -169,13 +171,6 @@ export function rdfOfProperty(property: ObjectPropertyExpression): RdfValue {
 
 export function rdfOfClass(expression: ClassExpression): RdfValue {
   if (typeof expression === "string") return expression
-  const restriction = (predicate: string, value: RdfValue, ...more: readonly RdfProperty[]): RdfNode =>
-    node(
-      "Restriction",
-      [owl("onProperty"), rdfOfProperty("property" in expression ? expression.property : "")],
-      [owl(predicate), value],
-      ...more,
-    )
   switch (expression.type) {
     case "ObjectIntersectionOf":
       return node("Class", [owl("intersectionOf"), expression.operands.map(rdfOfClass)])
@@ -186,33 +181,52 @@ export function rdfOfClass(expression: ClassExpression): RdfValue {
     case "ObjectOneOf":
       return node("Class", [owl("oneOf"), expression.individuals])
     case "ObjectSomeValuesFrom":
-      return restriction("someValuesFrom", rdfOfClass(expression.filler))
+      return restriction(expression, "someValuesFrom", rdfOfClass(expression.filler))
     case "ObjectAllValuesFrom":
-      return restriction("allValuesFrom", rdfOfClass(expression.filler))
+      return restriction(expression, "allValuesFrom", rdfOfClass(expression.filler))
     case "DataSomeValuesFrom":
-      return restriction("someValuesFrom", rdfOfRange(expression.filler))
+      return restriction(expression, "someValuesFrom", rdfOfRange(expression.filler))
     case "DataAllValuesFrom":
-      return restriction("allValuesFrom", rdfOfRange(expression.filler))
+      return restriction(expression, "allValuesFrom", rdfOfRange(expression.filler))
     case "ObjectHasValue":
     case "DataHasValue":
-      return restriction("hasValue", expression.value)
+      return restriction(expression, "hasValue", expression.value)
     case "ObjectHasSelf":
-      return restriction("hasSelf", { value: "true", datatype: xsd("boolean") })
+      return restriction(expression, "hasSelf", { value: "true", datatype: xsd("boolean") })
     case "ObjectMinCardinality":
     case "ObjectMaxCardinality":
     case "ObjectExactCardinality": {
       const isQualified = expression.filler !== owl("Thing")
       const filler: RdfProperty[] = isQualified ? [[owl("onClass"), rdfOfClass(expression.filler)]] : []
-      return restriction(cardinalities[expression.type][Number(isQualified)]!, countOf(expression), ...filler)
+      return restriction(
+        expression,
+        cardinalities[expression.type][Number(isQualified)]!,
+        countOf(expression),
+        ...filler,
+      )
     }
     case "DataMinCardinality":
     case "DataMaxCardinality":
     case "DataExactCardinality": {
       const isQualified = expression.filler !== rdfs("Literal")
       const filler: RdfProperty[] = isQualified ? [[owl("onDataRange"), rdfOfRange(expression.filler)]] : []
-      return restriction(cardinalities[expression.type][Number(isQualified)]!, countOf(expression), ...filler)
+      return restriction(
+        expression,
+        cardinalities[expression.type][Number(isQualified)]!,
+        countOf(expression),
+        ...filler,
+      )
     }
   }
+}
+
+function restriction(
+  { property }: { readonly property: ObjectPropertyExpression },
+  predicate: string,
+  value: RdfValue,
+  ...more: readonly RdfProperty[]
+): RdfNode {
+  return node("Restriction", [owl("onProperty"), rdfOfProperty(property)], [owl(predicate), value], ...more)
 }
 
 const minimum = ["minCardinality", "minQualifiedCardinality"]
