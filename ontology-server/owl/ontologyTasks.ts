@@ -3,7 +3,7 @@ import type { AxiomChanges } from "./axioms.ts"
 import { differenceOf } from "./differenceOf.ts"
 import type { ExportFormat, OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
-import { ontologyText } from "./ontologyText.ts"
+import { ontologyBytes } from "./ontologyText.ts"
 import { parseOntology } from "./parseOntology.ts"
 
 /** What a new text makes of an ontology. */
@@ -26,7 +26,7 @@ export const ontologyTasks = {
   },
 
   write(ontology: PackedOntology, format: ExportFormat): Uint8Array {
-    return Buffer.from(ontologyText(new Ontology(ontology), format))
+    return ontologyBytes(new Ontology(ontology), format)
   },
 
   revise(before: Uint8Array, after: string, format: OntologyFormat): Revision {

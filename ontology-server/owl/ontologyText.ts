@@ -1,5 +1,6 @@
 import type { ExportFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
+import { TextBuilder } from "./TextBuilder.ts"
 import { writeFunctional } from "./writeFunctional.ts"
 import { writeJsonLd } from "./writeJsonLd.ts"
 import { writeManchester } from "./writeManchester.ts"
@@ -9,24 +10,27 @@ import { writeOwlXml } from "./writeOwlXml.ts"
 import { writeRdfXml } from "./writeRdfXml.ts"
 import { writeTurtle } from "./writeTurtle.ts"
 
+/** Each adds the body of a text and returns its head. */
+const writers: Readonly<Record<ExportFormat, (ontology: Ontology, body: TextBuilder) => string>> = {
+  turtle: writeTurtle,
+  rdfxml: writeRdfXml,
+  ntriples: writeNTriples,
+  jsonld: writeJsonLd,
+  owlxml: writeOwlXml,
+  functional: writeFunctional,
+  manchester: writeManchester,
+  obo: writeObo,
+}
+
+/** An axiom takes about this many bytes in a text. */
+const bytesOfAxiom = 60
+
 /** Writes an ontology at once, in this thread. */
+export function ontologyBytes(ontology: Ontology, format: ExportFormat): Buffer {
+  const body = new TextBuilder(ontology.size * bytesOfAxiom)
+  return body.behind(writers[format](ontology, body))
+}
+
 export function ontologyText(ontology: Ontology, format: ExportFormat): string {
-  switch (format) {
-    case "functional":
-      return writeFunctional(ontology)
-    case "turtle":
-      return writeTurtle(ontology)
-    case "ntriples":
-      return writeNTriples(ontology)
-    case "rdfxml":
-      return writeRdfXml(ontology)
-    case "owlxml":
-      return writeOwlXml(ontology)
-    case "manchester":
-      return writeManchester(ontology)
-    case "obo":
-      return writeObo(ontology)
-    case "jsonld":
-      return writeJsonLd(ontology)
-  }
+  return ontologyBytes(ontology, format).toString()
 }

@@ -11,30 +11,31 @@ import { entityBlocks } from "./entityBlocks.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { owl, rdfs } from "./vocabulary.ts"
 
 const allFields: Readonly<Record<string, readonly Field[]>> = { ...expressionFields, ...axiomFields }
 
-export function writeFunctional(ontology: Ontology): string {
+export function writeFunctional(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
   const text = functionalWriter(prefixes)
   const [iri] = ontology.axioms("OntologyIri")
   const [version] = ontology.axioms("VersionIri")
-  const body = [iri ? `Ontology(<${iri.iri}>${version ? `\n<${version.iri}>` : ""}\n` : "Ontology(\n"]
-  for (const { iri } of ontology.axioms("Import")) body.push(`Import(<${iri}>)\n`)
-  for (const annotation of ontology.axioms("OntologyAnnotation"))
-    body.push(`${text.annotation(annotation)}\n`)
+  body.add(iri ? `\nOntology(<${iri.iri}>${version ? `\n<${version.iri}>` : ""}\n` : "\nOntology(\n")
+  for (const { iri } of ontology.axioms("Import")) body.add(`Import(<${iri}>)\n`)
+  for (const annotation of ontology.axioms("OntologyAnnotation")) body.add(`${text.annotation(annotation)}\n`)
   let inGeneral = false
   for (const { name, axioms } of entityBlocks(ontology)) {
     const lines = axioms().flatMap(axiom => (axiom.type === "Triple" ? [] : [`${text.axiom(axiom)}\n`]))
     if (lines.length === 0) continue
-    if (!inGeneral) body.push("\n")
+    if (!inGeneral) body.add("\n")
     inGeneral = name === ""
-    body.push(...lines)
+    body.add(lines.join(""))
   }
+  body.add(")\n")
   const comments = [...ontology.axioms("HeadComment")].map(comment => `${commentLines(comment.text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix(${prefix}:=<${namespace}>)\n`)
-  return [...comments, ...declarations, "\n", ...body, ")\n"].join("")
+  return [...comments, ...declarations].join("")
 }
 
 /** Writes single axioms and expressions in functional syntax. */

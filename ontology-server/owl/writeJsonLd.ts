@@ -4,23 +4,26 @@ import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { RdfValue } from "./rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "./rdfResources.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { citationNamespaces, rdf } from "./vocabulary.ts"
 
 type Json = string | Json[] | { [key: string]: Json | true }
 
-export function writeJsonLd(ontology: Ontology): string {
+export function writeJsonLd(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  const nodes: string[] = []
-  for (const resource of rdfResources(ontology, { nested: true }))
-    nodes.push(`    ${jsonText(node(resource), "    ")}`)
+  let isFirst = true
+  for (const resource of rdfResources(ontology, { nested: true })) {
+    body.add(`${isFirst ? "" : ","}\n    ${jsonText(node(resource), "    ")}`)
+    isFirst = false
+  }
+  body.add(isFirst ? "]\n}\n" : "\n  ]\n}\n")
   // Whoever adds a citation to this text finds its vocabularies declared.
   for (const namespace of Object.values(citationNamespaces)) prefixes.prefixOf(namespace)
   const context: Json = {}
   for (const [prefix, namespace] of prefixes.entries())
     if (prefix === "") context["@vocab"] = namespace
     else context[prefix] = /[#/:?]$/.test(namespace) ? namespace : { "@id": namespace, "@prefix": true }
-  const graph = nodes.length === 0 ? "[]" : `[\n${nodes.join(",\n")}\n  ]`
-  return `{\n  "@context": ${jsonText(context, "  ")},\n  "@graph": ${graph}\n}\n`
+  return `{\n  "@context": ${jsonText(context, "  ")},\n  "@graph": [`
 
   /** A name without a prefix of its own letters could be taken for a word of the context. */
   function nameOf(iri: Iri): string {
@@ -53,10 +56,11 @@ export function writeJsonLd(ontology: Ontology): string {
 /** JSON with one member to a line, but values and references in one piece. */
 function jsonText(value: Json | true, indent: string): string {
   const inner = `${indent}  `
-  if (Array.isArray(value))
-    return value.length === 0
-      ? "[]"
-      : `[\n${value.map(each => inner + jsonText(each, inner)).join(",\n")}\n${indent}]`
+  if (Array.isArray(value)) {
+    const items = value.map(each => jsonText(each, inner))
+    const isShort = items.length === 0 || (items.length === 1 && !items[0]!.includes("\n"))
+    return isShort ? `[${items.join("")}]` : `[\n${inner}${items.join(`,\n${inner}`)}\n${indent}]`
+  }
   if (typeof value !== "object") return JSON.stringify(value)
   const members = Object.entries(value)
   const isPiece = members.every(([key, each]) => key.startsWith("@") && typeof each !== "object")

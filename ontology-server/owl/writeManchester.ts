@@ -17,6 +17,7 @@ import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { variableNamespace } from "./readManchester.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 
 const keywords: Readonly<Record<EntityKind, string>> = {
   Class: "Class",
@@ -35,20 +36,20 @@ interface Section {
 }
 
 /** Each axiom has a line of its own, so that an edit changes no other. */
-export function writeManchester(ontology: Ontology): string {
+export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
   prefixes.cover(ontology)
   const text = manchesterText(iri => (iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)))
   const [iri] = ontology.axioms("OntologyIri")
   const [version] = ontology.axioms("VersionIri")
-  const body = [`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`]
-  for (const { iri } of ontology.axioms("Import")) body.push(`Import: <${iri}>\n`)
+  body.add(`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`)
+  for (const { iri } of ontology.axioms("Import")) body.add(`Import: <${iri}>\n`)
   for (const annotation of ontology.axioms("OntologyAnnotation"))
-    body.push(`Annotations: ${text.annotation(annotation)}\n`)
-  for (const block of entityBlocks(ontology)) body.push(...text.frames(block))
+    body.add(`Annotations: ${text.annotation(annotation)}\n`)
+  for (const block of entityBlocks(ontology)) body.add(text.frames(block).join(""))
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
-  return [...comments, ...declarations, ...body].join("")
+  return [...comments, ...declarations].join("")
 }
 
 function manchesterText(nameOf: (iri: Iri) => string) {

@@ -3,19 +3,20 @@ import { flatTriples } from "./flatTriples.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { literalText } from "./writeTurtle.ts"
 
-export function writeNTriples(ontology: Ontology): string {
-  const lines = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
+export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
+  const head = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   // The format has no prefixes, but their owner wants them back.
   for (const { prefix, namespace } of ontology.axioms("Prefix"))
-    lines.push(`# @prefix ${prefix}: <${namespace}> .\n`)
+    head.push(`# @prefix ${prefix}: <${namespace}> .\n`)
   for (const resource of rdfResources(ontology, { nested: false }))
     for (const { subject, predicate, value } of flatTriples(resource))
-      lines.push(
+      body.add(
         `${nameOf(subject)} <${predicate}> ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf)} .\n`,
       )
-  return lines.join("")
+  return head.join("")
 }
 
 function nameOf(iri: Iri): string {

@@ -2,6 +2,7 @@ import type { AxiomOf, Iri } from "./axioms.ts"
 import { type EntityBlock, entityBlocks } from "./entityBlocks.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { owl, rdfs } from "./vocabulary.ts"
 
 type AnnotationAssertion = AxiomOf<"AnnotationAssertion">
@@ -20,15 +21,14 @@ const synonymScopes = new Map([
 ])
 
 /** Classes with names, definitions, synonyms, superclasses and relations. The rest has no place in OBO. */
-export function writeObo(ontology: Ontology): string {
+export function writeObo(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  const blocks = entityBlocks(ontology)
   const [iri] = ontology.axioms("OntologyIri")
   const name = iri?.iri.replace(/^.*[/#](?=.)/, "").replace(/\.(?:owl|rdf|ttl|obo)$/, "")
-  const frames = blocks.flatMap(block =>
-    block.kind === "Class" ? [term(block)] : block.kind === "ObjectProperty" ? [relation(block)] : [],
-  )
-  return `format-version: 1.2\n${name ? `ontology: ${name}\n` : ""}\n${frames.join("\n")}`
+  for (const block of entityBlocks(ontology))
+    if (block.kind === "Class") body.add(`\n${term(block)}`)
+    else if (block.kind === "ObjectProperty") body.add(`\n${relation(block)}`)
+  return `format-version: 1.2\n${name ? `ontology: ${name}\n` : ""}`
 
   function idOf(iri: Iri): string {
     const local = iri.startsWith(oboNamespace) ? iri.slice(oboNamespace.length) : ""

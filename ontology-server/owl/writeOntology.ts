@@ -1,6 +1,6 @@
 import type { ExportFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
-import { ontologyText } from "./ontologyText.ts"
+import { ontologyBytes } from "./ontologyText.ts"
 import { runInThread } from "./runInThread.ts"
 
 /** Ontologies with fewer axioms are written before another thread could begin. */
@@ -11,6 +11,6 @@ const mostAtOnce = 3000
  * ontologies give equal texts. Throws an `UnwritableFault` when the format cannot hold the ontology.
  */
 export async function writeOntology(ontology: Ontology, format: ExportFormat): Promise<Uint8Array> {
-  if (ontology.size <= mostAtOnce) return Buffer.from(ontologyText(ontology, format))
+  if (ontology.size <= mostAtOnce) return ontologyBytes(ontology, format)
   return runInThread("write", ontology.pack(false), format)
 }

@@ -10,6 +10,7 @@ import {
 import { entityBlocks } from "./entityBlocks.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { namespaces, owl, rdfs } from "./vocabulary.ts"
 import { attributeText, elementText, xmlComment } from "./xmlText.ts"
 
@@ -29,7 +30,7 @@ const elementNames: Partial<Record<Role, string>> = {
 /** An element with its children on lines of their own. */
 type Lines = readonly string[]
 
-export function writeOwlXml(ontology: Ontology): string {
+export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
   const [iri] = ontology.axioms("OntologyIri")
   const [version] = ontology.axioms("VersionIri")
   const attributes = [
@@ -37,7 +38,7 @@ export function writeOwlXml(ontology: Ontology): string {
     ...(iri ? [`xml:base="${attributeText(iri.iri)}"`, `ontologyIRI="${attributeText(iri.iri)}"`] : []),
     ...(version ? [`versionIRI="${attributeText(version.iri)}"`] : []),
   ]
-  const lines = [
+  const head = [
     '<?xml version="1.0" encoding="UTF-8"?>',
     ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text).trimEnd()),
     `<Ontology ${attributes.join("\n    ")}>`,
@@ -51,11 +52,11 @@ export function writeOwlXml(ontology: Ontology): string {
   for (const { name, axioms } of entityBlocks(ontology)) {
     const elements = axioms().flatMap(axiom => (axiom.type === "Triple" ? [] : indented(axiomElement(axiom))))
     if (elements.length === 0) continue
-    if (!inGeneral) lines.push("")
+    body.add(`${inGeneral ? "" : "\n"}${elements.join("\n")}\n`)
     inGeneral = name === ""
-    for (const line of elements) lines.push(line)
   }
-  return `${lines.join("\n")}\n</Ontology>\n`
+  body.add("</Ontology>\n")
+  return `${head.join("\n")}\n`
 }
 
 function axiomElement(axiom: Axiom): Lines {

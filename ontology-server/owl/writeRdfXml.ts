@@ -6,21 +6,23 @@ import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "./rdfResources.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { attributeText, elementText, UnwritableFault, xmlComment } from "./xmlText.ts"
 
 /** Longer lists of values are written cell by cell instead of one inside the other. */
 const longestNestedList = 100
 
-export function writeRdfXml(ontology: Ontology): string {
+export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  const chunks: string[] = []
   /** Cells of long lists, which follow the resource that they belong to. */
   const cells: RdfResource[] = []
   for (const resource of rdfResources(ontology, { nested: true })) {
-    chunks.push(`\n${element(resource.name, resource.properties, "    ")}`)
-    for (const cell of cells.splice(0)) chunks.push(`\n${element(cell.name, cell.properties, "    ")}`)
+    body.add(`\n${element(resource.name, resource.properties, "    ")}`)
+    for (const cell of cells.splice(0)) body.add(`\n${element(cell.name, cell.properties, "    ")}`)
   }
+
+  body.add("\n</rdf:RDF>\n")
 
   const [iri] = ontology.axioms("OntologyIri")
   const namespaces = prefixes
@@ -32,8 +34,6 @@ export function writeRdfXml(ontology: Ontology): string {
     '<?xml version="1.0" encoding="UTF-8"?>\n',
     ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text)),
     `<rdf:RDF ${namespaces.join("\n    ")}>\n`,
-    ...chunks,
-    "\n</rdf:RDF>\n",
   ].join("")
 
   function element(name: Iri, properties: readonly RdfProperty[], indent: string): string {

@@ -5,18 +5,18 @@ import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { rdfResources } from "./rdfResources.ts"
+import type { TextBuilder } from "./TextBuilder.ts"
 import { rdf, xsd } from "./vocabulary.ts"
 
-export function writeTurtle(ontology: Ontology): string {
+export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  const chunks: string[] = []
   for (const { name, properties } of rdfResources(ontology, { nested: true }))
-    chunks.push(`\n${name === "" ? "[]" : nameOf(name)} ${propertiesOf(properties, "    ")} .\n`)
+    body.add(`\n${name === "" ? "[]" : nameOf(name)} ${propertiesOf(properties, "    ")} .\n`)
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes
     .entries()
     .map(([prefix, namespace]) => `@prefix ${prefix}: <${namespace}> .\n`)
-  return [...comments, ...declarations, ...chunks].join("")
+  return [...comments, ...declarations].join("")
 
   function nameOf(iri: Iri): string {
     return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)

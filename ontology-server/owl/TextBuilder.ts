@@ -1,0 +1,32 @@
+/** The head of a text tells what its body uses, so room is kept for it in front. */
+const headRoom = 1 << 14
+
+/** Puts a long text together in UTF-8, piece by piece. */
+export class TextBuilder {
+  #bytes: Buffer
+  #length = headRoom
+
+  /** `expected` is a guess at how many bytes will come. */
+  constructor(expected = 0) {
+    this.#bytes = Buffer.allocUnsafeSlow(headRoom * 2 + expected)
+  }
+
+  add(text: string): void {
+    // A letter takes three bytes at most.
+    if (this.#length + text.length * 3 > this.#bytes.length) {
+      const grown = Buffer.allocUnsafeSlow(this.#bytes.length * 2 + text.length * 3)
+      grown.set(this.#bytes)
+      this.#bytes = grown
+    }
+    this.#length += this.#bytes.write(text, this.#length)
+  }
+
+  /** The whole text. */
+  behind(head: string): Buffer {
+    const size = Buffer.byteLength(head)
+    if (size > headRoom)
+      return Buffer.concat([Buffer.from(head), this.#bytes.subarray(headRoom, this.#length)])
+    this.#bytes.write(head, headRoom - size)
+    return this.#bytes.subarray(headRoom - size, this.#length)
+  }
+}
