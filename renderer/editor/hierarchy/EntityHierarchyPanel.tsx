@@ -197,7 +197,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       className={
         hideToolbarActions
           ? "flex min-h-0 w-full flex-1"
-          : "flex min-h-0 w-full shrink-0 bg-surface md:w-(--panel-width)"
+          : "flex h-1/2 min-h-0 w-full shrink-0 border-b border-line bg-surface md:h-auto md:w-(--panel-width) md:border-b-0"
       }
     >
       <div className="flex min-h-0 min-w-0 flex-1 flex-col">
@@ -230,6 +230,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             rows={rows}
             selectedId={selectedItem?.id}
             chosenKey={chosenKey}
+            searchQuery={searchQuery}
             takesFocus={!hideToolbarActions}
             expandedNodes={expanded}
             onSelect={actions.select}

@@ -14,6 +14,7 @@ interface HierarchyTreeProps {
   readonly chosenKey: string | undefined
   /** The keyboard belongs to the tree once it is there, unless the user is at something else. */
   readonly takesFocus: boolean
+  readonly searchQuery: string
   readonly expandedNodes: ReadonlySet<string>
   readonly onSelect: (row: HierarchyRowModel) => void
   readonly onToggle: (id: string) => void
@@ -26,18 +27,23 @@ const PLAIN_ROWS = 200
 /** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
 export function HierarchyTree(props: HierarchyTreeProps) {
   const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes } = props
-  const { onSelect, onToggle, renderRow } = props
+  const { searchQuery, onSelect, onToggle, renderRow } = props
   const list = useRef<VirtualListHandle>(null)
   const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
   const selectedRow = rows[selectedIndex]
 
-  // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is.
+  // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is. A search shows its
+  // matches from the first on, and its end what is selected.
   const hasSelectedRow = selectedRow !== undefined
   const latestIndex = useRef(selectedIndex)
   latestIndex.current = selectedIndex
+  const isSearching = searchQuery !== ""
   useEffect(() => {
-    if (selectedId && hasSelectedRow) list.current?.scrollToIndex(latestIndex.current)
-  }, [selectedId, hasSelectedRow])
+    if (selectedId && hasSelectedRow && !isSearching) list.current?.scrollToIndex(latestIndex.current)
+  }, [selectedId, hasSelectedRow, isSearching])
+  useEffect(() => {
+    if (searchQuery) list.current?.scrollToIndex(0)
+  }, [searchQuery])
 
   useEffect(() => {
     if (takesFocus && document.activeElement === document.body) list.current?.focus()

@@ -47,15 +47,16 @@ const RETRY_PAUSE = 2000
 const TREE_FAILED = "Could not load the class hierarchy. Retrying may help."
 
 export const openingOperations: OperationGroup<OpeningOperations> = (set, get) => {
-  /** Ends a loading that came to nothing. A user who waits before the overlay, or sees nothing, can try again. */
-  function fail(request: ScreenRequest, message: string): void {
-    request.set(model => {
-      const hasNothing = model.classHierarchy.length === 0
-      return {
-        ...nothingLoading,
-        loadFailure: isOverlayUp(model) || hasNothing ? { message, projectId: request.projectId } : null,
-      }
-    })
+  /**
+   * Ends a loading that came to nothing. A user who waits before the overlay, or sees nothing, is told there and can
+   * try again; the notice is for whoever has a tree.
+   */
+  function fail(request: ScreenRequest, message: string, noticeTitle?: string): void {
+    if (!request.isCurrent()) return
+    const isToldThere = isOverlayUp(get()) || get().classHierarchy.length === 0
+    const loadFailure = isToldThere ? { message, projectId: request.projectId } : null
+    request.set({ ...nothingLoading, loadFailure })
+    if (noticeTitle && !isToldThere) notificationService.error(noticeTitle, message)
   }
 
   function showTree(request: ScreenRequest, page: TopLevelClasses): void {
@@ -149,8 +150,7 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
       request.set({ isLoadingClasses: true, loadingStatusMessage: error })
       return true
     }
-    notificationService.error(status === "ERROR" ? "Import Failed" : "Loading Failed", error)
-    fail(request, error)
+    fail(request, error, status === "ERROR" ? "Import Failed" : "Loading Failed")
     return false
   }
 
@@ -201,9 +201,7 @@ export const openingOperations: OperationGroup<OpeningOperations> = (set, get) =
       } catch (error) {
         if (!request.isCurrent()) return
         console.error("[Dashboard] Could not open the ontology:", error)
-        const message = `Failed to load ontology "${projectId}". Please try again.`
-        notificationService.error("Loading Failed", message)
-        fail(request, message)
+        fail(request, `Failed to load ontology "${projectId}". Please try again.`, "Loading Failed")
       }
     },
 

@@ -5,7 +5,7 @@ import { notificationService } from "../../core/notificationService.ts"
 import { fieldIn, numberIn, textIn } from "../../core/serverAnswers.ts"
 import { isViewOnly } from "./access.ts"
 import type { OperationGroup } from "./createEditorScreenStore.ts"
-import { nothingLoading, sectionsLoading } from "./loadingMarks.ts"
+import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
 import { projectListPath } from "./projectLists.ts"
 import type { ScreenRequest } from "./requests.ts"
@@ -59,7 +59,6 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
       await readOrImport(request, fileId, fileName, parentProjectId)
     } catch (error) {
       const message = (error instanceof Error && error.message) || "Failed to load file"
-      notificationService.error("Load Failed", message)
       request.set({ ...nothingLoading, loadFailure: { message, projectId } })
     }
     // Whatever the opening has set off may still ask for a refresh that it made needless.
@@ -68,8 +67,8 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
   }
 
   async function announceLoading(request: ScreenRequest, title: string, message: string): Promise<void> {
-    const isWanted = await request.pause(NOTICED_WAIT)
-    if (isWanted && get().isLoadingClasses) notificationService.info(title, message)
+    if (!(await request.pause(NOTICED_WAIT)) || isOverlayUp(get())) return
+    if (get().isLoadingClasses) notificationService.info(title, message)
   }
 
   async function readOrImport(
