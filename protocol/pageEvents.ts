@@ -17,6 +17,9 @@ export interface PageEvents {
   /** The ontology changed; `ops` names what was done to it. */
   "ontology:mutated": { readonly projectId: string; readonly ops: readonly string[] }
   "kelvarin:committed-change": CommittedChange
+  /** Any part of the page may ask to take a merged pull request back, or to apply it once more. */
+  "ontology:revert-pr": PullRequestReference
+  "ontology:reapply-pr": PullRequestReference
   "kelvarin:public-edit-disabled": undefined
   /** Somebody who may only read tried to edit. */
   "kelvarin:view-only-blocked": undefined
@@ -47,6 +50,13 @@ export interface PageEvents {
   "desktop:focus-file": FocusFilePayload
   "navigate-desktop-download": undefined
   "navigate-feedback": FeedbackRoute
+}
+
+export interface PullRequestReference {
+  readonly prId: string
+  readonly title?: string
+  /** Without it the open ontology is meant. */
+  readonly projectId?: string
 }
 
 export interface ExportStatus {

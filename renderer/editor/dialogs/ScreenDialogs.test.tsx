@@ -44,6 +44,7 @@ test.each<[title: string, opened: Partial<DialogFields>]>([
   ["Edit Annotation", { quickNoteDialogOpen: true, quickNoteTarget: pizza }],
   ["Change IRI: Pizza", { changeIriDialogOpen: true, changeIriTarget: pizza }],
   ["Delete Pizza", { deleteClassDialog: { isOpen: true, iri: pizza.id, label: "Pizza" } }],
+  ["Revert pull request", { revertPrRequest: { prId: "1" } }],
   ["Project Files (0)", { openFileDialogOpen: true }],
   ["Theme Settings", { themeSettingsOpen: true }],
   ["Delete File", { deleteFileConfirm: { isOpen: true, projectId: "p", fileName: "pizza.owl" } }],
@@ -55,6 +56,15 @@ test.each<[title: string, opened: Partial<DialogFields>]>([
   await userEvent.keyboard("{Escape}")
   await waitFor(() => expect(screen.queryByRole("heading", { name: title })).toBeNull())
   expect(store.getState()).toMatchObject(closedDialogs)
+})
+
+test("the dialog for another IRI closes once the server has taken it", async () => {
+  answerRequests({ "POST /api/ontology/entity/p/rename": () => ({ success: true }) })
+  const store = drawDialogs({ currentProjectId: "p", fetchData: async () => {} })
+  act(() => store.getState().handleChangeEntityIri(pizza))
+  await userEvent.type(screen.getByLabelText("New IRI"), "2")
+  await userEvent.click(screen.getByRole("button", { name: "Change IRI" }))
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
 })
 
 test("a question runs its answer once, however it is given", async () => {

@@ -7,6 +7,7 @@ import { DraftConflicts } from "./DraftConflicts.tsx"
 import { ChangeIri, DeleteClass } from "./EntityDialogs.tsx"
 import { NewClass, NewDatatype, NewIndividual, NewProperty } from "./NewEntityDialogs.tsx"
 import { OpenFile } from "./OpenFile.tsx"
+import { ReapplyPullRequest, RevertPullRequest } from "./PullRequestDialogs.tsx"
 import { ThemeSettings } from "./ThemeSettings.tsx"
 
 export interface HostedDialog {
@@ -29,6 +30,8 @@ export const hostedDialogs: readonly HostedDialog[] = [
   // It remembers its search while it is closed.
   { isOpen: () => true, Dialog: OpenFile },
   { isOpen: model => model.themeSettingsOpen, Dialog: ThemeSettings },
+  { isOpen: model => model.reapplyPrRequest !== null, Dialog: ReapplyPullRequest },
+  { isOpen: model => model.revertPrRequest !== null, Dialog: RevertPullRequest },
   { isOpen: model => model.publishConflictDialog.isOpen, Dialog: DraftConflicts },
   { isOpen: model => model.deleteFileConfirm.isOpen, Dialog: DeleteFile },
   { isOpen: model => model.confirmDialog.isOpen, Dialog: Confirmation },

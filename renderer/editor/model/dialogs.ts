@@ -1,6 +1,6 @@
+import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
 import type { AnnotationLiteral } from "../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
-
 import type { ConflictResolutions, PublishConflict } from "./saving.ts"
 
 /** Which dialogs are open and what they are about. `closedDialogs` gives the start values. */
@@ -40,6 +40,8 @@ export interface DialogFields {
     readonly conflicts: readonly PublishConflict[]
   }
   readonly conflictResolutions: ConflictResolutions
+  readonly revertPrRequest: PullRequestReference | null
+  readonly reapplyPrRequest: PullRequestReference | null
   readonly leaveDialog: { readonly isOpen: boolean; readonly onLeave?: () => void }
 
   readonly openFileDialogOpen: boolean
@@ -123,6 +125,8 @@ export const closedEditDialogs = {
   confirmDialog: { isOpen: false, title: "", message: "" },
   publishConflictDialog: { isOpen: false, title: "", message: "", conflicts: [] },
   conflictResolutions: {},
+  revertPrRequest: null,
+  reapplyPrRequest: null,
 } satisfies Partial<DialogFields>
 
 export const closedDialogs: DialogFields = {

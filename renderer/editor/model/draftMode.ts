@@ -1,4 +1,4 @@
-import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../protocol/pageEvents.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { draftTrackingService } from "../../editing/draftTrackingService.ts"
@@ -169,6 +169,23 @@ export const draftModeEffects: readonly ScreenEffect[] = [
         void refreshOpenPrCount()
         void updateDraftCount()
         void fetchData(projectId, false, undefined, true)
+        firePageEvent("ontologyChangesSaved", { projectId })
       }),
+  },
+  {
+    reads: () => [],
+    run(_model, store) {
+      const put = (field: "revertPrRequest" | "reapplyPrRequest") => (request: PullRequestReference) => {
+        const { prId, projectId = store.getState().currentProjectId } = request
+        if (prId && projectId === store.getState().currentProjectId) store.setState({ [field]: request })
+      }
+      const endings = [
+        onPageEvent("ontology:revert-pr", put("revertPrRequest")),
+        onPageEvent("ontology:reapply-pr", put("reapplyPrRequest")),
+      ]
+      return () => {
+        for (const end of endings) end()
+      }
+    },
   },
 ]

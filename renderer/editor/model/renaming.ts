@@ -56,7 +56,6 @@ export const renamingOperations: OperationGroup<RenamingOperations> = (set, get)
     if (!request.isCurrent()) return
     get().markAsUnsaved()
     notifyUser("Entity IRI updated successfully")
-    set({ changeIriTarget: null })
     void get().fetchData(projectId, false, undefined, true)
   },
 })
