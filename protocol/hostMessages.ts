@@ -159,6 +159,9 @@ export interface HostToPageMessages {
   cursorUpdate: RemoteCursor
 }
 
+/** What stands above a notice of each level. */
+export const noticeTitles = { info: "Notice", warning: "Heads up", error: "Error" } as const
+
 export type PageToHostType = keyof PageToHostMessages
 export type HostToPageType = keyof HostToPageMessages
 

@@ -108,12 +108,20 @@ function listButton(textContent: string, press: () => void): HTMLElement {
 }
 
 /** A notification of the system: at the top, as desktops show it, and never in the way of the page's own notices. */
+const notices = new Set<HTMLElement>()
+
 export function drawNotification(title: string, body: string): void {
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
   notice.style.whiteSpace = "pre-wrap"
+  const lowest = Math.max(0, ...[...notices].map(shown => shown.getBoundingClientRect().bottom))
+  notice.style.top = `${lowest + 8}px`
   root.append(notice)
-  setTimeout(() => host.remove(), 6000)
+  notices.add(notice)
+  setTimeout(() => {
+    notices.delete(notice)
+    host.remove()
+  }, 6000)
 }
 
 function addHost(): { host: HTMLElement; root: ShadowRoot } {

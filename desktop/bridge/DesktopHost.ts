@@ -1,4 +1,4 @@
-import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { noticeTitles, type PageToHostMessage } from "../../protocol/hostMessages.ts"
 import type { ImportQueueStatus } from "../../protocol/records.ts"
 import { exportOntologyViaJob } from "./exportOntologyViaJob.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
@@ -59,7 +59,11 @@ export class DesktopHost {
         })
       case "notification": {
         const level = message.level || "info"
-        return request("notification:show", { title: level, message: message.message || "", type: level })
+        return request("notification:show", {
+          title: noticeTitles[level],
+          message: message.message || "",
+          type: level,
+        })
       }
       case "requestCollaborationStatus":
         return postToPage({ type: "collaborationStatus", connected: false })

@@ -55,11 +55,11 @@ export class NotificationService {
         type: "showNotification",
         notification: { type, title, message, actions: actions.map(action => action.label) },
       })
-      this.#toast(notice)
+      this.showInPage(notice)
     } else if (this.isWebNotificationAvailable()) {
       showBrowserNotification(notice)
     } else {
-      this.#toast(notice)
+      this.showInPage(notice)
     }
   }
 
@@ -88,7 +88,8 @@ export class NotificationService {
     return !this.#host && "Notification" in window && Notification.permission === "granted"
   }
 
-  #toast(notice: NotificationRequest): void {
+  /** A toast alone, for what the host has been told in another way. */
+  showInPage(notice: NotificationRequest): void {
     if (this.#subscribers.size === 0) this.#fallback?.(notice)
     for (const subscriber of [...this.#subscribers]) subscriber(notice)
   }

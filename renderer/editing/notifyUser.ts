@@ -1,13 +1,16 @@
+import { noticeTitles } from "../../protocol/hostMessages.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 
-const titles = { info: "Notice", warning: "Heads up", error: "Error" }
-
 /** A one-line notice, shown by the page's host where there is one. */
-export function notifyUser(message: string, level: keyof typeof titles = "info"): void {
-  if (window.vscode) {
-    window.vscode.postMessage({ type: "notification", level, message })
+export function notifyUser(message: string, level: keyof typeof noticeTitles = "info"): void {
+  const duration = level === "error" ? 8000 : 5000
+  const notice = { title: noticeTitles[level], message, type: level, duration }
+  if (!window.vscode) {
+    notificationService.notify(notice)
     return
   }
-  const duration = level === "error" ? 8000 : 5000
-  notificationService.notify({ title: titles[level], message, type: level, duration })
+  window.vscode.postMessage({ type: "notification", level, message })
+  // A system may keep its notifications to itself, and why an edit failed must not go unseen.
+  if (isDesktopApp()) notificationService.showInPage(notice)
 }
