@@ -31,6 +31,7 @@ export interface CreationOperations {
 
 const propertyKinds = {
   ObjectProperty: {
+    name: "property",
     top: TOP_OBJECT_PROPERTY,
     create: mutationService.createObjectProperty,
     list: "objectProperties",
@@ -39,6 +40,7 @@ const propertyKinds = {
     created: "Property created successfully!",
   },
   DatatypeProperty: {
+    name: "data property",
     top: TOP_DATA_PROPERTY,
     create: mutationService.createDataProperty,
     list: "dataProperties",
@@ -74,7 +76,7 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
     const kind = propertyKinds[type]
     const parentIri = get().createPropertyParentIri ?? kind.top
     const isShown = await create(
-      "property",
+      kind.name,
       name,
       (projectId, iri) => kind.create(projectId, iri, name, parentIri),
       (model, iri) => {

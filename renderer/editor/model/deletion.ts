@@ -140,13 +140,13 @@ export const deletionOperations: OperationGroup<DeletionOperations> = (set, get)
           return label ? [[iri, label]] : []
         }),
       )
+      if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId))) {
+        return notifyUser(
+          "The ontology is still loading into memory. Please try deleting again in a moment.",
+          "warning",
+        )
+      }
       await run(`Classes:${iris.join(", ")}`, async () => {
-        if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId))) {
-          return notifyUser(
-            "The ontology is still loading into memory. Please try deleting again in a moment.",
-            "warning",
-          )
-        }
         const [userId, username] = editorOf(get())
         await (iris.length === 1
           ? mutationService.deleteClass(currentProjectId, first, userId, username, labels[first])

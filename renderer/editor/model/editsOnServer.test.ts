@@ -103,7 +103,7 @@ test("what belongs to OWL stays; a deleted class leaves its individuals", async 
 })
 
 test("siblings become disjoint in one edit, after a question", async () => {
-  const { model, select, edits } = await openPizza()
+  const { store, model, select, edits, notices } = await openPizza()
   select("Pizza")
   model().handleMakeSiblingsDisjoint()
   expect(model().confirmDialog.message).toContain("3 sibling classes")
@@ -111,6 +111,14 @@ test("siblings become disjoint in one edit, after a question", async () => {
   model().confirmDialog.onConfirm?.()
   await vi.waitFor(() => expect(edits()).toHaveLength(1))
   expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
+
+  // Every pair is a statement: thousands of siblings would make millions.
+  const many = Array.from({ length: 300 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
+  store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
+  store.setState({ selectedItem: many[0], confirmDialog: { isOpen: false, title: "", message: "" } })
+  model().handleMakeSiblingsDisjoint()
+  expect(model().confirmDialog.isOpen).toBe(false)
+  expect(notices.at(-1)).toContain("44,850 statements")
 })
 
 test("a refused IRI leaves both entities as they are", async () => {

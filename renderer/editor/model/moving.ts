@@ -16,6 +16,9 @@ export interface MovingOperations {
   handleMakeSiblingsDisjoint(): void
 }
 
+/** Every pair is a statement of its own: 200 classes make 19,900, which a server writes within seconds. */
+const MOST_DISJOINT = 200
+
 export const movingOperations: OperationGroup<MovingOperations> = (set, get) => {
   /** The loaded tree may not reach down to the class; then the server knows. */
   async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
@@ -67,6 +70,14 @@ export const movingOperations: OperationGroup<MovingOperations> = (set, get) => 
       const others = siblings.filter(({ id }) => id !== selectedItem.id && id !== LOAD_MORE_ID)
       if (others.length === 0) return notifyUser("No siblings found for the selected class.")
       const iris = [selectedItem.id, ...others.map(({ id }) => id)]
+      const count = iris.length
+      if (count > MOST_DISJOINT) {
+        const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
+        return notifyUser(
+          `${count.toLocaleString("en")} sibling classes would need ${pairs} statements, one for each pair. This works for up to ${MOST_DISJOINT} classes.`,
+          "warning",
+        )
+      }
 
       async function makeDisjoint(project: string): Promise<void> {
         const request = get().startRequest()
@@ -77,7 +88,7 @@ export const movingOperations: OperationGroup<MovingOperations> = (set, get) => 
           const text = "Failed to make siblings disjoint. See console for details."
           return notifyUser(apiErrorText(error, text), "error")
         }
-        notifyUser(`Successfully made ${iris.length} classes pairwise disjoint.`)
+        notifyUser(`Successfully made ${count} classes pairwise disjoint.`)
         if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
       }
 
@@ -85,7 +96,7 @@ export const movingOperations: OperationGroup<MovingOperations> = (set, get) => 
         confirmDialog: {
           isOpen: true,
           title: "Make Siblings Disjoint",
-          message: `This will make ${iris.length} sibling classes pairwise disjoint. Continue?`,
+          message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
           confirmLabel: "Confirm",
           isHarmless: true,
           onConfirm: () => void makeDisjoint(projectId),
