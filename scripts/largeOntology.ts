@@ -68,7 +68,9 @@ bio:developsFrom a owl:ObjectProperty ;
         annotation = `\n[] a owl:Axiom ;\n    owl:annotatedSource ${name(index)} ;\n    owl:annotatedProperty meta:definition ;\n    owl:annotatedTarget "${definition}" ;\n    meta:source "BOOK:${index}" .\n`
     }
     for (let count = Math.floor(random() * 4); count > 0; count--)
-      lines.push(`meta:synonym "${pick(words.place)} ${pick(words.noun)} ${(index * 7 + count).toString(36)}"`)
+      lines.push(
+        `meta:synonym "${pick(words.place)} ${pick(words.noun)} ${(index * 7 + count).toString(36)}"`,
+      )
     for (let count = Math.floor(random() * 5); count > 0; count--)
       lines.push(`meta:crossReference "${pick(["MESH", "ICD", "UMLS"])}:${index * 5 + count}"`)
     if (index > 0) lines.push(`rdfs:subClassOf ${parent(index)}`)

@@ -4,6 +4,7 @@ import { chmod, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs
 import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { transform } from "esbuild"
+import { largePages } from "./largePages.ts"
 
 const root = fileURLToPath(new URL("..", import.meta.url))
 
@@ -20,6 +21,7 @@ export async function layOutBackend(backend = join(root, "resources/backend")): 
   const runtime = [
     "#!/bin/sh",
     "# One process from beginning to end: whoever stops it knows only its number.",
+    `export GLIBC_TUNABLES="\${GLIBC_TUNABLES:-${largePages.GLIBC_TUNABLES}}"`,
     `KELVARIN_STARTED_AS="$0" exec "${process.execPath}" "\${0%/*}/../../server/ontology-server/program.js" "$@"`,
   ]
   for (const folder of ["jre", "jre17"]) {

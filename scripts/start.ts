@@ -3,6 +3,7 @@ import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { createServer } from "vite"
+import { largePages } from "./largePages.ts"
 
 /**
  * Starts the whole application for development: the ontology server, the page and the application's window.
@@ -25,12 +26,16 @@ process.once("uncaughtException", error => {
   void stop(1)
 })
 
-const server = startProgram("ontology-server/program.ts", [
-  `--server.port=${serverPort}`,
-  "--server.address=127.0.0.1",
-  `--kelvarin.data.dir=${dataFolder}`,
-  "--kelvarin.desktop.mode=true",
-])
+const server = startProgram(
+  "ontology-server/program.ts",
+  [
+    `--server.port=${serverPort}`,
+    "--server.address=127.0.0.1",
+    `--kelvarin.data.dir=${dataFolder}`,
+    "--kelvarin.desktop.mode=true",
+  ],
+  largePages,
+)
 server.once("exit", code => {
   if (stopping) return
   console.error(`The ontology server ended (code ${code}). Is port ${serverPort} in use?`)

@@ -10,11 +10,17 @@ import type { TextBuilder } from "./TextBuilder.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { attributeText, elementText, UnwritableFault, xmlComment } from "./xmlText.ts"
 
+interface Tag {
+  readonly name: string
+  readonly declaration: string
+}
+
 /** Longer lists of values are written cell by cell instead of one inside the other. */
 const longestNestedList = 100
 
 export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
+  const tags = new Map<Iri, Tag>()
   /** Cells of long lists, which follow the resource that they belong to. */
   const cells: RdfResource[] = []
   for (const resource of rdfResources(ontology, { nested: true })) {
@@ -102,7 +108,15 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   }
 
   /** The name of an element for this IRI; a namespace without a prefix is declared on the spot. */
-  function tagOf(iri: Iri): { readonly name: string; readonly declaration: string } {
+  function tagOf(iri: Iri): Tag {
+    const known = tags.get(iri)
+    if (known) return known
+    const tag = makeTag(iri)
+    tags.set(iri, tag)
+    return tag
+  }
+
+  function makeTag(iri: Iri): Tag {
     const cut = Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/"), iri.lastIndexOf(":")) + 1
     const local = isXmlName(iri.slice(cut)) ? iri.slice(cut) : /[A-Za-z_][\w.-]*$/.exec(iri)?.[0]
     if (!local)
