@@ -176,4 +176,7 @@ test("every read follows an edit at once", async () => {
   expect(await labels(x("Pizza"))).toEqual(["Margherita"])
   expect(await labels(thing)).toContain("Chicken")
   expect((await read("/api/ontology/search/{pid}", { q: "zeb" })).groups.CLASS).toEqual([])
+  await edit({ type: "updateClassLabel", iri: x("Alone"), label: "Zebra" })
+  await edit({ type: "deleteClass", iri: x("Alone") })
+  expect(await labels(thing)).not.toContain("Zebra")
 })

@@ -128,7 +128,8 @@ export class EntityIndex {
     }
     for (const name of names) this.#learn(name)
     for (const name of labelled) {
-      for (const kind of entityKinds) this.#list(name, kind, false)
+      // Its place depends on its label; whether it stands there again, and where in the tree, is seen below.
+      for (const kind of entityKinds) if (this.#list(name, kind, false) && kind === "Class") moved.add(name)
       this.#labels.delete(name)
       this.#readLabel(name)
     }
