@@ -68,6 +68,8 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
   },
 }
 
+/** Nobody expects a class to go long after the question was answered. */
+const READY_TIMEOUT = 10_000
 const stillDeleting = "Please wait for the current operation to finish before deleting another item."
 
 export const deletionOperations: OperationGroup<DeletionOperations> = (set, get) => {
@@ -140,7 +142,7 @@ export const deletionOperations: OperationGroup<DeletionOperations> = (set, get)
           return label ? [[iri, label]] : []
         }),
       )
-      if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId))) {
+      if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: READY_TIMEOUT }))) {
         return notifyUser(
           "The ontology is still loading into memory. Please try deleting again in a moment.",
           "warning",
