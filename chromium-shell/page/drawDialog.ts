@@ -15,7 +15,7 @@ const style = `
   button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer;
     border: 1px solid light-dark(#858f9e, #697384); border-radius: 6px; }
   button:hover { background: #8883; }
-  aside { position: fixed; top: 8px; left: 50%; translate: -50%; z-index: 2147483647; max-width: 320px; padding: 8px 16px;
+  aside { position: fixed; bottom: 8px; left: 8px; z-index: 2147483647; max-width: 320px; padding: 8px 16px;
     font: 13px/1.45 system-ui, sans-serif; color: #fff; background: #222; border-radius: 8px; pointer-events: none; }`
 
 const drawn = new Map<number, HTMLElement>()
@@ -108,20 +108,17 @@ function listButton(textContent: string, press: () => void): HTMLElement {
 }
 
 /** A notification of the system: at the top, as desktops show it, and never in the way of the page's own notices. */
-const notices = new Set<HTMLElement>()
+let shownNotice: HTMLElement | undefined
 
+/** A newer one takes the place of the one before. */
 export function drawNotification(title: string, body: string): void {
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
   notice.style.whiteSpace = "pre-wrap"
-  const lowest = Math.max(0, ...[...notices].map(shown => shown.getBoundingClientRect().bottom))
-  notice.style.top = `${lowest + 8}px`
   root.append(notice)
-  notices.add(notice)
-  setTimeout(() => {
-    notices.delete(notice)
-    host.remove()
-  }, 6000)
+  shownNotice?.remove()
+  shownNotice = host
+  setTimeout(() => host.remove(), 6000)
 }
 
 function addHost(): { host: HTMLElement; root: ShadowRoot } {
