@@ -19,7 +19,7 @@ const builtins = (["owl", "rdfs"] as const).flatMap(prefix =>
 )
 
 /** The text after the last "#"; the whole IRI when there is none. */
-export function fragmentOf(iri: string): string {
+function fragmentOf(iri: string): string {
   return iri.slice(iri.lastIndexOf("#") + 1) || iri
 }
 

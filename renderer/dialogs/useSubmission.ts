@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 
-export interface Submission {
+interface Submission {
   readonly isRunning: boolean
   /** Why the last try failed; null once there is another one. */
   readonly failure: string | null

@@ -10,14 +10,14 @@ import { OpenFile } from "./OpenFile.tsx"
 import { ReapplyPullRequest, RevertPullRequest } from "./PullRequestDialogs.tsx"
 import { ThemeSettings } from "./ThemeSettings.tsx"
 
-export interface HostedDialog {
+interface HostedDialog {
   readonly isOpen: (model: EditorScreenModel) => boolean
   /** Drawn only while it is open, so that each opening starts afresh. It reads and writes the model itself. */
   readonly Dialog: ComponentType
 }
 
 /** Every dialog of the screen, one row each; a later one lies on top. */
-export const hostedDialogs: readonly HostedDialog[] = [
+const hostedDialogs: readonly HostedDialog[] = [
   { isOpen: model => model.createIndividualDialogOpen, Dialog: NewIndividual },
   { isOpen: model => model.createClassDialogOpen, Dialog: NewClass },
   { isOpen: model => model.createPropertyDialogOpen, Dialog: NewProperty },

@@ -27,9 +27,6 @@ export interface DialogFields {
   readonly changeIriDialogOpen: boolean
   readonly changeIriTarget: { readonly id: string; readonly label: string } | null
   readonly deleteClassDialog: { readonly isOpen: boolean; readonly iri: string; readonly label: string }
-  readonly setParentClassOpen: boolean
-  readonly setParentPropertyOpen: boolean
-  readonly quickSetParentTarget: EntityItem | null
 
   readonly confirmDialog: ConfirmRequest
   /** Where publishing the draft met changes of others, and how the user settles each. */
@@ -57,10 +54,6 @@ export interface DialogFields {
   readonly isSubmittingDuplicateCopy: boolean
 
   readonly themeSettingsOpen: boolean
-  readonly entityPreferencesOpen: boolean
-  readonly releaseNotesOpen: boolean
-  readonly userGuideOpen: boolean
-  readonly licensesOpen: boolean
 }
 
 /** The entity whose annotations a dialog edits, whatever is selected meanwhile. */
@@ -119,9 +112,6 @@ export const closedEditDialogs = {
   changeIriDialogOpen: false,
   changeIriTarget: null,
   deleteClassDialog: { isOpen: false, iri: "", label: "" },
-  setParentClassOpen: false,
-  setParentPropertyOpen: false,
-  quickSetParentTarget: null,
   confirmDialog: { isOpen: false, title: "", message: "" },
   publishConflictDialog: { isOpen: false, title: "", message: "", conflicts: [] },
   conflictResolutions: {},
@@ -140,8 +130,4 @@ export const closedDialogs: DialogFields = {
   duplicateCopyError: null,
   isSubmittingDuplicateCopy: false,
   themeSettingsOpen: false,
-  entityPreferencesOpen: false,
-  releaseNotesOpen: false,
-  userGuideOpen: false,
-  licensesOpen: false,
 }

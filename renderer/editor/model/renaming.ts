@@ -27,7 +27,9 @@ export const renamingOperations: OperationGroup<RenamingOperations> = (set, get)
       await mutationService.updateClassLabel(projectId, iri, label, ...editorOf(get()))
     } catch (error) {
       console.error("[Dashboard] Failed to rename:", error)
-      return notifyUser(apiErrorText(error, "Failed to rename item. See console for details."), "error")
+      const reason = apiErrorText(error, "Failed to rename item. See console for details.")
+      // The field is gone; the notice keeps what was typed in it.
+      return notifyUser(`"${label}" is not set. ${reason}`, "error")
     }
     if (!request.isCurrent()) return
     get().updateItemInState({ id: iri, label }, true, iri, kind)
