@@ -107,10 +107,9 @@ function listButton(textContent: string, press: () => void): HTMLElement {
   return row
 }
 
-/** A notification of the system: at the top, as desktops show it, and never in the way of the page's own notices. */
 let shownNotice: HTMLElement | undefined
 
-/** A newer one takes the place of the one before. */
+/** A notification of the system, in a corner where the page has neither menus nor notices. A newer one takes its place. */
 export function drawNotification(title: string, body: string): void {
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
