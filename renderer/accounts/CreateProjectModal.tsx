@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useRef, useState } from "react"
+import { useEffect, useRef, useState } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
@@ -23,7 +23,6 @@ interface CreateProjectModalProps {
 
 export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProjectModalProps) {
   const { user } = useAuth()
-  const formId = useId()
   const [name, setName] = useState("")
   const [description, setDescription] = useState("")
   const [selection, setSelection] = useState(defaultShareSelection)
@@ -57,8 +56,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
     }
   }
 
-  const create = async (event: FormEvent) => {
-    event.preventDefault()
+  const create = async () => {
     if (isCreating) return
     const reason = refusal()
     setError(reason ? { reason } : null)
@@ -94,73 +92,72 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
     <ModalFrame
       title="Create New Project"
       onClose={onClose}
+      onSubmit={() => void create()}
       closesOnBackdrop={false}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button look="primary" type="submit" form={formId} busy={isCreating} disabled={isCreating}>
+          <Button look="primary" type="submit" busy={isCreating} disabled={isCreating}>
             {isCreating ? "Creating..." : "Create Project"}
           </Button>
         </>
       }
     >
-      <form id={formId} noValidate onSubmit={create} className="flex flex-col gap-4">
-        {error && (
-          <div ref={errorPlace}>
-            <Notice tone="error">{error.reason}</Notice>
-          </div>
+      {error && (
+        <div ref={errorPlace}>
+          <Notice tone="error">{error.reason}</Notice>
+        </div>
+      )}
+      <Field label="Project Name" required hint={<Counter text={name} max={255} />}>
+        {field => (
+          <TextInput
+            {...field}
+            autoFocus
+            required
+            maxLength={255}
+            placeholder="Enter project name"
+            value={name}
+            onChange={event => {
+              setName(event.target.value)
+              setError(null)
+            }}
+          />
         )}
-        <Field label="Project Name" required hint={<Counter text={name} max={255} />}>
-          {field => (
-            <TextInput
-              {...field}
-              autoFocus
-              required
-              maxLength={255}
-              placeholder="Enter project name"
-              value={name}
-              onChange={event => {
-                setName(event.target.value)
-                setError(null)
-              }}
-            />
-          )}
-        </Field>
-        <Field
-          label="Description"
-          hint={
-            <span className="flex justify-between gap-3">
-              Describe your project (optional)
-              <Counter text={description} max={1000} warnAbove={900} />
-            </span>
-          }
-        >
-          {field => (
-            <TextArea
-              {...field}
-              rows={3}
-              maxLength={1000}
-              placeholder="Enter project description"
-              value={description}
-              onChange={event => setDescription(event.target.value)}
-            />
-          )}
-        </Field>
-        {isShareable && (
-          <fieldset className="flex flex-col gap-2">
-            <legend className="mb-1.5 text-sm font-medium text-muted">Share with</legend>
-            <ProjectShareSelector
-              workspaceId={workspaceId}
-              currentUser={user}
-              autoIncludePrivileged
-              selection={selection}
-              onSelectionChange={setSelection}
-              noneDescription="Start with a project only you can open"
-              allDescriptionSuffix=". People who join the workspace later are added as Viewers too."
-            />
-          </fieldset>
+      </Field>
+      <Field
+        label="Description"
+        hint={
+          <span className="flex justify-between gap-3">
+            Describe your project (optional)
+            <Counter text={description} max={1000} warnAbove={900} />
+          </span>
+        }
+      >
+        {field => (
+          <TextArea
+            {...field}
+            rows={3}
+            maxLength={1000}
+            placeholder="Enter project description"
+            value={description}
+            onChange={event => setDescription(event.target.value)}
+          />
         )}
-      </form>
+      </Field>
+      {isShareable && (
+        <fieldset className="flex flex-col gap-2">
+          <legend className="mb-1.5 text-sm font-medium text-muted">Share with</legend>
+          <ProjectShareSelector
+            workspaceId={workspaceId}
+            currentUser={user}
+            autoIncludePrivileged
+            selection={selection}
+            onSelectionChange={setSelection}
+            noneDescription="Start with a project only you can open"
+            allDescriptionSuffix=". People who join the workspace later are added as Viewers too."
+          />
+        </fieldset>
+      )}
     </ModalFrame>
   )
 }

@@ -1,4 +1,3 @@
-import { useId } from "react"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
@@ -22,42 +21,34 @@ export function RenameProjectDialog({
   onRename,
   onCancel,
 }: RenameProjectDialogProps) {
-  const formId = useId()
   return (
     <ModalFrame
       title="Rename Project"
       width="small"
       onClose={onCancel}
+      onSubmit={onRename}
       footer={
         <>
           <Button onClick={onCancel}>Cancel</Button>
-          <Button look="primary" type="submit" form={formId} busy={isSaving} disabled={!newName.trim()}>
+          <Button look="primary" type="submit" busy={isSaving} disabled={!newName.trim()}>
             Rename
           </Button>
         </>
       }
     >
-      <form
-        id={formId}
-        onSubmit={event => {
-          event.preventDefault()
-          onRename()
-        }}
-      >
-        <Field label="New Project Name" required error={error}>
-          {field => (
-            <TextInput
-              {...field}
-              autoFocus
-              placeholder="Enter new name"
-              maxLength={255}
-              value={newName}
-              onFocus={event => event.target.select()}
-              onChange={event => onNewName(event.target.value)}
-            />
-          )}
-        </Field>
-      </form>
+      <Field label="New Project Name" required error={error}>
+        {field => (
+          <TextInput
+            {...field}
+            autoFocus
+            placeholder="Enter new name"
+            maxLength={255}
+            value={newName}
+            onFocus={event => event.target.select()}
+            onChange={event => onNewName(event.target.value)}
+          />
+        )}
+      </Field>
     </ModalFrame>
   )
 }

@@ -1,4 +1,4 @@
-import { useId, useState } from "react"
+import { useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
@@ -19,7 +19,6 @@ export function ChangeIriDialog({ isOpen, ...rest }: ChangeIriDialogProps) {
 }
 
 function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIriDialogProps, "isOpen">) {
-  const formId = useId()
   const [typedIri, setTypedIri] = useState(currentIri)
   const [isMissing, setMissing] = useState(false)
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
@@ -35,42 +34,33 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
     <ModalFrame
       title={entityLabel ? `Change IRI: ${entityLabel}` : "Change IRI"}
       onClose={onClose}
+      onSubmit={save}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button look="primary" type="submit" form={formId} busy={isRunning} disabled={isRunning}>
+          <Button look="primary" type="submit" busy={isRunning} disabled={isRunning}>
             {isRunning ? "Saving..." : "Change IRI"}
           </Button>
         </>
       }
     >
-      <form
-        id={formId}
-        noValidate
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          save()
-        }}
-      >
-        <p className="text-muted">rename: updates this entity's IRI in every axiom that references it.</p>
-        <Field label="Current IRI">{field => <IriInput {...field} readOnly value={currentIri} />}</Field>
-        <Field label="New IRI" error={isMissing ? "IRI is required" : failure}>
-          {field => (
-            <IriInput
-              {...field}
-              autoFocus
-              placeholder="http://example.org/ontology#Pizza"
-              value={typedIri}
-              onChange={event => {
-                setTypedIri(event.target.value)
-                setMissing(false)
-                forgetFailure()
-              }}
-            />
-          )}
-        </Field>
-      </form>
+      <p className="text-muted">rename: updates this entity's IRI in every axiom that references it.</p>
+      <Field label="Current IRI">{field => <IriInput {...field} readOnly value={currentIri} />}</Field>
+      <Field label="New IRI" error={isMissing ? "IRI is required" : failure}>
+        {field => (
+          <IriInput
+            {...field}
+            autoFocus
+            placeholder="http://example.org/ontology#Pizza"
+            value={typedIri}
+            onChange={event => {
+              setTypedIri(event.target.value)
+              setMissing(false)
+              forgetFailure()
+            }}
+          />
+        )}
+      </Field>
     </ModalFrame>
   )
 }

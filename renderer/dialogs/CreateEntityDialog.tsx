@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from "react"
+import { type ReactNode, useState } from "react"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
 import { validateNewEntityName } from "../entities/newEntityName.ts"
@@ -54,7 +54,6 @@ function OpenDialog({
   placement,
   ...texts
 }: Omit<CreateEntityDialogProps, "isOpen"> & CreateEntityTexts) {
-  const formId = useId()
   const [name, setName] = useState("")
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
   const check = validateNewEntityName(ontologyIri, name, existingIris)
@@ -67,50 +66,41 @@ function OpenDialog({
       hasCross={false}
       icon={<Icon size={16} className={classNames("mt-0.5", ink)} />}
       onClose={onClose}
+      onSubmit={() => {
+        if (check.canCreate) submit(() => onCreate(check.trimmedName))
+      }}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <CreateButton type="submit" form={formId} busy={isRunning} disabled={!check.canCreate} />
+          <CreateButton type="submit" busy={isRunning} disabled={!check.canCreate} />
         </>
       }
     >
-      <form
-        id={formId}
-        noValidate
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          if (check.canCreate) submit(() => onCreate(check.trimmedName))
-        }}
-      >
-        {placement && (
-          <div className={classNames("rounded px-3 py-2", tint)}>
-            <div className="text-sm font-medium text-muted">{placement.heading}</div>
-            {placement.parentLabel && (
-              <div className="font-mono wrap-break-word">{placement.parentLabel}</div>
-            )}
-            <div className="text-sm text-muted">{placement.explanation}</div>
-          </div>
+      {placement && (
+        <div className={classNames("rounded px-3 py-2", tint)}>
+          <div className="text-sm font-medium text-muted">{placement.heading}</div>
+          {placement.parentLabel && <div className="font-mono wrap-break-word">{placement.parentLabel}</div>}
+          <div className="text-sm text-muted">{placement.explanation}</div>
+        </div>
+      )}
+      <Field label={texts.nameLabel}>
+        {field => (
+          <TextInput
+            {...field}
+            autoFocus
+            placeholder={texts.namePlaceholder}
+            value={name}
+            onChange={event => {
+              setName(event.target.value)
+              forgetFailure()
+            }}
+          />
         )}
-        <Field label={texts.nameLabel}>
-          {field => (
-            <TextInput
-              {...field}
-              autoFocus
-              placeholder={texts.namePlaceholder}
-              value={name}
-              onChange={event => {
-                setName(event.target.value)
-                forgetFailure()
-              }}
-            />
-          )}
-        </Field>
-        <IriPreview {...check} placeholder={texts.previewPlaceholder} />
-        {failure && <Notice tone="error">{failure}</Notice>}
-        <p className="text-sm text-faint">{texts.tip}</p>
-        {texts.footnote}
-      </form>
+      </Field>
+      <IriPreview {...check} placeholder={texts.previewPlaceholder} />
+      {failure && <Notice tone="error">{failure}</Notice>}
+      <p className="text-sm text-faint">{texts.tip}</p>
+      {texts.footnote}
     </ModalFrame>
   )
 }

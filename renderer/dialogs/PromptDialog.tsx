@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from "react"
+import { useEffect, useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
@@ -38,7 +38,6 @@ function OpenPrompt({
   onConfirm,
   onCancel,
 }: Omit<PromptDialogProps, "isOpen">) {
-  const formId = useId()
   const input = useRef<HTMLInputElement>(null)
   const [text, setText] = useState(defaultValue)
   const [error, setError] = useState<PromptRefusal>(null)
@@ -82,36 +81,30 @@ function OpenPrompt({
       width="small"
       hasCross={false}
       onClose={onCancel}
+      onSubmit={() => {
+        if (!isChecking) void submit()
+      }}
       footer={
         <>
           <Button onClick={onCancel}>{cancelLabel}</Button>
-          <Button look="primary" type="submit" form={formId} busy={isChecking}>
+          <Button look="primary" type="submit" busy={isChecking}>
             {confirmLabel}
           </Button>
         </>
       }
     >
-      <form
-        id={formId}
-        noValidate
-        onSubmit={event => {
-          event.preventDefault()
-          if (!isChecking) void submit()
-        }}
-      >
-        <Field label={message ?? <span className="sr-only">{title}</span>} error={error}>
-          {field => (
-            <TextInput
-              {...field}
-              ref={input}
-              autoFocus
-              value={text}
-              placeholder={placeholder}
-              onChange={event => type(event.target.value)}
-            />
-          )}
-        </Field>
-      </form>
+      <Field label={message ?? <span className="sr-only">{title}</span>} error={error}>
+        {field => (
+          <TextInput
+            {...field}
+            ref={input}
+            autoFocus
+            value={text}
+            placeholder={placeholder}
+            onChange={event => type(event.target.value)}
+          />
+        )}
+      </Field>
     </ModalFrame>
   )
 }

@@ -1,4 +1,4 @@
-import { useId, useState } from "react"
+import { useState } from "react"
 import { isValidLocalName, splitIri } from "../entities/newEntityName.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
@@ -35,7 +35,6 @@ function OpenDialog({
   existingIris = [],
   onSave,
 }: Omit<RenameEntityDialogProps, "isOpen">) {
-  const formId = useId()
   const current = splitIri(currentIRI)
   const [label, setLabel] = useState(currentLabel)
   const [typedName, setTypedName] = useState(current.localName)
@@ -60,64 +59,57 @@ function OpenDialog({
       label="Rename Entity"
       width="small"
       onClose={onClose}
+      onSubmit={() => {
+        if (canSave) submit(() => onSave(newIri, label.trim()))
+      }}
       footer={
         <>
           {isChanged && <span className="flex-1 text-sm text-muted">Unsaved changes</span>}
           <Button onClick={onClose}>Cancel</Button>
-          <Button look="primary" type="submit" form={formId} busy={isRunning} disabled={!canSave}>
+          <Button look="primary" type="submit" busy={isRunning} disabled={!canSave}>
             {isIriChanged ? "Rename Entity" : "Save Changes"}
           </Button>
         </>
       }
     >
-      <form
-        id={formId}
-        noValidate
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          if (canSave) submit(() => onSave(newIri, label.trim()))
-        }}
+      <Field label="Display Label (rdfs:label)">
+        {field => (
+          <TextInput
+            {...field}
+            autoFocus
+            placeholder="Enter display label"
+            value={label}
+            onFocus={event => event.target.select()}
+            onChange={event => setLabel(event.target.value)}
+          />
+        )}
+      </Field>
+      <Field
+        label="Entity IRI"
+        error={
+          isTaken ? (
+            <EntityExists iri={newIri} />
+          ) : (
+            localName !== "" &&
+            !isValid &&
+            "Local name can only contain letters, numbers, underscores, hyphens, and periods."
+          )
+        }
       >
-        <Field label="Display Label (rdfs:label)">
-          {field => (
-            <TextInput
-              {...field}
-              autoFocus
-              placeholder="Enter display label"
-              value={label}
-              onFocus={event => event.target.select()}
-              onChange={event => setLabel(event.target.value)}
-            />
-          )}
-        </Field>
-        <Field
-          label="Entity IRI"
-          error={
-            isTaken ? (
-              <EntityExists iri={newIri} />
-            ) : (
-              localName !== "" &&
-              !isValid &&
-              "Local name can only contain letters, numbers, underscores, hyphens, and periods."
-            )
-          }
-        >
-          {field => (
-            <TextInput
-              {...field}
-              mono
-              placeholder="localName"
-              value={typedName}
-              onChange={event => setTypedName(event.target.value)}
-            />
-          )}
-        </Field>
-        <p className={classNames("text-sm break-all", isTaken ? "text-error" : "text-faint")}>
-          Preview: <span className="font-mono">{newIri}</span>
-        </p>
-        {failure && <Notice tone="error">{failure}</Notice>}
-      </form>
+        {field => (
+          <TextInput
+            {...field}
+            mono
+            placeholder="localName"
+            value={typedName}
+            onChange={event => setTypedName(event.target.value)}
+          />
+        )}
+      </Field>
+      <p className={classNames("text-sm break-all", isTaken ? "text-error" : "text-faint")}>
+        Preview: <span className="font-mono">{newIri}</span>
+      </p>
+      {failure && <Notice tone="error">{failure}</Notice>}
     </ModalFrame>
   )
 }

@@ -11,6 +11,8 @@ export interface ModalFrameProps {
   readonly subtitle?: ReactNode
   readonly icon?: ReactNode
   readonly onClose: () => void
+  /** Makes the dialog a form: Enter in a field does what the button of type "submit" in the footer does. */
+  readonly onSubmit?: () => void
   /** What closes the dialog besides its own buttons. */
   readonly closesOnBackdrop?: boolean
   readonly closesOnEscape?: boolean
@@ -39,6 +41,7 @@ export function ModalFrame({
   subtitle,
   icon,
   onClose,
+  onSubmit,
   closesOnBackdrop = true,
   closesOnEscape = true,
   hasCross = true,
@@ -94,6 +97,19 @@ export function ModalFrame({
     }
   }, [layer])
 
+  const content = (
+    <>
+      <div
+        className={classNames("flex min-h-0 flex-1 flex-col", !flush && "gap-3 overflow-y-auto px-4 py-2")}
+      >
+        {children}
+      </div>
+      {footer && (
+        <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
+      )}
+    </>
+  )
+
   return createPortal(
     <div
       className="fixed inset-0 flex items-center justify-center bg-backdrop p-4"
@@ -131,13 +147,21 @@ export function ModalFrame({
             <IconButton label="Close" icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
           )}
         </header>
-        <div
-          className={classNames("flex min-h-0 flex-1 flex-col", !flush && "gap-3 overflow-y-auto px-4 py-2")}
-        >
-          {children}
-        </div>
-        {footer && (
-          <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
+        {onSubmit ? (
+          <form
+            noValidate
+            className="contents"
+            onSubmit={event => {
+              event.preventDefault()
+              // A dialog that was opened from this one is a form inside it for React.
+              event.stopPropagation()
+              onSubmit()
+            }}
+          >
+            {content}
+          </form>
+        ) : (
+          content
         )}
       </div>
     </div>,
