@@ -26,6 +26,8 @@ export function TopMenuBar() {
   const [openMenu, setOpenMenu] = useState<string | null>(null)
   const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
   const bar = useRef<HTMLElement>(null)
+  /** The menu that opened because the pointer came over its title: a press there is meant to open it. */
+  const slidTo = useRef<string | null>(null)
   const { menu: undoMenu } = useOntologyUndo({
     projectId: useEditorScreen(model => model.currentProjectId),
     draft: useEditorScreen(draftMode),
@@ -43,7 +45,8 @@ export function TopMenuBar() {
   }, [])
 
   const press = (title: string) => {
-    const isOpening = openMenu !== title
+    const isOpening = openMenu !== title || slidTo.current === title
+    slidTo.current = null
     setOpenMenu(isOpening ? title : null)
     if (!isOpening || title !== "View") {
       setPanels(before => ({ ...before, annotationProperties: false, labelTemplate: false }))
@@ -63,7 +66,11 @@ export function TopMenuBar() {
             aria-haspopup="menu"
             aria-expanded={openMenu === title}
             onClick={() => press(title)}
-            onPointerEnter={() => openMenu && openMenu !== title && press(title)}
+            onPointerEnter={() => {
+              if (!openMenu || openMenu === title) return
+              press(title)
+              slidTo.current = title
+            }}
             className={classNames(
               "kelvarin-top-menu-button h-6 rounded px-2 select-none",
               openMenu === title ? "bg-accent-tint text-ink" : "text-muted hover:bg-hover hover:text-ink",

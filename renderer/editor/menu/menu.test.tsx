@@ -46,6 +46,15 @@ test.each<[who: string, model: Partial<EditorScreenModel>, save: boolean, export
   expect(item("Open").disabled).toBe(false)
 })
 
+test("pressing another title turns to its menu, pressing it again closes it", async () => {
+  drawBar()
+  await press("File")
+  await press("Edit")
+  screen.getByRole("menu", { name: "Edit" })
+  await press("Edit")
+  expect(screen.queryByRole("menu")).toBeNull()
+})
+
 test("the list of formats stays folded out until the user turns elsewhere", async () => {
   drawBar()
   await press("File")
