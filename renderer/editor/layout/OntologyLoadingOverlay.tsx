@@ -196,7 +196,7 @@ function QueuePlace(props: OntologyLoadingOverlayProps & { readonly isProcessedN
   )
 }
 
-export function formatElapsed(seconds: number): string {
+function formatElapsed(seconds: number): string {
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`
 }
 

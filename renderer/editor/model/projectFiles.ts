@@ -223,9 +223,8 @@ export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set
     openAnotherFile() {
       get().cancelRequest("open")
       get().cancelRequest("openFile")
-      set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false })
+      set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false, openFileDialogOpen: true })
       void get().fetchProjects()
-      set(isDesktopApp() ? { openFileDialogOpen: true } : { projectLibraryOpen: true })
     },
 
     async retryOpenFailedFile() {
