@@ -50,7 +50,8 @@ export function MenuItem({ icon, shortcut, checked, danger, className, children,
       {...rest}
       className={classNames(
         "flex h-[26px] w-full items-center gap-2 rounded-sm px-2 text-left whitespace-nowrap select-none",
-        "hover:bg-accent-hover focus-visible:bg-accent-hover disabled:pointer-events-none disabled:opacity-45",
+        // A disabled entry still shows why in its title.
+        "focus-visible:bg-accent-hover enabled:hover:bg-accent-hover disabled:opacity-45",
         danger && "text-error",
         className,
       )}
