@@ -105,7 +105,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   )
   // A search can bring hundreds of answers: drawing them waits for whoever types.
   const deferred = useDeferredValue(current)
-  const { rows } = deferred.kind === kind ? deferred : current
+  const { rows } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]

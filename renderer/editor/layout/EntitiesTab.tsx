@@ -1,7 +1,8 @@
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { sourceData, viewModeOf } from "../model/hierarchySources.ts"
+import { viewModeOf } from "../model/hierarchySources.ts"
+import type { EditorScreenModel } from "../model/types.ts"
 import { EntityPane } from "./EntityPane.tsx"
 import { entityKinds } from "./entityKinds.ts"
 
@@ -13,6 +14,13 @@ export function EntitiesTab() {
       <EntityPane />
     </>
   )
+}
+
+/** Nothing can be shown yet. What is read anew stays in sight until then. */
+function isAwaited(model: EditorScreenModel): boolean {
+  if (model.filterRecursively().length > 0) return false
+  const isLoading = entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading)
+  return isLoading || model.isSearchPending
 }
 
 function HierarchyPane() {
@@ -31,10 +39,7 @@ function HierarchyPane() {
     customTemplate: model.customTemplate,
     annotationValues: model.annotationValues,
     isViewOnly: isViewOnly(model),
-    // What is read anew stays in sight until then.
-    isLoading:
-      sourceData(model).length === 0 &&
-      entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading),
+    isLoading: isAwaited(model),
     isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
     topLevelTotal: model.topLevelClassTotal,
   }))

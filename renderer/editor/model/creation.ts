@@ -51,13 +51,13 @@ const propertyKinds = {
 } as const
 
 export const creationOperations: OperationGroup<CreationOperations> = (_set, get) => {
-  /** Sends one new entity, then shows it. The screen may have turned to another ontology meanwhile. */
+  /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
   async function create(
     what: string,
     name: string,
     send: (projectId: string, iri: string) => Promise<void>,
     show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
-  ): Promise<boolean> {
+  ): Promise<string | null> {
     const { currentProjectId: projectId, startRequest } = get()
     if (!projectId) throw new Error("No project loaded.")
     if (isViewOnly(get())) throw new Error(viewOnlyMessage)
@@ -69,13 +69,13 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
       console.error(`[Dashboard] Failed to create ${what}:`, error)
       throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
     }
-    return request.set(model => show(model, iri))
+    return request.set(model => show(model, iri)) ? iri : null
   }
 
   async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
     const kind = propertyKinds[type]
     const parentIri = get().createPropertyParentIri ?? kind.top
-    const isShown = await create(
+    const newIri = await create(
       kind.name,
       name,
       (projectId, iri) => kind.create(projectId, iri, name, parentIri),
@@ -89,7 +89,7 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
         }
       },
     )
-    if (!isShown) return
+    if (!newIri) return
     void get().refreshProperties()
     notifyUser(kind.created)
   }
@@ -97,12 +97,11 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
   return {
     async createEntityFromDialog(name) {
       const parentIri = get().createClassParentIri ?? OWL_THING
-      const iri = buildEntityIri(entityIriBase(get()), name)
-      const node = { id: iri, label: name, hasChildren: false }
-      const isShown = await create(
+      const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
+      const newIri = await create(
         "entity",
         name,
-        projectId =>
+        (projectId, iri) =>
           mutationService.createClass(
             projectId,
             iri,
@@ -110,15 +109,15 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
             parentIri,
             ...editorOf(get()),
           ),
-        model => ({
-          classHierarchy: addChild(model.classHierarchy, parentIri, node),
+        (model, iri) => ({
+          classHierarchy: addChild(model.classHierarchy, parentIri, nodeFor(iri)),
           ...expanding(model, parentIri),
           ...counted(model, "classCount"),
         }),
       )
-      if (!isShown) return
+      if (!newIri) return
       // The siblings may not be loaded yet; the server may list the new class a moment late.
-      void get().loadChildren(parentIri, [node], true)
+      void get().loadChildren(parentIri, [nodeFor(newIri)], true)
       notifyUser("Class created successfully!")
     },
 
@@ -127,20 +126,16 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
 
     async createAnnotationPropertyFromDialog(name) {
       const superIri = get().createPropertyParentIri ?? undefined
-      let newIri = ""
-      const isShown = await create(
+      const newIri = await create(
         "annotation property",
         name,
-        (projectId, iri) => {
-          newIri = iri
-          return mutationService.createAnnotationProperty(projectId, iri, name, superIri)
-        },
+        (projectId, iri) => mutationService.createAnnotationProperty(projectId, iri, name, superIri),
         model => ({
           ...(superIri && expanding(model, superIri)),
           ...counted(model, "annotationPropertyCount"),
         }),
       )
-      if (!isShown) return
+      if (!newIri) return
       notifyUser("Annotation property created successfully!")
       void get().waitForAnnotationPropertyChange(properties => {
         const property = properties.find(({ id }) => id === newIri)
@@ -149,19 +144,19 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
     },
 
     async createDatatypeFromDialog(name) {
-      const isShown = await create(
+      const newIri = await create(
         "datatype",
         name,
         (projectId, iri) => mutationService.createDatatype(projectId, iri, name, ...editorOf(get())),
         ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
       )
-      if (isShown) notifyUser("Datatype created successfully!")
+      if (newIri) notifyUser("Datatype created successfully!")
     },
 
     async createIndividualFromDialog(name) {
       const { entitiesTab, selectedItem } = get()
       const classIri = (entitiesTab === "Classes" && selectedItem?.id) || OWL_THING
-      const isShown = await create(
+      const newIri = await create(
         "individual",
         name,
         (projectId, iri) => mutationService.createIndividual(projectId, iri, name, classIri),
@@ -170,7 +165,7 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
           ...counted(model, "individualCount"),
         }),
       )
-      if (isShown) notifyUser(`Individual "${name}" created successfully!`)
+      if (newIri) notifyUser(`Individual "${name}" created successfully!`)
     },
 
     async createAnnotationPropertyForDialog(iri, label) {
@@ -178,7 +173,10 @@ export const creationOperations: OperationGroup<CreationOperations> = (_set, get
       if (!projectId) return
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       await mutationService.createAnnotationProperty(projectId, iri, label, undefined, ...editorOf(get()))
-      await get().refreshAnnotationProperties()
+      // The property is there, whatever becomes of the list.
+      await get()
+        .refreshAnnotationProperties()
+        .catch(error => console.error("[Dashboard] Could not read the annotation properties:", error))
     },
 
     async waitForAnnotationPropertyChange(hasChanged, attempts = 6, pauseMs = 500) {

@@ -51,8 +51,9 @@ export const hierarchySearchOperations: OperationGroup<HierarchySearchOperations
       const request = get().startRequest({ name: "hierarchySearch" })
       const { searchQuery, entitiesTab, importsScope, user } = get()
       const query = searchQuery.trim()
-      if (get().serverSearchMatches) set({ serverSearchMatches: null })
-      if (!request.projectId || !query || viewModeOf(get()) === "inferred") return
+      const isAsked = Boolean(request.projectId && query) && viewModeOf(get()) === "asserted"
+      set({ serverSearchMatches: null, isSearchPending: isAsked })
+      if (!isAsked) return
       const type = tabToSearchType[entitiesTab]
       const { userId } = resolveUserIdentity(user?.userId ?? user?.email, user?.username)
       const options = { query, types: [type], scope: importsScope, userId, draft: isDraftRequestMode() }
@@ -76,6 +77,8 @@ export const hierarchySearchOperations: OperationGroup<HierarchySearchOperations
         }
       } catch (error) {
         console.error("[Dashboard] Entity search failed:", error)
+      } finally {
+        request.set({ isSearchPending: false })
       }
     },
 

@@ -49,6 +49,7 @@ export const emptyOntology = {
   selectedItem: null,
   loadingNodes: new Set<string>(),
   serverSearchMatches: null,
+  isSearchPending: false,
   annotationValues: {},
   hierarchyViewModes: {
     Classes: "asserted",

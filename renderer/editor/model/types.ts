@@ -168,6 +168,8 @@ export interface SelectionFields {
   readonly searchMatchSubtreeDepth: number
   /** What the server found for the search that `key` names. */
   readonly serverSearchMatches: { readonly key: string; readonly ids: readonly string[] } | null
+  /** The server still looks for matches, or the way to them is being loaded. */
+  readonly isSearchPending: boolean
 }
 
 export type { HierarchyDisplayMode }
