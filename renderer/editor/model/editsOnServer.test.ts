@@ -111,6 +111,7 @@ test("siblings become disjoint in one edit, after a question", async () => {
   model().confirmDialog.onConfirm?.()
   await vi.waitFor(() => expect(edits()).toHaveLength(1))
   expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
+  await vi.waitFor(() => expect(notices.at(-1)).toContain("made 3 classes pairwise disjoint"))
 
   // Every pair is a statement: thousands of siblings would make millions.
   const many = Array.from({ length: 300 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
