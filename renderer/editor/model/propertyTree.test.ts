@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { RDFS_LABEL } from "../../entities/annotationMap.ts"
+import { RDFS_COMMENT, RDFS_LABEL } from "../../entities/annotationMap.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
 import { buildAnnotationProperties, buildPropertyHierarchies } from "./propertyTree.ts"
 
@@ -32,8 +32,10 @@ test("the annotation properties begin with the eleven built-in ones, with what t
   const { annotationProperties, annotationPropertyHierarchy } = buildAnnotationProperties([
     { iri: "http://x.org/note" },
     { id: RDFS_LABEL, label: "name", description: "What it is called" },
+    { id: RDFS_COMMENT, label: "comment" },
   ])
   expect(annotationProperties).toHaveLength(12)
+  expect(annotationProperties[7]).toMatchObject({ id: RDFS_COMMENT, label: "rdfs:comment" })
   expect(annotationProperties[9]).toMatchObject({
     id: RDFS_LABEL,
     label: "name",

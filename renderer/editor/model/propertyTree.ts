@@ -124,10 +124,11 @@ export function withBuiltinAnnotationProperties(
   properties: readonly PropertyItem[],
 ): readonly PropertyItem[] {
   const sent = new Map(properties.map(property => [property.id, property]))
-  const builtins = builtinOntologyAnnotationProperties.map(builtin => ({
-    ...builtin,
-    ...sent.get(builtin.id),
-  }))
+  const builtins = builtinOntologyAnnotationProperties.map(builtin => {
+    const known = { ...builtin, ...sent.get(builtin.id) }
+    // Without a label of its own the server sends the local name, which says less.
+    return known.label === shortIriName(builtin.id) ? { ...known, label: builtin.label } : known
+  })
   const builtinIds = new Set(builtins.map(({ id }) => id))
   return [...builtins, ...properties.filter(({ id }) => !builtinIds.has(id))]
 }
