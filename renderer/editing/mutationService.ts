@@ -2,6 +2,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { accessRefusal, applyMutations } from "./applyMutations.ts"
 import { combinedEdits, type PropertyRelation } from "./combinedEdits.ts"
+import { draftParams } from "./draftRequests.ts"
 import {
   isPrivateEditMode,
   resolveUseDraft,
@@ -68,6 +69,6 @@ export const mutationService = {
   getDescendants: (projectId: string, parentIri: string) =>
     apiClient.get<{ readonly iris: readonly string[]; readonly truncated: boolean }>(
       `/api/ontology/classes/descendants/${encodeURIComponent(projectId)}`,
-      { parentIri },
+      { parentIri, ...draftParams() },
     ),
 }
