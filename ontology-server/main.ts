@@ -90,6 +90,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         if (!projects.find(id)) throw new HttpError(404, "This ontology does not exist any more.")
         access.require(projects.projectOf(id), user, right)
       },
+      hasOneCopy: desktopMode,
     }
     const server = createServer((request, response) => void answer(router, gate, request, response))
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.

@@ -14,6 +14,8 @@ export interface Gate {
   readonly admission: Admission
   /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
   readonly checkOntology: (ontologyId: string, user: User, right: "read" | "edit") => void
+  /** The one local user has one working copy, whatever draft a request speaks of. */
+  readonly hasOneCopy: boolean
 }
 
 const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
@@ -21,7 +23,7 @@ const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
 /** Checks who asks, runs the route and sends what it gives, or its refusal. */
 export async function answer(
   router: Router,
-  { admission, checkOntology }: Gate,
+  { admission, checkOntology, hasOneCopy }: Gate,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -35,12 +37,16 @@ export async function answer(
     if (!user && !found?.route.open) throw new HttpError(401, "Please sign in again.")
     if (!found) throw new HttpError(404, "The server does not know this request.")
     const { route, params } = found
-    if (params.pid !== undefined)
-      checkOntology(params.pid, user ?? nobody, route.reads || isRead(method) ? "read" : "edit")
-    const result = await route.handler({
-      params,
+    const right = route.reads || isRead(method) ? "read" : "edit"
+    if (params.pid !== undefined) checkOntology(params.pid, user ?? nobody, right)
+    const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
       body: new Fields(isRead(method) ? {} : await readJson(request)),
+    }
+    if (params.pid !== undefined && right === "edit" && !hasOneCopy) refuseDraftEdit(fields)
+    const result = await route.handler({
+      params,
+      ...fields,
       user: user ?? nobody,
       request,
       response,
@@ -49,6 +55,12 @@ export async function answer(
   } catch (error) {
     refuse(request, response, error)
   }
+}
+
+/** An edit that is meant for a private draft must not reach what everybody sees. */
+function refuseDraftEdit(fields: { readonly query: Fields; readonly body: Fields }): void {
+  const isForDraft = Object.values(fields).some(sent => String(sent.get("draft")) === "true")
+  if (isForDraft) throw new HttpError(501, "This server keeps no private drafts. Nothing was changed.")
 }
 
 function isRead(method: string): boolean {
