@@ -164,6 +164,10 @@ export class AxiomTable {
     return this.nodes.kind(node) === ANNOTATED ? this.nodes.operand(node, 0) : node
   }
 
+  get nameCount(): number {
+    return this.#nameCount
+  }
+
   /** Names are numbered from 0 without gaps. */
   nameNumber(node: number): number {
     return ~this.nodes.operand(node, 1)

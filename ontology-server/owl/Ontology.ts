@@ -292,7 +292,7 @@ export class Ontology {
       if (place === 0 && this.table.nodes.kind(owner) === ANNOTATED && this.#isStated(owner))
         variants.push(owner)
     })
-    return variants
+    return variants.sort((one, other) => one - other)
   }
 
   /** Adds to the uses of each entity below this node; `role` is that of the place where the node stands. */

@@ -18,7 +18,17 @@ export class TextBuilder {
       grown.set(this.#bytes)
       this.#bytes = grown
     }
-    this.#length += this.#bytes.write(text, this.#length)
+    const bytes = this.#bytes
+    const start = this.#length
+    for (let index = 0; index < text.length; index++) {
+      const code = text.charCodeAt(index)
+      if (code > 127) {
+        this.#length = start + bytes.write(text, start)
+        return
+      }
+      bytes[start + index] = code
+    }
+    this.#length = start + text.length
   }
 
   /** The whole text. */

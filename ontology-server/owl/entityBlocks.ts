@@ -1,4 +1,4 @@
-import { kindOf, nodeKinds } from "./AxiomTable.ts"
+import { kindCount, kindOf, nodeKinds } from "./AxiomTable.ts"
 import {
   type AxiomType,
   axiomFields,
@@ -7,7 +7,7 @@ import {
   type OwlAxiom,
   type TripleStatement,
 } from "./axioms.ts"
-import type { Ontology } from "./Ontology.ts"
+import { boundaries, type Ontology } from "./Ontology.ts"
 import { rdfs } from "./vocabulary.ts"
 
 /** All that an ontology says about one name, in the order in which texts tell it. */
@@ -81,71 +81,93 @@ interface Place {
   readonly general: boolean
 }
 
-const places = new Map<number, Place>()
-for (const [type, subject] of Object.entries(subjectFields)) {
+/** By the number of the axiom's type. */
+const places: (Place | undefined)[] = Array.from({ length: kindCount })
+Object.entries(subjectFields).forEach(([type, subject], rank) => {
   const fields = axiomFields[type as AxiomType].map(([name]) => name)
-  places.set(kindOf(type), {
-    rank: places.size,
+  places[kindOf(type)] = {
+    rank,
     field: subject === undefined ? -1 : fields.indexOf(subject),
     property: subject === "subject" ? fields.indexOf("property") : -1,
     general: type.startsWith("Disjoint") || type.startsWith("Different"),
-  })
+  }
+})
+
+/** Axioms of one type and with one property. */
+interface Group {
+  readonly place: Place
+  readonly property: number
+  /** The one that came last. */
+  last: number
 }
 
 /** All but the header of an ontology: entities by kind and IRI, so that a text changes only where the ontology did. */
 export function entityBlocks(ontology: Ontology): EntityBlock[] {
   const { table } = ontology
   const { nodes } = table
-  const blocks = new Map<number, number[]>()
+  const names: number[] = []
   const general: number[] = []
-  const properties = new Set<number>()
-  for (const node of ontology.nodes()) {
-    const bare = table.bare(node)
-    const place = places.get(nodes.kind(bare))
-    if (!place) continue
-    if (place.property >= 0) properties.add(nodes.operand(bare, place.property))
-    const subject = subjectOf(ontology, bare, place)
-    const block = blocks.get(subject)
-    if (subject < 0) general.push(node)
-    else if (block) block.push(node)
-    else blocks.set(subject, [node])
-  }
+  /** The first axiom about each name, by its number, + 1. */
+  const first = new Int32Array(table.nameCount)
+  /** By number of an axiom: the one before it in its group, and then the next about the same name; + 1. */
+  const links = new Int32Array(nodes.length)
+  for (const { place, last } of groupsOf(ontology, links).reverse())
+    for (let axiom = last, earlier = 0; axiom >= 0; axiom = earlier) {
+      earlier = links[axiom]! - 1
+      const subject = subjectOf(ontology, table.bare(axiom), place)
+      if (subject < 0) general.push(axiom)
+      else {
+        const name = table.nameNumber(subject)
+        if (first[name] === 0) names.push(subject)
+        links[axiom] = first[name]!
+        first[name] = axiom + 1
+      }
+    }
 
-  const propertyRanks = rankOf(ontology, properties)
-  /** By type, then by property. */
-  const orderOf = (node: number): number => {
-    const bare = table.bare(node)
-    const { rank, property } = places.get(nodes.kind(bare))!
-    const propertyRank = property < 0 ? 0 : propertyRanks.get(nodes.operand(bare, property))!
-    return rank * (properties.size + 1) + propertyRank
-  }
-  const inOrder = (axioms: readonly number[]): (OwlAxiom | TripleStatement)[] =>
-    axioms
-      .map(node => ({ node, bare: table.bare(node), order: orderOf(node) }))
-      .sort((one, other) => one.order - other.order || one.bare - other.bare || one.node - other.node)
-      .map(({ node }) => table.read(node) as OwlAxiom | TripleStatement)
-
-  const sorted = [...blocks].map(([subject, axioms]) => {
-    const name = table.nameAt(subject)
-    const kinds = ontology.kindsOf(name)
-    const kind = kindOrder.find(known => kinds.includes(known))
-    const order = name.startsWith("_:")
-      ? kindOrder.length + 1
-      : kind
-        ? kindOrder.indexOf(kind)
-        : kindOrder.length
-    return { name, kind, order, axioms }
-  })
-  sorted.sort((one, other) => one.order - other.order || compare(one.name, other.name))
-  return [
-    ...sorted.map(({ name, kind, axioms }) => ({
+  const read = (axiom: number) => table.read(axiom) as OwlAxiom | TripleStatement
+  const blocks = names.map(node => {
+    const name = table.nameAt(node)
+    const kind = boundaries.has(name) ? undefined : kindOrder.find(each => ontology.isUsedAs(node, each))
+    return {
       name,
       ...(kind && { kind }),
-      axioms: () => inOrder(axioms),
-    })),
-    // Without a name to go by, these keep the order in which they came.
-    ...inOrder(general).map(axiom => ({ name: "", axioms: () => [axiom] })),
-  ]
+      order: name.startsWith("_:") ? kindOrder.length + 1 : kind ? kindOrder.indexOf(kind) : kindOrder.length,
+      axioms: () => {
+        const axioms: (OwlAxiom | TripleStatement)[] = []
+        for (let axiom = first[table.nameNumber(node)]! - 1; axiom >= 0; axiom = links[axiom]! - 1)
+          axioms.push(read(axiom))
+        return axioms
+      },
+    }
+  })
+  blocks.sort((one, other) => one.order - other.order || compare(one.name, other.name))
+  // Without a name to go by, these keep the order in which they came.
+  return [...blocks, ...general.reverse().map(axiom => ({ name: "", axioms: () => [read(axiom)] }))]
+}
+
+/** By type, then by property: labels first, then by IRI. Each axiom gets a link to the one before it in its group. */
+function groupsOf(ontology: Ontology, links: Int32Array): Group[] {
+  const { table } = ontology
+  const { nodes } = table
+  const groups = new Map<number, Group>()
+  for (const node of ontology.nodes()) {
+    const bare = table.bare(node)
+    const place = places[nodes.kind(bare)]
+    if (!place) continue
+    const property = place.property < 0 ? -1 : nodes.operand(bare, place.property)
+    const key = (property + 1) * places.length + place.rank
+    const group = groups.get(key)
+    if (group) {
+      links[node] = group.last + 1
+      group.last = node
+    } else groups.set(key, { place, property, last: node })
+  }
+  const label = table.findName(rdfs("label"))
+  const sorted = [...groups.values()].map(group => ({
+    ...group,
+    iri: group.property < 0 || group.property === label ? "" : JSON.stringify(table.read(group.property)),
+  }))
+  return sorted.sort((one, other) => one.place.rank - other.place.rank || compare(one.iri, other.iri))
 }
 
 /** The name that an axiom is about; -1 when it is about none, or about several alike. */
@@ -157,17 +179,6 @@ function subjectOf({ table: { nodes } }: Ontology, axiom: number, { field, gener
   for (let index = 0; index < nodes.size(subject); index++)
     if (nodes.kind(nodes.operand(subject, index)) === nodeKinds.NAME) return nodes.operand(subject, index)
   return -1
-}
-
-/** Labels first, then by IRI. */
-function rankOf({ table }: Ontology, properties: ReadonlySet<number>): Map<number, number> {
-  const label = table.findName(rdfs("label"))
-  const sorted = [...properties].map(property => ({
-    property,
-    iri: property === label ? "" : JSON.stringify(table.read(property)),
-  }))
-  sorted.sort((one, other) => compare(one.iri, other.iri))
-  return new Map(sorted.map(({ property }, rank) => [property, rank]))
 }
 
 export function compare(one: string, other: string): number {

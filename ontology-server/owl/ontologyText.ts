@@ -23,7 +23,7 @@ const writers: Readonly<Record<ExportFormat, (ontology: Ontology, body: TextBuil
 }
 
 /** An axiom takes about this many bytes in a text. */
-const bytesOfAxiom = 60
+const bytesOfAxiom = 250
 
 /** Writes an ontology at once, in this thread. */
 export function ontologyBytes(ontology: Ontology, format: ExportFormat): Buffer {

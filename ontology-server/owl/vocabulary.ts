@@ -1,9 +1,17 @@
 import type { Iri } from "./axioms.ts"
 
-const names =
-  (namespace: string) =>
-  (name: string): Iri =>
-    namespace + name
+/** Gives the same string each time, which makes it quick to compare. */
+function names(namespace: string): (name: string) => Iri {
+  const known = new Map<string, Iri>()
+  return name => {
+    let iri = known.get(name)
+    if (iri === undefined) {
+      iri = namespace + name
+      known.set(name, iri)
+    }
+    return iri
+  }
+}
 
 export const namespaces = {
   owl: "http://www.w3.org/2002/07/owl#",
@@ -25,9 +33,11 @@ export const rdf = names(namespaces.rdf)
 export const rdfs = names(namespaces.rdfs)
 export const xsd = names(namespaces.xsd)
 
+const standardNamespaces = Object.values(namespaces)
+
 /** Entities that every ontology knows: they can be annotated, but neither created nor deleted. */
 export function isStandardIri(iri: Iri): boolean {
-  return Object.values(namespaces).some(namespace => iri.startsWith(namespace))
+  return standardNamespaces.some(namespace => iri.startsWith(namespace))
 }
 
 export const swrl = names("http://www.w3.org/2003/11/swrl#")

@@ -10,6 +10,8 @@ import type { TextBuilder } from "./TextBuilder.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { attributeText, elementText, UnwritableFault, xmlComment } from "./xmlText.ts"
 
+const type = rdf("type")
+
 interface Tag {
   readonly name: string
   readonly declaration: string
@@ -24,8 +26,12 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   /** Cells of long lists, which follow the resource that they belong to. */
   const cells: RdfResource[] = []
   for (const resource of rdfResources(ontology, { nested: true })) {
-    body.add(`\n${element(resource.name, resource.properties, "    ")}`)
-    for (const cell of cells.splice(0)) body.add(`\n${element(cell.name, cell.properties, "    ")}`)
+    body.add("\n")
+    addElement(resource.name, resource.properties, "    ")
+    for (const cell of cells.splice(0)) {
+      body.add("\n")
+      addElement(cell.name, cell.properties, "    ")
+    }
   }
 
   body.add("\n</rdf:RDF>\n")
@@ -42,69 +48,95 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
     `<rdf:RDF ${namespaces.join("\n    ")}>\n`,
   ].join("")
 
-  function element(name: Iri, properties: readonly RdfProperty[], indent: string): string {
+  function addElement(name: Iri, properties: readonly RdfProperty[], indent: string): void {
     const [first] = properties
-    const isTyped = first?.[0] === rdf("type") && typeof first[1] === "string" && isStandardIri(first[1])
-    const tag =
-      isTyped && typeof first[1] === "string" ? tagOf(first[1]) : { name: "rdf:Description", declaration: "" }
-    const rest = isTyped ? properties.slice(1) : properties
-    const start = `${indent}<${tag.name}${name && ` ${subjectAttribute(name)}`}`
-    if (rest.length === 0) return `${start}/>\n`
-    return `${start}>\n${rest.map(each => property(each, `${indent}    `)).join("")}${indent}</${tag.name}>\n`
-  }
-
-  function property([predicate, value]: RdfProperty, indent: string): string {
-    const { name, declaration } = tagOf(predicate)
-    const start = `${indent}<${name}${declaration}`
-    if (typeof value === "string") return `${start} ${valueAttribute(value)}/>\n`
-    if (isList(value)) return list(start, name, value, predicate, indent)
-    if ("properties" in value)
-      return `${start}>\n${element("", value.properties, `${indent}    `)}${indent}</${name}>\n`
-    const tag = value.language
-      ? ` xml:lang="${value.language}"`
-      : value.datatype
-        ? ` rdf:datatype="${attributeText(value.datatype)}"`
-        : ""
-    return `${start}${tag}>${elementText(value.value)}</${name}>\n`
-  }
-
-  function list(
-    start: string,
-    tag: string,
-    members: readonly RdfValue[],
-    predicate: Iri,
-    indent: string,
-  ): string {
-    if (members.length === 0) return `${start} rdf:resource="${rdf("nil")}"/>\n`
-    const inner = `${indent}    `
-    if (members.every(member => typeof member === "string" || "properties" in member)) {
-      const elements = members.map(member =>
-        typeof member === "string"
-          ? `${inner}<rdf:Description ${subjectAttribute(member)}/>\n`
-          : element("", "properties" in member ? member.properties : [], inner),
-      )
-      return `${start} rdf:parseType="Collection">\n${elements.join("")}${indent}</${tag}>\n`
+    const isTyped = first?.[0] === type && typeof first[1] === "string" && isStandardIri(first[1])
+    const tag = isTyped && typeof first[1] === "string" ? tagOf(first[1]).name : "rdf:Description"
+    body.add(`${indent}<`)
+    body.add(tag)
+    if (name !== "") addName(" rdf:about", name)
+    if (properties.length === (isTyped ? 1 : 0)) {
+      body.add("/>\n")
+      return
     }
-    if (members.length <= longestNestedList) {
+    body.add(">\n")
+    const inner = `${indent}    `
+    for (const property of properties) if (!isTyped || property !== first) addProperty(property, inner)
+    addEnd(indent, tag)
+  }
+
+  function addProperty([predicate, value]: RdfProperty, indent: string): void {
+    const { name, declaration } = tagOf(predicate)
+    body.add(indent)
+    body.add("<")
+    body.add(name)
+    body.add(declaration)
+    if (typeof value === "string") {
+      addName(" rdf:resource", value)
+      body.add("/>\n")
+    } else if (isList(value)) addList(value, name, predicate, indent)
+    else if ("properties" in value) {
+      body.add(">\n")
+      addElement("", value.properties, `${indent}    `)
+      addEnd(indent, name)
+    } else {
+      if (value.language) body.add(` xml:lang="${value.language}"`)
+      else if (value.datatype) body.add(` rdf:datatype="${attributeText(value.datatype)}"`)
+      body.add(">")
+      body.add(elementText(value.value))
+      addEnd("", name)
+    }
+  }
+
+  function addList(members: readonly RdfValue[], tag: string, predicate: Iri, indent: string): void {
+    const inner = `${indent}    `
+    if (members.length === 0) body.add(` rdf:resource="${rdf("nil")}"/>\n`)
+    else if (members.every(member => typeof member === "string" || "properties" in member)) {
+      body.add(' rdf:parseType="Collection">\n')
+      for (const member of members)
+        if (typeof member === "string") addElement(member, [], inner)
+        else if ("properties" in member) addElement("", member.properties, inner)
+      addEnd(indent, tag)
+    } else if (members.length <= longestNestedList) {
       const [first, ...others] = members
       const cell: RdfProperty[] = [
         [rdf("first"), first!],
         [rdf("rest"), others],
       ]
-      return `${start}>\n${element("", cell, inner)}${indent}</${tag}>\n`
+      body.add(">\n")
+      addElement("", cell, inner)
+      addEnd(indent, tag)
+    } else {
+      const [link, ...triples] = flatTriples({
+        name: `_:${hashText(JSON.stringify(members))}`,
+        properties: [[predicate, members]],
+      })
+      for (const { subject, predicate, value } of triples) {
+        const last = cells.at(-1)
+        const properties: RdfProperty[] = [[predicate, value]]
+        if (last?.name === subject)
+          cells.splice(-1, 1, { name: subject, properties: [...last.properties, ...properties] })
+        else cells.push({ name: subject, properties })
+      }
+      addName(" rdf:resource", String(link!.value))
+      body.add("/>\n")
     }
-    const [link, ...triples] = flatTriples({
-      name: `_:${hashText(JSON.stringify(members))}`,
-      properties: [[predicate, members]],
-    })
-    for (const { subject, predicate, value } of triples) {
-      const last = cells.at(-1)
-      const properties: RdfProperty[] = [[predicate, value]]
-      if (last?.name === subject)
-        cells.splice(-1, 1, { name: subject, properties: [...last.properties, ...properties] })
-      else cells.push({ name: subject, properties })
-    }
-    return `${start} ${valueAttribute(String(link!.value))}/>\n`
+  }
+
+  /** `attribute` is for names that are no blank nodes. */
+  function addName(attribute: string, name: Iri): void {
+    const isBlank = name.startsWith("_:")
+    body.add(isBlank ? " rdf:nodeID" : attribute)
+    body.add('="')
+    body.add(isBlank ? nodeId(name) : attributeText(name))
+    body.add('"')
+  }
+
+  function addEnd(indent: string, tag: string): void {
+    body.add(indent)
+    body.add("</")
+    body.add(tag)
+    body.add(">\n")
   }
 
   /** The name of an element for this IRI; a namespace without a prefix is declared on the spot. */
@@ -129,14 +161,6 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
       return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
     return { name: `ns:${local}`, declaration: ` xmlns:ns="${attributeText(namespace)}"` }
   }
-}
-
-function subjectAttribute(name: Iri): string {
-  return name.startsWith("_:") ? `rdf:nodeID="${nodeId(name)}"` : `rdf:about="${attributeText(name)}"`
-}
-
-function valueAttribute(name: Iri): string {
-  return name.startsWith("_:") ? `rdf:nodeID="${nodeId(name)}"` : `rdf:resource="${attributeText(name)}"`
 }
 
 /** Other formats allow labels that XML does not. */

@@ -10,8 +10,13 @@ import { rdf, xsd } from "./vocabulary.ts"
 
 export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  for (const { name, properties } of rdfResources(ontology, { nested: true }))
-    body.add(`\n${name === "" ? "[]" : nameOf(name)} ${propertiesOf(properties, "    ")} .\n`)
+  for (const { name, properties } of rdfResources(ontology, { nested: true })) {
+    body.add("\n")
+    body.add(name === "" ? "[]" : nameOf(name))
+    body.add(" ")
+    addProperties(properties, "    ")
+    body.add(" .\n")
+  }
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes
     .entries()
@@ -22,28 +27,45 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
     return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)
   }
 
-  function propertiesOf(properties: readonly RdfProperty[], indent: string): string {
-    return properties
-      .map(
-        ([predicate, value]) =>
-          `${predicate === rdf("type") ? "a" : nameOf(predicate)} ${textOf(value, indent)}`,
-      )
-      .join(` ;\n${indent}`)
+  function addProperties(properties: readonly RdfProperty[], indent: string): void {
+    let isFirst = true
+    for (const [predicate, value] of properties) {
+      if (!isFirst) {
+        body.add(" ;\n")
+        body.add(indent)
+      }
+      isFirst = false
+      body.add(predicate === type ? "a" : nameOf(predicate))
+      body.add(" ")
+      addValue(value, indent)
+    }
   }
 
-  function textOf(value: RdfValue, indent: string): string {
-    if (typeof value === "string") return nameOf(value)
+  function addValue(value: RdfValue, indent: string): void {
+    if (typeof value === "string") body.add(nameOf(value))
+    else if (isList(value)) addList(value, indent)
+    else if ("properties" in value) {
+      const isShort = value.properties.length === 1 && isPlain(value.properties[0]![1])
+      const inner = `${indent}    `
+      body.add(isShort ? "[ " : `[\n${inner}`)
+      addProperties(value.properties, inner)
+      body.add(isShort ? " ]" : `\n${indent}]`)
+    } else body.add(shortText(value) ?? literalText(value, nameOf))
+  }
+
+  function addList(members: readonly RdfValue[], indent: string): void {
+    const isShort = members.every(isPlain)
     const inner = `${indent}    `
-    if (isList(value)) {
-      if (value.every(isPlain)) return `(${value.map(member => ` ${textOf(member, indent)}`).join("")} )`
-      return `(${value.map(member => `\n${inner}${textOf(member, inner)}`).join("")}\n${indent})`
+    body.add("(")
+    for (const member of members) {
+      body.add(isShort ? " " : `\n${inner}`)
+      addValue(member, isShort ? indent : inner)
     }
-    if ("properties" in value && value.properties.length === 1 && isPlain(value.properties[0]![1]))
-      return `[ ${propertiesOf(value.properties, inner)} ]`
-    if ("properties" in value) return `[\n${inner}${propertiesOf(value.properties, inner)}\n${indent}]`
-    return shortText(value) ?? literalText(value, nameOf)
+    body.add(isShort ? " )" : `\n${indent})`)
   }
 }
+
+const type = rdf("type")
 
 function isPlain(value: RdfValue): boolean {
   return typeof value === "string" || "value" in value
