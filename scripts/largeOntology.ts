@@ -20,7 +20,7 @@ const words = {
 }
 
 /**
- * The Turtle text of an ontology like a large biomedical one: 84,000 classes, 1.1 million triples, 35 MB, with labels,
+ * The Turtle text of an ontology like a large biomedical one: 84,000 classes, 1.1 million triples, 37 MB, with labels,
  * definitions, synonyms, restrictions and cross-references. Every run gives the same text.
  */
 export function* largeOntology(classes = CLASSES): Generator<string> {
@@ -43,7 +43,7 @@ export function* largeOntology(classes = CLASSES): Generator<string> {
     owl:versionIRI <http://example.org/bio/2026/bio.owl> ;
     rdfs:comment "A made-up ontology of the size of a real one." .
 
-${["definition", "synonym", "crossReference", "source", "group"].map(property => `meta:${property} a owl:AnnotationProperty .\n`).join("\n")}
+${["definition", "synonym", "xref", "source", "group"].map(property => `meta:${property} a owl:AnnotationProperty .\n`).join("\n")}
 bio:partOf a owl:ObjectProperty , owl:TransitiveProperty ;
     rdfs:label "part of" .
 
@@ -62,32 +62,32 @@ bio:developsFrom a owl:ObjectProperty ;
     const lines = [`rdfs:label "${label}"`, `meta:group "${pick(words.place)}"`]
     let annotation = ""
     if (random() < 0.75) {
-      const definition = `The ${label} that ${pick(words.verb)} the ${pick(words.adjective)} ${pick(words.noun)}, as seen in the ${pick(words.place)}.`
+      const definition = `The ${label} that ${pick(words.verb)} the ${pick(words.noun)}.`
       lines.push(`meta:definition "${definition}"`)
       if (random() < 0.2)
-        annotation = `\n[] a owl:Axiom ;\n    owl:annotatedSource ${name(index)} ;\n    owl:annotatedProperty meta:definition ;\n    owl:annotatedTarget "${definition}" ;\n    meta:source "BOOK:${index}" .\n`
+        annotation = `\n[] a owl:Axiom ;\n  owl:annotatedSource ${name(index)} ;\n  owl:annotatedProperty meta:definition ;\n  owl:annotatedTarget "${definition}" ;\n  meta:source "BOOK:${index}" .\n`
     }
     for (let count = Math.floor(random() * 4); count > 0; count--)
       lines.push(
         `meta:synonym "${pick(words.place)} ${pick(words.noun)} ${(index * 7 + count).toString(36)}"`,
       )
     for (let count = Math.floor(random() * 5); count > 0; count--)
-      lines.push(`meta:crossReference "${pick(["MESH", "ICD", "UMLS"])}:${index * 5 + count}"`)
+      lines.push(`meta:xref "${pick(["MESH", "ICD", "UMLS"])}:${index * 5 + count}"`)
     if (index > 0) lines.push(`rdfs:subClassOf ${parent(index)}`)
     if (index > 0 && random() < 0.3) lines.push(`rdfs:subClassOf ${parent(index)}`)
-    if (index > 9 && random() < 0.5) lines.push(`rdfs:subClassOf ${restriction(index)}`)
+    if (index > 9 && random() < 0.62) lines.push(`rdfs:subClassOf ${restriction(index)}`)
     if (index > 9 && random() < 0.12)
       lines.push(
         `owl:equivalentClass [ a owl:Class ; owl:intersectionOf ( ${parent(index)} ${restriction(index)} ) ]`,
       )
-    yield `\n${name(index)} a owl:Class ;\n    ${lines.join(" ;\n    ")} .\n${annotation}`
+    yield `\n${name(index)} a owl:Class ;\n  ${lines.join(" ;\n  ")} .\n${annotation}`
   }
 }
 
 /** The same ontology as a file in the system's temporary folder, written on first use. */
 export async function largeOntologyFile(): Promise<string> {
   const folder = join(tmpdir(), "kelvarin-bench")
-  const file = join(folder, "large-1.ttl")
+  const file = join(folder, "large-2.ttl")
   if (await stat(file).catch(() => undefined)) return file
   await mkdir(folder, { recursive: true })
   await writeFile(`${file}.part`, [...largeOntology()].join(""))

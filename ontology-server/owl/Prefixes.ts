@@ -6,12 +6,17 @@ import { citationNamespaces, namespaces } from "./vocabulary.ts"
 const localName =
   /^[\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF][\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF-]*$/
 
+const mostKept = 1000
+
 /** The prefixes of a text: finds the IRI of a short name, and the short name of an IRI. */
 export class Prefixes {
   readonly #namespaces = new Map<string, string>(Object.entries(namespaces))
   readonly #usedByText = new Map<string, string>()
+  /** The first short names that were asked for: properties come again and again, others are made as quickly as found. */
   readonly #short = new Map<Iri, string>()
   #index?: NamespaceIndex
+  /** Where the last name stood. Most stand in the same namespace as the one before. */
+  #last?: { readonly namespace: string; readonly prefix: string }
 
   static of(ontology: Ontology): Prefixes {
     const prefixes = new Prefixes()
@@ -23,6 +28,7 @@ export class Prefixes {
     this.#namespaces.set(prefix, namespace)
     this.#index = undefined
     this.#short.clear()
+    this.#last = undefined
   }
 
   /** States the declarations in an ontology, but for those that are understood without. */
@@ -71,7 +77,7 @@ export class Prefixes {
     const known = this.#short.get(iri)
     if (known !== undefined) return known
     const short = this.#shorten(iri)
-    if (short !== undefined) this.#short.set(iri, short)
+    if (short !== undefined && this.#short.size < mostKept) this.#short.set(iri, short)
     return short
   }
 
@@ -80,9 +86,17 @@ export class Prefixes {
     for (const [namespace, prefix] of this.#index.unusual)
       if (iri.startsWith(namespace) && localName.test(iri.slice(namespace.length)))
         return `${prefix}:${iri.slice(namespace.length)}`
+    const last = this.#last
+    if (last && iri.startsWith(last.namespace)) {
+      const local = iri.slice(last.namespace.length)
+      if (localName.test(local)) return last.prefix + local
+    }
     const end = endOfNamespace(iri)
-    const prefix = this.prefixOf(iri.slice(0, end))
-    return prefix !== undefined && localName.test(iri.slice(end)) ? `${prefix}:${iri.slice(end)}` : undefined
+    const namespace = iri.slice(0, end)
+    const prefix = this.prefixOf(namespace)
+    if (prefix === undefined || !localName.test(iri.slice(end))) return undefined
+    this.#last = { namespace, prefix: `${prefix}:` }
+    return `${prefix}:${iri.slice(end)}`
   }
 
   /** The prefix that stands for just this namespace. */

@@ -18,6 +18,7 @@ export class TextBuilder {
       grown.set(this.#bytes)
       this.#bytes = grown
     }
+    // For the short pieces that come by the million this is quicker than `write`.
     const bytes = this.#bytes
     const start = this.#length
     for (let index = 0; index < text.length; index++) {

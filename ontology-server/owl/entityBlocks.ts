@@ -125,6 +125,12 @@ export function entityBlocks(ontology: Ontology): EntityBlock[] {
     }
 
   const read = (axiom: number) => table.read(axiom) as OwlAxiom | TripleStatement
+  const readerOf = (name: number) => () => {
+    const axioms: (OwlAxiom | TripleStatement)[] = []
+    for (let axiom = first[table.nameNumber(name)]! - 1; axiom >= 0; axiom = links[axiom]! - 1)
+      axioms.push(read(axiom))
+    return axioms
+  }
   const blocks = names.map(node => {
     const name = table.nameAt(node)
     const kind = boundaries.has(name) ? undefined : kindOrder.find(each => ontology.isUsedAs(node, each))
@@ -132,12 +138,7 @@ export function entityBlocks(ontology: Ontology): EntityBlock[] {
       name,
       ...(kind && { kind }),
       order: name.startsWith("_:") ? kindOrder.length + 1 : kind ? kindOrder.indexOf(kind) : kindOrder.length,
-      axioms: () => {
-        const axioms: (OwlAxiom | TripleStatement)[] = []
-        for (let axiom = first[table.nameNumber(node)]! - 1; axiom >= 0; axiom = links[axiom]! - 1)
-          axioms.push(read(axiom))
-        return axioms
-      },
+      axioms: readerOf(node),
     }
   })
   blocks.sort((one, other) => one.order - other.order || compare(one.name, other.name))

@@ -22,7 +22,7 @@ const writers: Readonly<Record<ExportFormat, (ontology: Ontology, body: TextBuil
   obo: writeObo,
 }
 
-/** An axiom takes about this many bytes in a text. */
+/** Most texts need fewer for an axiom; memory that stays unused costs nothing, growing does. */
 const bytesOfAxiom = 250
 
 /** Writes an ontology at once, in this thread. */
