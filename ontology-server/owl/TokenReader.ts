@@ -7,7 +7,7 @@ export const deepest = 250
 
 const iriPattern = /<([^\s<>"{}|^`\\]*)>/y
 const wordPattern = /[^\s()[\]{},"<>=^@#]+/y
-const languagePattern = /@([A-Za-z]+(?:-[A-Za-z0-9]+)*)/y
+const languagePattern = /@([A-Za-z]+(?:[-_][A-Za-z0-9]+)*)/y
 const signPattern = /\^\^|[<>]=|[()[\]{},=<>]/y
 
 /** Cuts functional and Manchester syntax into tokens; always stands on one token and is moved by `advance`. */

@@ -1,4 +1,6 @@
-/** The text of a file: UTF-8, unless a byte order mark or an XML declaration says something else. */
+import { isUtf8 } from "node:buffer"
+
+/** The text of a file: UTF-8, unless a byte order mark, an XML declaration or the bytes themselves say something else. */
 export function decodeText(bytes: Uint8Array): string {
   try {
     return new TextDecoder(encodingOf(bytes)).decode(bytes)
@@ -21,5 +23,7 @@ function encodingOf(bytes: Uint8Array): string {
   if (start.startsWith("\xfe\xff")) return "utf-16be"
   const declared = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.-]+)["']/.exec(start)?.[1] ?? "utf-8"
   // ASCII is a part of it.
-  return /^(?:utf-?8|us-ascii)$/i.test(declared) ? "utf-8" : declared
+  if (!/^(?:utf-?8|us-ascii)$/i.test(declared)) return declared
+  // A save would keep the signs that stand in for letters of an older encoding.
+  return isUtf8(bytes) ? "utf-8" : "windows-1252"
 }

@@ -34,14 +34,10 @@ function* flatValue(subject: Iri, predicate: Iri, value: RdfValue): Generator<Fl
 }
 
 function* flatList(subject: Iri, predicate: Iri, members: readonly RdfValue[]): Generator<FlatTriple> {
-  const names = new Set<Iri>()
-  const cells = members.map(member => {
-    const name = madeName(`${subject} ${predicate} list`, member)
-    let free = name
-    for (let count = 2; names.has(free); count++) free = `${name}-${count}`
-    names.add(free)
-    return free
-  })
+  // A cell is named after all that follows: other lists at this place may begin with the same members.
+  const cells: Iri[] = []
+  for (const member of members.toReversed())
+    cells.unshift(madeName(`${subject} ${predicate} ${cells[0] ?? "list"}`, member))
   yield { subject, predicate, value: cells[0] ?? rdf("nil") }
   for (const [index, member] of members.entries()) {
     yield* flatValue(cells[index]!, rdf("first"), member)

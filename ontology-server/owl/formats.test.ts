@@ -92,3 +92,38 @@ test.each(all)(
     expect([...ontology.axioms()].some(isOwlAxiom)).toBe(true)
   },
 )
+
+const prefixes = `@prefix : <http://x.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+`
+const unusual: readonly [what: string, text: string][] = [
+  [
+    "lists that begin alike",
+    `:p a owl:ObjectProperty ; owl:propertyChainAxiom ( :p :q ) , ( :p :r ) . :q a owl:ObjectProperty . :r a owl:ObjectProperty .
+     :A a owl:Class ; owl:disjointUnionOf ( :B :C ) , ( :B :D ) . :B a owl:Class .`,
+  ],
+  ["a property that is its own inverse", ":p a owl:ObjectProperty ; owl:inverseOf :p ."],
+  [
+    "names in other scripts",
+    ":食べる a owl:ObjectProperty . :есть a owl:ObjectProperty . :a a owl:NamedIndividual ; :食べる :a ; :есть :a .",
+  ],
+  [
+    "IRIs with brackets and blanks",
+    "<http://x.org/a[b]> a owl:Class . <http://x.org/a\\u0020b> a owl:Class .",
+  ],
+  ["language tags as they were written", ':A a owl:Class ; rdfs:label "x"@pt-BR , "y"@en_US .'],
+  ["a header without a name", '[] a owl:Ontology ; rdfs:comment "hi" ; owl:imports <http://y.org/> .'],
+]
+
+test.each(unusual.flatMap(([what, text]) => rdfFormats.map(format => [what, format, text] as const)))(
+  "%s stay the same in %s",
+  (_, format, text) => {
+    const { ontology } = parseOntology(prefixes + text)
+    const result = throughFormats(ontology, format)
+    expect(differenceOf(content(ontology.axioms()), content(result.axioms()))).toEqual({
+      added: [],
+      removed: [],
+    })
+  },
+)

@@ -161,3 +161,15 @@ test("citations need no declared prefixes", () => {
   expect(first).toHaveLength(4)
   for (const other of others) expect(other).toEqual(first)
 })
+
+test("letters of an older encoding are not replaced, whatever the file says of itself", () => {
+  const text = `${prefixes}:a :b "Café" .`
+  const [axiom] = parseOntology(Buffer.from(text, "latin1")).ontology.axioms("AnnotationAssertion")
+  expect(axiom?.value).toEqual({ value: "Café" })
+})
+
+test("a prefix may hold a dot", () => {
+  expect(axiomsOf("@prefix a.b: <http://x.org/#> . a.b:x a.b:y a.b:z .")).toEqual([
+    { type: "AnnotationAssertion", property: x("y"), subject: x("x"), value: x("z") },
+  ])
+})

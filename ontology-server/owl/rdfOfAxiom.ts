@@ -157,12 +157,11 @@ function node(type: string, ...properties: readonly RdfProperty[]): RdfNode {
   return { properties: [[rdf("type"), owl(type)], ...properties] }
 }
 
-/** Relates the first named member to each of the others. */
+/** Relates the first named member to each of the others, or to itself when it is the only one. */
 function pairs(members: readonly RdfValue[], predicate: Iri): RdfTriple[] {
-  const subject = members.find(member => typeof member === "string") ?? members[0]
-  return members
-    .filter(member => member !== subject)
-    .map(value => ({ subject: subject as Iri | RdfNode, predicate, value }))
+  const subject = (members.find(member => typeof member === "string") ?? members[0]) as Iri | RdfNode
+  const others = members.filter(member => member !== subject)
+  return (others.length > 0 ? others : [subject]).map(value => ({ subject, predicate, value }))
 }
 
 export function rdfOfProperty(property: ObjectPropertyExpression): RdfValue {

@@ -94,6 +94,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   const usedAnnotations = new Set<Term>()
   const { header, annotatedAxioms, annotatedAnnotations } = survey()
 
+  takeNamelessHeader()
   readRules(index, expressions, annotationsOf, ontology)
   for (let triple = 0; triple < graph.size; triple++) {
     if (taken[triple] === 1) continue
@@ -141,6 +142,18 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     }
     const header = headers.find(each => !imported.has(each)) ?? headers[0]
     return { header, annotatedAxioms, annotatedAnnotations }
+  }
+
+  /** What else is said about an ontology without a name makes its header: that it is one need not be said twice. */
+  function takeNamelessHeader(): void {
+    if (header === undefined || header >= 0) return
+    const typeTriples: number[] = []
+    let isDescribed = false
+    index.eachTriple(header, (predicate, value, triple) => {
+      if (predicate === words.type && value === words.Ontology) typeTriples.push(triple)
+      else isDescribed = true
+    })
+    if (isDescribed) for (const triple of typeTriples) taken[triple] = 1
   }
 
   function readTriple(triple: number): void {

@@ -3,7 +3,8 @@ import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 
-const format = "application/ld+json"
+/** Otherwise what has an unusual IRI is dropped, and language tags are written anew. */
+const options = { format: "application/ld+json", lenient: true }
 
 /** Large, and needed by few: loaded with the first text of this format. */
 const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")
@@ -38,7 +39,7 @@ export function readJsonLd(text: string, graph: Graph): Prefixes {
 
 function parse(text: string) {
   try {
-    return loadOxigraph().parse(text, { format })
+    return loadOxigraph().parse(text, options)
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
     const [, line, column, reason] = /at line (\d+) column (\d+): (.*)/s.exec(message) ?? []
@@ -81,7 +82,7 @@ function findFaultyNode(text: string): number {
       if (--depth !== 0) continue
       const node = text.slice(start, found.index + 1)
       try {
-        loadOxigraph().parse(`{"@context":${context},"@graph":[${node}]}`, { format })
+        loadOxigraph().parse(`{"@context":${context},"@graph":[${node}]}`, options)
       } catch {
         return start
       }

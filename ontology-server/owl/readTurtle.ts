@@ -29,7 +29,8 @@ const [OPEN_SQUARE, BACKSLASH, CLOSE_SQUARE, CARET, UNDERSCORE, OPEN_BRACE] = [
 
 const escapes: Readonly<Record<string, string>> = { t: "\t", b: "\b", n: "\n", r: "\r", f: "\f" }
 const number = /^[+-]?(?:\d+\.\d*[eE][+-]?\d+|\.?\d+[eE][+-]?\d+|(\d*\.\d+)|(\d+))/
-const language = /^@([A-Za-z]+(?:-[A-Za-z0-9]+)*)/
+/** "en_US" comes out of XML files. */
+const language = /^@([A-Za-z]+(?:[-_][A-Za-z0-9]+)*)/
 
 /**
  * Reads Turtle, N-Triples, and of N3 all that is no formula, from UTF-8 into a graph. Written by hand for speed: large
@@ -113,7 +114,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       next()
       const end = bytes.indexOf(COLON, position)
       const prefix = end < 0 ? " " : bytes.toString("utf8", position, end)
-      if (/[\s<.]/.test(prefix)) throw unexpected("a prefix")
+      if (/[\s<]|^\.|\.$/.test(prefix)) throw unexpected("a prefix")
       position = end + 1
       prefixes.set(prefix, readIri())
       namespaces = []
@@ -160,7 +161,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       (code !== LESS || bytes[position + 1] !== EQUALS)
     )
       return readName()
-    const word = /^(?:(?:a|has|is)(?![\w:-])|=>?|<=)/.exec(textFrom(position))?.[0]
+    const word = /^(?:(?:a|has|is)(?![\w:.-])|=>?|<=)/.exec(textFrom(position))?.[0]
     if (word === undefined) return readName()
     isNTriples = false
     position += word.length
@@ -297,11 +298,12 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     if (end < 0) throw fault("This IRI has no closing “>”")
     const written = bytes.toString("utf8", position + 1, end)
     const iri = written.includes("\\") ? withoutEscapes(written, position + 1) : written
-    const illegal = /[\s<>"{}|^`\\]/.exec(iri)
+    // Escaped they may stand there, as they come out of XML files.
+    const illegal = /[\s<>"{}|^`]/.exec(written)
     if (illegal)
       throw fault(
         "An IRI cannot hold blanks, quotes or braces",
-        position + 1 + Buffer.byteLength(iri.slice(0, illegal.index)),
+        position + 1 + Buffer.byteLength(written.slice(0, illegal.index)),
       )
     position = end + 1
     return resolveIri(iri, base)

@@ -4,7 +4,7 @@ import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
-import { literalText } from "./writeTurtle.ts"
+import { iriText, literalText } from "./writeTurtle.ts"
 
 export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
   const head = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
@@ -14,11 +14,11 @@ export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
   for (const resource of rdfResources(ontology, { nested: false }))
     for (const { subject, predicate, value } of flatTriples(resource))
       body.add(
-        `${nameOf(subject)} <${predicate}> ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf)} .\n`,
+        `${nameOf(subject)} ${nameOf(predicate)} ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf)} .\n`,
       )
   return head.join("")
 }
 
 function nameOf(iri: Iri): string {
-  return iri.startsWith("_:") ? iri : `<${iri}>`
+  return iri.startsWith("_:") ? iri : iriText(iri)
 }

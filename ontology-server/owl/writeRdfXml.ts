@@ -17,6 +17,13 @@ interface Tag {
   readonly declaration: string
 }
 
+const nameStart =
+  "A-Za-z_\\u00C0-\\u00D6\\u00D8-\\u00F6\\u00F8-\\u02FF\\u0370-\\u037D\\u037F-\\u1FFF\\u200C-\\u200D\\u2070-\\u218F" +
+  "\\u2C00-\\u2FEF\\u3001-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFFD\\u{10000}-\\u{EFFFF}"
+const xmlWord = `[${nameStart}][${nameStart}\\d.\\u00B7\\u0300-\\u036F\\u203F-\\u2040-]*`
+const xmlName = new RegExp(`^${xmlWord}$`, "u")
+const xmlEnd = new RegExp(`${xmlWord}$`, "u")
+
 /** Longer lists of values are written cell by cell instead of one inside the other. */
 const longestNestedList = 100
 
@@ -150,7 +157,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
 
   function makeTag(iri: Iri): Tag {
     const cut = Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/"), iri.lastIndexOf(":")) + 1
-    const local = isXmlName(iri.slice(cut)) ? iri.slice(cut) : /[A-Za-z_][\w.-]*$/.exec(iri)?.[0]
+    const local = isXmlName(iri.slice(cut)) ? iri.slice(cut) : xmlEnd.exec(iri)?.[0]
     if (!local)
       throw new UnwritableFault(
         `RDF/XML has no way to write the property <${iri}>: its name must end in a word.`,
@@ -170,7 +177,5 @@ function nodeId(name: Iri): string {
 }
 
 function isXmlName(name: string): boolean {
-  return /^[A-Za-z_\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF][\w.\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF-]*$/.test(
-    name,
-  )
+  return xmlName.test(name)
 }

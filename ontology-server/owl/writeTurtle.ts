@@ -24,7 +24,7 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   return [...comments, ...declarations].join("")
 
   function nameOf(iri: Iri): string {
-    return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)
+    return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? iriText(iri))
   }
 
   function addProperties(properties: readonly RdfProperty[], indent: string): void {
@@ -78,6 +78,15 @@ function shortText({ value, datatype }: Literal): string | undefined {
     (datatype === xsd("decimal") && /^[+-]?\d*\.\d+$/.test(value)) ||
     (datatype === xsd("boolean") && /^(?:true|false)$/.test(value))
   return isShort ? value : undefined
+}
+
+/** A full IRI. Those that come out of XML files may hold signs that have to be escaped. */
+export function iriText(iri: Iri): string {
+  const text = iri.replace(
+    /[\s<>"{}|^`\\]/g,
+    sign => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  )
+  return `<${text}>`
 }
 
 const escapes: Readonly<Record<string, string>> = {
