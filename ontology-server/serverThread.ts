@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { parentPort, workerData } from "node:worker_threads"
 import { startServer } from "./main.ts"
+import { prepareThread } from "./owl/runInThread.ts"
 
 /** The server in a thread of its own: when its memory runs out, the process is still there to say so. */
 try {
@@ -11,6 +12,8 @@ try {
     process.exit(0)
   })
   parentPort?.postMessage(server.port)
+  // Whoever starts the server waits for its first answers; the first large ontology comes later.
+  setTimeout(prepareThread, 1000).unref()
 } catch (error) {
   console.error(`The ontology server cannot start: ${error instanceof Error ? error.message : error}`)
   process.exit(1)
