@@ -30,7 +30,8 @@ export const ontologyTasks = {
   },
 
   revise(before: Uint8Array, after: string, format: OntologyFormat): Revision {
-    const next = parseOntology(after, format).ontology
+    // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
+    const next = after.trim() === "" ? new Ontology() : parseOntology(after, format).ontology
     const last = parseOntology(before, format).ontology
     const inconsistency = inconsistencyOf(next)
     return {

@@ -42,7 +42,8 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
     const annotations: AnnotationAssertion[] = []
     for (const axiom of axioms()) {
       if (axiom.type === "AnnotationAssertion") annotations.push(axiom)
-      if (axiom.type !== "SubClassOf") continue
+      // OBO has no term for the class of everything.
+      if (axiom.type !== "SubClassOf" || axiom.superClass === owl("Thing")) continue
       const { superClass } = axiom
       if (typeof superClass === "string") links.push(`is_a: ${idOf(superClass)}`)
       else if (

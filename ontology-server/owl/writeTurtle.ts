@@ -24,7 +24,10 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   return [...comments, ...declarations].join("")
 
   function nameOf(iri: Iri): string {
-    return iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? iriText(iri))
+    if (iri.startsWith("_:")) return iri
+    const short = prefixes.shorten(iri)
+    // Prefixes may hold dots, which editors take for the end of a statement.
+    return short === undefined || short.includes(".") ? iriText(iri) : short
   }
 
   function addProperties(properties: readonly RdfProperty[], indent: string): void {

@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { serverWith } from "../testServer.ts"
 
 const food = `Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p>
-  Declaration(Class(:Pizza)) AnnotationAssertion(rdfs:label :Pizza "Pizza") SubClassOf(:Pizza :Food)
+  Declaration(Class(:Pizza)) AnnotationAssertion(rdfs:label :Pizza "Pizza") SubClassOf(:Pizza :Food) SubClassOf(:Pizza owl:Thing)
   SubClassOf(:Pizza ObjectSomeValuesFrom(:hasBase :Dough))
   DLSafeRule(Body(ClassAtom(:Pizza Variable(<urn:x>))) Head(ClassAtom(:Food Variable(<urn:x>)))))`
 
@@ -29,6 +29,16 @@ test("an export that nobody knows is over, not missing", async () => {
     error: "This export is no longer available.",
   })
   expect((await ask("POST", "/api/ontology/export-async/{pid}?format=word")).status).toBe(400)
+})
+
+test("an export of a file that cannot be read says why", async () => {
+  const { ask, read } = await serverWith(
+    "Ontology(<http://x.org/p>\n Declaration(Klass(<urn:x>)))",
+    "broken.ofn",
+  )
+  const { jobId } = (await ask("POST", "/api/ontology/export-async/{pid}?format=turtle")).body
+  const status = () => read(`/api/ontology/export-async/status/${jobId}`)
+  await expect.poll(status).toEqual({ status: "ERROR", error: expect.stringContaining("line 2") })
 })
 
 test("OBO holds classes and their relations; lost rules are announced", async () => {

@@ -9,6 +9,7 @@ import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { rdf, swrl } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
@@ -137,7 +138,8 @@ function startFile(
 }
 
 function reasonOf(error: unknown): string {
-  if (error instanceof UnwritableFault || error instanceof HttpError) return error.message
+  if (error instanceof UnwritableFault || error instanceof SyntaxFault || error instanceof HttpError)
+    return error.message
   console.error("An export failed:", error)
   return "The export failed. Please try again."
 }

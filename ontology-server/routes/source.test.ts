@@ -89,11 +89,28 @@ test("shows pages of the same text, and a text put in its place until the next c
     totalLines: lines.length,
     totalBytes: Buffer.byteLength(content),
     sourceVersion: 1,
+    cached: false,
   })
   await ask("POST", "/api/ontology/{pid}/code-view-cache", { content: "# mine", format: "turtle" })
   expect(await source("turtle")).toMatchObject({ content: "# mine", cached: true })
-  await save(content.replace("Cat", "Tom"), "turtle")
-  expect(await source("turtle")).toMatchObject({ cached: false })
+  await save(content, "turtle")
+  expect(await source("turtle")).toMatchObject({ content, cached: false })
+})
+
+test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional", "jsonld"])(
+  "an empty %s text empties the ontology",
+  async format => {
+    const { source, save } = await serverWithPets()
+    expect(await save("\n", format)).toMatchObject({ status: 200, body: { success: true, sourceVersion: 2 } })
+    expect((await source("functional")).content).toMatch(/\nOntology\(\n\)\n$/)
+  },
+)
+
+test("no name in a Turtle text looks like the end of a statement", async () => {
+  const { source } = await serverWithPets(
+    `@prefix x.org: <http://x.org/> .\n${pets}x.org:Fish a owl:Class .\n`,
+  )
+  expect((await source("turtle")).content).toContain("\n<http://x.org/Fish> a owl:Class .\n")
 })
 
 test("names the classes that can have no members", async () => {

@@ -22,10 +22,7 @@ const rdfFormats: readonly OntologyFormat[] = ["turtle", "ntriples", "rdfxml", "
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
   const texts = new SourceTexts()
-  const clashes = new WeakMap<
-    OpenOntology,
-    { readonly version: number; readonly classes: readonly string[] }
-  >()
+  const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: object }>()
 
   router.get("/api/ontology/{pid}/content", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
@@ -46,6 +43,7 @@ export function sourceRoutes(router: Router, services: Services): void {
       totalLines: text.lineCount,
       totalBytes: text.bytes.length,
       sourceVersion: text.sourceVersion,
+      cached: text.isReplaced,
     }))
   })
 
@@ -79,6 +77,8 @@ export function sourceRoutes(router: Router, services: Services): void {
         operations: [{ operationType: "editSource", operationData: { format } }],
       },
     )
+    // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
+    texts.dropReplaced(open)
     return {
       success: true,
       sourceVersion: open.sourceVersion,
@@ -98,10 +98,11 @@ export function sourceRoutes(router: Router, services: Services): void {
       return { unsatisfiableClasses: [], skipped: true }
     const version = open.sourceVersion
     const known = clashes.get(open)
-    if (known?.version === version) return { unsatisfiableClasses: known.classes, skipped: false }
+    if (known?.version === version) return known.answer
     const { classes, isIncomplete } = findClashes(open.ontology)
-    if (!isIncomplete) clashes.set(open, { version, classes })
-    return { unsatisfiableClasses: isIncomplete ? [] : classes, skipped: isIncomplete }
+    const answer = { unsatisfiableClasses: isIncomplete ? [] : classes, skipped: isIncomplete }
+    clashes.set(open, { version, answer })
+    return answer
   })
 }
 

@@ -78,6 +78,11 @@ export class SourceTexts {
     this.#textsOf(open).replaced.set(format, { text, saveCount: open.saveCount })
   }
 
+  /** Shows the written texts again, in every format. */
+  dropReplaced(open: OpenOntology): void {
+    this.#textsOf(open).replaced.clear()
+  }
+
   #textsOf(open: OpenOntology): Texts {
     const known = this.#texts.get(open)
     if (known) return known
