@@ -1,4 +1,4 @@
-import { apiClient, type QueryParameters } from "../core/apiClient.ts"
+import { ApiError, apiClient, type QueryParameters } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
 import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
@@ -60,6 +60,8 @@ async function readInferredAxioms(
     }
   } catch (error) {
     signal.throwIfAborted()
+    // A server without a reasoner has nothing to add.
+    if (error instanceof ApiError && (error.status === 404 || error.status === 501)) return {}
     const reason = describeRequestError(error, "Reasoner timed out — showing asserted axioms only.")
     notificationService.warning("Inferred axioms unavailable", reason)
     return {}
