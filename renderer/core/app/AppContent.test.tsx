@@ -4,9 +4,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { DesktopBridge } from "../../../protocol/desktopBridge.ts"
 import type { PageToHostMessage } from "../../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../../protocol/records.ts"
-// Loaded beforehand, so that no test waits for the screens' code.
+// Loaded beforehand, so that no test waits for the screens' code or ends while it still loads.
 import "../../accounts/ProjectDashboard.tsx"
 import "../../accounts/ProjectLibrary.tsx"
+import "../../editor/Dashboard.tsx"
 import { AuthProvider, useAuth } from "../AuthContext.tsx"
 import { ApiError, apiClient } from "../apiClient.ts"
 import { testToken } from "../testToken.ts"
