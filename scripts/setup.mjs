@@ -1,7 +1,7 @@
 // Installs what a fresh machine lacks: the packages, and the system's programs that are named as arguments.
 // Plain JavaScript without packages of its own, since it runs before there are any.
 import { spawnSync } from "node:child_process"
-import { accessSync, constants, existsSync, statSync } from "node:fs"
+import { accessSync, constants, existsSync, statSync, utimesSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { fileURLToPath } from "node:url"
 
@@ -39,9 +39,9 @@ function installPackages() {
   const lock = join(root, "package-lock.json")
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return
   console.log("Installing the packages…")
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])
-  // A checkout can be younger than what npm wrote a moment ago; the copy's own time tells that it is done.
-  run(process.execPath, ["-e", `fs.utimesSync(${JSON.stringify(installed)}, new Date(), new Date())`])
+  if (!run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])) process.exit(1)
+  // npm may leave the time of an older copy, and the packages would be installed at every start.
+  utimesSync(installed, new Date(), new Date())
 }
 
 function installPrograms(missing) {
@@ -49,9 +49,8 @@ function installPrograms(missing) {
   if (isDebianAsRoot()) {
     console.log(`Installing ${names.join(", ")}…`)
     const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
-    run("apt-get", ["update", "-qq"], env)
-    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...names], env)
-    return
+    const install = ["install", "-y", "-qq", "--no-install-recommends", ...names]
+    if (run("apt-get", ["update", "-qq"], env) && run("apt-get", install, env)) return
   }
   console.error("This machine lacks:")
   for (const program of missing) console.error(`  - ${program.what} (Debian's package ${program.package})`)
@@ -85,8 +84,7 @@ function run(command, args, env = process.env) {
     stdio: ["ignore", "ignore", "inherit"],
     shell: process.platform === "win32",
   })
-  if (error || status !== 0) {
-    console.error(`${command} ${args.join(" ")} failed${error ? `: ${error.message}` : ""}`)
-    process.exit(status || 1)
-  }
+  if (status === 0) return true
+  console.error(`${command} ${args.join(" ")} failed${error ? `: ${error.message}` : ""}`)
+  return false
 }

@@ -59,9 +59,11 @@ export function UndoProgressPanel({
       )}
       {menu.redoHint && <p className="text-sm text-faint">{menu.redoHint}</p>}
       <div className="flex flex-wrap gap-2">
-        <Button size="small" look="quiet" onClick={menu.openHistory} className="mr-auto">
-          View full history
-        </Button>
+        {menu.openHistory && (
+          <Button size="small" look="quiet" onClick={menu.openHistory} className="mr-auto">
+            View full history
+          </Button>
+        )}
         {pending > 0 && phase !== "finished" && (
           <Button size="small" className="text-error!" onClick={menu.stopPending}>
             Stop pending

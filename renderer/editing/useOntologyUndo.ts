@@ -32,7 +32,8 @@ export interface UndoMenuModel {
   readonly stopPending: () => void
   readonly resume: () => Promise<void>
   readonly confirmOthers: () => void
-  readonly openHistory: () => void
+  /** Missing where there is no change history to open. */
+  readonly openHistory?: () => void
   readonly refresh: () => void
 }
 
@@ -50,7 +51,7 @@ export function useOntologyUndo({
   readonly projectId: string | undefined | null
   /** Whether the user edits a private draft, which has a history of its own. */
   readonly draft: boolean
-  readonly onOpenHistory: () => void
+  readonly onOpenHistory?: () => void
 }): { readonly menu: UndoMenuModel } {
   const run = useSyncExternalStore(undoRunController.subscribe, undoRunController.getSnapshot)
   const history = useMemo(() => ({ projectId: projectId ?? undefined, draft }), [projectId, draft])
@@ -114,7 +115,7 @@ export function useOntologyUndo({
     stopPending: undoRunController.stopPending,
     resume: undoRunController.resume,
     confirmOthers: undoRunController.confirmOthers,
-    openHistory: onOpenHistory,
+    ...(onOpenHistory && { openHistory: onOpenHistory }),
     refresh,
   }
   return { menu }

@@ -31,7 +31,6 @@ export function TopMenuBar() {
   const { menu: undoMenu } = useOntologyUndo({
     projectId: useEditorScreen(model => model.currentProjectId),
     draft: useEditorScreen(draftMode),
-    onOpenHistory,
   })
 
   useEffect(() => {
@@ -89,6 +88,3 @@ export function TopMenuBar() {
     </header>
   )
 }
-
-/** The change history is a tab of its own. */
-function onOpenHistory() {}
