@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck, FileText } from "lucide-react"
-import { InlineRenameInput } from "../editor/hierarchy/InlineRenameInput.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
 import { ProgressBar } from "../ui/ProgressBar.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import type { ImportState } from "./fileImports.ts"

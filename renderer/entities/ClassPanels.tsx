@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react"
-import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { ClassSections } from "./ClassSections.tsx"
 import type { ClassItem } from "./classItem.ts"
 import type { ClassSubject } from "./classRequests.ts"

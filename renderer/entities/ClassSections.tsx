@@ -1,7 +1,7 @@
 import { useMemo } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
 import { mutationService } from "../editing/mutationService.ts"
-import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
 import {

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react"
-import { useDelayedSpinner } from "../editor/useDelayedSpinner.ts"
 import { Spinner } from "../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 
 const longWait = 15
 

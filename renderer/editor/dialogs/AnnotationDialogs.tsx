@@ -1,9 +1,9 @@
 import { useMemo } from "react"
 import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx"
 import { RDFS_COMMENT } from "../../entities/annotationMap.ts"
-import { datatypeName, firstComment } from "../model/annotations.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { entitiesOf, ontologyNamespace } from "../model/heldEntities.ts"
+import { datatypeName, firstComment } from "../model/edits/annotations.ts"
+import { entitiesOf, ontologyNamespace } from "../model/trees/heldEntities.ts"
 
 /** What every annotation can use: the ontology's annotation properties and entities. */
 function useAnnotationSources() {

@@ -2,8 +2,8 @@ import { lastSegment } from "../../core/iriNames.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import type { PublishConflict, PublishConflictAction } from "../model/drafts/saving.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import type { PublishConflict, PublishConflictAction } from "../model/saving.ts"
 
 const actions: readonly (readonly [action: PublishConflictAction, text: string, chosen: string])[] = [
   ["KEEP_TARGET", "Keep Theirs", "Keeping theirs"],

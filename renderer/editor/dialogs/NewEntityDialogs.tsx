@@ -5,7 +5,7 @@ import { CreateIndividualDialog } from "../../dialogs/CreateIndividualDialog.tsx
 import { CreatePropertyDialog } from "../../dialogs/CreatePropertyDialog.tsx"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { entityIriBase, irisOf } from "../model/heldEntities.ts"
+import { entityIriBase, irisOf } from "../model/trees/heldEntities.ts"
 
 /** What the dialog needs to tell whether a name can be had. */
 function useNaming(kind: EntityKind) {

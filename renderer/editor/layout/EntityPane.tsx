@@ -1,8 +1,8 @@
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { irisOf } from "../model/heldEntities.ts"
-import { entityLabelsById, viewModeOf } from "../model/hierarchySources.ts"
+import { irisOf } from "../model/trees/heldEntities.ts"
+import { entityLabelsById, viewModeOf } from "../model/trees/hierarchySources.ts"
 
 /** The editor of the selected entity, given what it asks of the screen. */
 export function EntityPane() {

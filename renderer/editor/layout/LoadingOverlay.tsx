@@ -1,5 +1,5 @@
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { isOverlayUp } from "../model/loadingMarks.ts"
+import { isOverlayUp } from "../model/files/loadingMarks.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { OntologyLoadingOverlay } from "./OntologyLoadingOverlay.tsx"
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react"
 import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { useDelayedSpinner } from "../useDelayedSpinner.ts"
 import { loadingSections } from "./loadingSections.ts"
 
 const CLOSING_MS = 320

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from "react"
 import { localName } from "../../core/iriNames.ts"
+import type { HierarchyDisplayMode } from "../../editing/preferencesService.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import type { HierarchyDisplayMode } from "../model/types.ts"
 import { MenuCaption, MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 

@@ -1,6 +1,6 @@
 import type { OperationGroup } from "./createEditorScreenStore.ts"
 import { closedEditDialogs } from "./dialogs.ts"
-import { sectionsLoading } from "./loadingMarks.ts"
+import { sectionsLoading } from "./files/loadingMarks.ts"
 import { emptyOntology, treeRoots } from "./startFields.ts"
 
 export interface CurrentProjectOperations {

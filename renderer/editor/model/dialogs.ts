@@ -1,7 +1,7 @@
 import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
 import type { AnnotationLiteral } from "../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
-import type { ConflictResolutions, PublishConflict } from "./saving.ts"
+import type { ConflictResolutions, PublishConflict } from "./drafts/saving.ts"
 
 /** Which dialogs are open and what they are about. `closedDialogs` gives the start values. */
 export interface DialogFields {

@@ -3,7 +3,7 @@ import { preferencesService } from "../../editing/preferencesService.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
 import { closedDialogs, type DialogFields } from "./dialogs.ts"
-import { sectionsLoading } from "./loadingMarks.ts"
+import { sectionsLoading } from "./files/loadingMarks.ts"
 import type {
   DisplayFields,
   DraftFields,

@@ -9,39 +9,41 @@ import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"
 import type { PropertyItem } from "../../entities/propertyItem.ts"
-import type { AddItemOperations } from "./addItem.ts"
-import type { AnnotationLabelOperations } from "./annotationLabels.ts"
-import type { AnnotationOperations } from "./annotations.ts"
-import type { ChangedListOperations } from "./changedLists.ts"
-import type { ClassHierarchyOperations } from "./classHierarchy.ts"
-import type { CreationOperations } from "./creation.ts"
+import type { InstanceCounts } from "../../hierarchy/classTree.ts"
+import type { HierarchyViewMode } from "../../hierarchy/HierarchyNode.ts"
 import type { CurrentProjectOperations } from "./currentProject.ts"
-import type { DeletionOperations } from "./deletion.ts"
 import type { DialogFields } from "./dialogs.ts"
-import type { DraftModeOperations } from "./draftMode.ts"
-import type { DraftOperations } from "./drafts.ts"
-import type { DuplicateFileOperations } from "./duplicateFile.ts"
-import type { EntityListOperations } from "./entityLists.ts"
-import type { ExportOperations } from "./exports.ts"
-import type { HierarchySearchOperations } from "./hierarchySearch.ts"
-import type { ImportQueueOperations } from "./importQueue.ts"
-import type { InlineCreationOperations } from "./inlineCreation.ts"
-import type { LeavingOperations } from "./leaving.ts"
-import type { LoadingWatchdogOperations } from "./loadingWatchdog.ts"
-import type { MetadataOperations } from "./metadata.ts"
-import type { MovingOperations } from "./moving.ts"
-import type { NavigationOperations } from "./navigation.ts"
+import type { DraftModeOperations } from "./drafts/draftMode.ts"
+import type { DraftOperations } from "./drafts/drafts.ts"
+import type { LeavingOperations } from "./drafts/leaving.ts"
+import type { SavingOperations } from "./drafts/saving.ts"
+import type { SyncModeOperations } from "./drafts/syncMode.ts"
+import type { UnsavedChangesOperations } from "./drafts/unsavedChanges.ts"
+import type { AddItemOperations } from "./edits/addItem.ts"
+import type { AnnotationOperations } from "./edits/annotations.ts"
+import type { CreationOperations } from "./edits/creation.ts"
+import type { DeletionOperations } from "./edits/deletion.ts"
+import type { InlineCreationOperations } from "./edits/inlineCreation.ts"
+import type { MovingOperations } from "./edits/moving.ts"
+import type { RenamingOperations } from "./edits/renaming.ts"
+import type { DuplicateFileOperations } from "./files/duplicateFile.ts"
+import type { ExportOperations } from "./files/exports.ts"
+import type { ImportQueueOperations } from "./files/importQueue.ts"
+import type { LoadingWatchdogOperations } from "./files/loadingWatchdog.ts"
+import type { MetadataOperations } from "./files/metadata.ts"
+import type { OpeningOperations } from "./files/opening.ts"
+import type { ProjectFileOperations } from "./files/projectFiles.ts"
+import type { ProjectListOperations } from "./files/projectLists.ts"
+import type { ScreenLifeOperations } from "./files/screenLife.ts"
 import type { NoticeOperations } from "./notices.ts"
-import type { OpeningOperations } from "./opening.ts"
-import type { ProjectFileOperations } from "./projectFiles.ts"
-import type { ProjectListOperations } from "./projectLists.ts"
-import type { RenamingOperations } from "./renaming.ts"
 import type { RequestOperations } from "./requests.ts"
-import type { SavingOperations } from "./saving.ts"
-import type { ScreenLifeOperations } from "./screenLife.ts"
-import type { ShownKindOperations } from "./shownKind.ts"
-import type { SyncModeOperations } from "./syncMode.ts"
-import type { UnsavedChangesOperations } from "./unsavedChanges.ts"
+import type { AnnotationLabelOperations } from "./trees/annotationLabels.ts"
+import type { ChangedListOperations } from "./trees/changedLists.ts"
+import type { ClassHierarchyOperations } from "./trees/classHierarchy.ts"
+import type { EntityListOperations } from "./trees/entityLists.ts"
+import type { HierarchySearchOperations } from "./trees/hierarchySearch.ts"
+import type { NavigationOperations } from "./trees/navigation.ts"
+import type { ShownKindOperations } from "./trees/shownKind.ts"
 
 /**
  * Everything that the editor screen knows and does: one store, created with the screen.
@@ -172,9 +174,6 @@ export interface SelectionFields {
   readonly isSearchPending: boolean
 }
 
-export type { HierarchyDisplayMode }
-export type HierarchyViewMode = "asserted" | "inferred"
-
 export interface DisplayFields {
   readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
   readonly displayMode: HierarchyDisplayMode
@@ -279,15 +278,6 @@ export interface GeneralClassAxiom {
   readonly superClassIri: string
   readonly subExpression: string
   readonly type: string
-}
-
-/** How many individuals each class has, by its IRI. */
-export type InstanceCounts = ReadonlyMap<string, InstanceCount>
-
-export interface InstanceCount {
-  readonly direct?: number
-  readonly inferred?: number
-  readonly total?: number
 }
 
 /** One of the user's projects or files. */

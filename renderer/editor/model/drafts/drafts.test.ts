@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { notificationService } from "../../../core/notificationService.ts"
+import { mutationService } from "../../../editing/mutationService.ts"
+import { answerRequests } from "../answerRequests.ts"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { discardDraftMessage } from "./draftMode.ts"
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  mutationService.setRealTimeSync(true)
+  mutationService.setDraftRequired(false)
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", roles: [], isAdmin: false }
+
+/** An ontology in a browser, whose private copy reports these states one after the other. */
+function openOntology(...states: readonly string[]) {
+  const left = [...states]
+  const requests = answerRequests({
+    "GET /api/ontology": () => ({ classes: [{ id: "x" }] }),
+    "GET /api/ontology/p/draft/copy/status": () => ({ status: left.shift() ?? states.at(-1) }),
+    "POST /api/ontology/p/draft/copy": () => ({ success: true }),
+  })
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  return { store, requests }
+}
+
+test.each([
+  ["READY", "idle", "private"],
+  ["COPYING READY", "ready", "private"],
+  ["NOT_FOUND NOT_FOUND COPYING NOT_FOUND READY", "ready", "private"],
+  ["NOT_FOUND NOT_FOUND NOT_FOUND NOT_FOUND READY", "failed", "public"],
+  ["COPYING FAILED", "failed", "public"],
+])("a copy that reports %s", async (states, phase, syncMode) => {
+  const { store } = openOntology(...states.split(" "))
+  void store.getState().switchToDraftMode()
+  await vi.advanceTimersByTimeAsync(2000 * (states.split(" ").length - 1) + 10)
+  expect(store.getState()).toMatchObject({ draftCopyPhase: phase, syncMode })
+})
+
+test("public editing stays shut until the copy is there, and another ontology keeps its mode", async () => {
+  const { store } = openOntology("COPYING", "COPYING", "READY")
+  const onDraftRequired = vi.fn()
+  mutationService.setDraftRequired(true, onDraftRequired)
+  void store.getState().switchToDraftMode()
+  await vi.advanceTimersByTimeAsync(2000)
+  await expect(mutationService.createClass("p", "http://x.org/a", "")).rejects.toThrow("Draft Mode")
+  expect(onDraftRequired).toHaveBeenCalled()
+
+  store.getState().setCurrentProjectId("q")
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(store.getState().syncMode).toBe("public")
+  expect(mutationService.isPrivateEditMode()).toBe(false)
+})
+
+test("an edit that comes while the draft is published stays unsaved", async () => {
+  let publish = () => {}
+  answerRequests({
+    "GET /api/ontology": () => ({ classes: [{ id: "x" }] }),
+    "GET /api/ontology/p/drafts/stats": () => ({ unappliedDrafts: 1 }),
+    "POST /api/ontology/save/p": () =>
+      new Promise(resolve => {
+        publish = () => resolve({ success: true, appliedDrafts: 2 })
+      }),
+  })
+  const success = vi.spyOn(notificationService, "success").mockImplementation(() => {})
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  store.setState({ hasUnsavedChanges: true, draftCount: 2 })
+  const saved = store.getState().handleSave()
+  publish()
+  await vi.advanceTimersByTimeAsync(10)
+  await saved
+  expect(success).toHaveBeenCalledWith("Saved to Database", "2 changes saved.")
+  expect(store.getState()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1, isSaving: false })
+})
+
+test.each([
+  [
+    { conflictType: "IRI_OVERLAP", conflicts: [{ entityIRI: "a" }, {}] },
+    "Merge conflicts",
+    "2 entities were changed by someone else",
+  ],
+  [{ conflictType: "MAIN_CHANGED" }, "Shared ontology changed", "was updated while you were editing"],
+  [{ error: "Somebody was quicker." }, "Shared ontology changed", "Somebody was quicker."],
+])("changes of others are put to the user: %o", async (data, title, message) => {
+  answerRequests({
+    "POST /api/ontology/save/p": () => {
+      throw Object.assign(new Error("Conflict"), { status: 409, data })
+    },
+  })
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  await store.getState().handleSave()
+  expect(store.getState().publishConflictDialog).toMatchObject({
+    isOpen: true,
+    title,
+    message: expect.stringContaining(message),
+  })
+})
+
+test("discarding names what is lost", () => {
+  expect(discardDraftMessage(0)).toContain("all your draft changes")
+  expect(discardDraftMessage(1)).toContain("all 1 unsaved draft change and")
+  expect(discardDraftMessage(2)).toContain("all 2 unsaved draft changes and")
+})

@@ -1,0 +1,135 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { announceAppliedMutation } from "../../../core/committedChanges.ts"
+import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
+import { syncService } from "../../../editing/SyncService.ts"
+import type { OperationGroup } from "../createEditorScreenStore.ts"
+
+export interface SavingOperations {
+  /** In the desktop application writes the file, elsewhere publishes the user's draft. */
+  handleSave(options?: SaveOptions): Promise<void>
+}
+
+/** One entity that was changed in the draft and in the shared ontology. */
+export interface PublishConflict {
+  readonly entityIRI: string
+  readonly entityLabel?: string
+  readonly changedBy?: string
+  readonly yourAxioms?: string
+  readonly mainAxioms?: string
+}
+
+/** Keep the shared version, the draft's, or both. */
+export type PublishConflictAction = "KEEP_TARGET" | "KEEP_SOURCE" | "MERGE"
+export type ConflictResolutions = Readonly<Record<string, PublishConflictAction>>
+
+interface SaveOptions {
+  /** Overwrites the changes of others. */
+  readonly force?: boolean
+  readonly merge?: boolean
+  readonly resolutions?: ConflictResolutions
+}
+
+export const savingOperations: OperationGroup<SavingOperations> = (set, get) => {
+  async function saveFile(projectId: string): Promise<void> {
+    const answer = await apiClient.post(`/api/desktop/save/${encodeURIComponent(projectId)}`)
+    const failure = textIn(answer, "error")
+    if (failure || fieldIn(answer, "success") === false) throw new Error(failure ?? textIn(answer, "message"))
+    const isSaved = fieldIn(answer, "saved") === true
+    notificationService.success(
+      "Saved",
+      isSaved ? "Your changes were saved." : "Nothing to save — already up to date.",
+    )
+  }
+
+  async function publish(projectId: string, { force, merge, resolutions }: SaveOptions): Promise<void> {
+    syncService.notifyLocalSave(projectId)
+    const { user } = get()
+    const { userId } = resolveUserIdentity(user?.userId, user?.username)
+    const params = {
+      userId,
+      username: user?.username || "Anonymous",
+      ...(force && { force: true }),
+      ...(merge && { merge: true }),
+    }
+    const actions =
+      merge && resolutions && Object.entries(resolutions).map(([iri, action]) => [iri, { action }])
+    const answer = await apiClient.post(
+      `/api/ontology/save/${encodeURIComponent(projectId)}`,
+      actions && Object.fromEntries(actions),
+      { params },
+    )
+    if (fieldIn(answer, "success") !== true) {
+      throw new Error(textIn(answer, "error") ?? "Save failed - no response from server")
+    }
+    const count = numberIn(answer, "appliedDrafts") ?? 0
+    notificationService.success(
+      "Saved to Database",
+      `${count} change${count === 1 ? "" : "s"} saved${merge ? " with three-way merge" : ""}.`,
+    )
+    if (get().currentProjectId !== projectId) return
+    set({ conflictStatus: "idle" })
+    await get().fetchData(projectId, false, undefined, true)
+    announceAppliedMutation(projectId, [{ type: "draftPublish" }], undefined, false)
+  }
+
+  return {
+    async handleSave(options = {}) {
+      const { currentProjectId: projectId, isSaving } = get()
+      if (!projectId || isSaving) return
+      set({ isSaving: true })
+      try {
+        await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
+        // Edits that came in meanwhile are still unsaved.
+        await get().updateDraftCount()
+      } catch (error) {
+        const conflict = publishConflictOf(error)
+        if (conflict && get().currentProjectId === projectId) {
+          set({ publishConflictDialog: { isOpen: true, ...conflict }, conflictResolutions: {} })
+        } else {
+          const otherwise = isDesktopApp()
+            ? "Could not save changes."
+            : "Could not save changes. Please try again."
+          notificationService.error("Save Failed", apiErrorText(error, otherwise))
+        }
+      } finally {
+        set({ isSaving: false })
+      }
+    },
+  }
+}
+
+/** What the server says about changes of others that stand in the way; null for any other failure. */
+function publishConflictOf(error: unknown) {
+  const body = typeof error === "object" && error !== null && "data" in error ? error.data : undefined
+  if (isDesktopApp() || failureStatus(error) !== 409 || !body) return null
+  const conflicts = (listIn<Partial<PublishConflict>>(fieldIn(body, "conflicts")) ?? []).map(
+    ({ entityIRI = "", ...conflict }): PublishConflict => ({ ...conflict, entityIRI }),
+  )
+  const type = fieldIn(body, "conflictType")
+  const count = conflicts.length
+  const title = type === "IRI_OVERLAP" ? "Merge conflicts" : "Shared ontology changed"
+  if (type === "IRI_OVERLAP" && count > 0) {
+    const entities = count === 1 ? "entity was" : "entities were"
+    return {
+      title,
+      conflicts,
+      message: `${count} ${entities} changed by someone else since you started your draft. Review each conflict below and choose how to resolve it.`,
+    }
+  }
+  if (type === "MAIN_CHANGED" || fieldIn(body, "mainChangedSinceDraft")) {
+    return {
+      title,
+      conflicts,
+      message:
+        "The shared ontology was updated while you were editing. Review the changes below and choose how to resolve each conflict.",
+    }
+  }
+  const message =
+    textIn(body, "message") ??
+    textIn(body, "error") ??
+    ((error instanceof Error && error.message) || "Your draft conflicts with changes on the shared ontology.")
+  return { title, conflicts, message }
+}

@@ -1,0 +1,113 @@
+import { localStore } from "../../../core/browserStorage.ts"
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { userScopedKey } from "../../../core/sessionCleanup.ts"
+import { mutationService } from "../../../editing/mutationService.ts"
+import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
+import { isProjectDraftEditor, isProjectViewer } from "../access.ts"
+import type { OperationGroup } from "../createEditorScreenStore.ts"
+import { currentUserId } from "../readParameters.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { EditorScreenModel, ProjectEntry } from "../types.ts"
+
+/** Whether the user's edits of the opened ontology go to everybody or to a private draft. */
+export interface SyncModeOperations {
+  /** The user's stored choice, before anything is read: it decides which version is read. */
+  restoreSyncMode(projectId: string): void
+  /** Without a choice, an ontology outside a project is edited as its sharing suggests. */
+  decideSyncMode(request: ScreenRequest): Promise<void>
+}
+
+function storageKey(projectId: string): string {
+  return userScopedKey(`kelvarin_sync_mode_${projectId}`)
+}
+
+function storedSyncMode(projectId: string): SyncMode | null {
+  const stored = localStore.get(storageKey(projectId))
+  if (!stored) return null
+  return stored === "public" ? "public" : "private"
+}
+
+export function storeSyncMode(projectId: string, mode: SyncMode): void {
+  localStore.set(storageKey(projectId), mode)
+}
+
+export const syncModeOperations: OperationGroup<SyncModeOperations> = (set, get) => {
+  function apply(syncMode: SyncMode): void {
+    mutationService.setRealTimeSync(syncMode === "public")
+    mutationService.setDraftRequired(false)
+    set({ syncMode })
+  }
+
+  return {
+    restoreSyncMode(projectId) {
+      const { classHierarchy, syncMode } = get()
+      // A reload must not send edits elsewhere for the time that it takes.
+      apply(storedSyncMode(projectId) ?? (classHierarchy.length > 0 ? syncMode : "public"))
+    },
+
+    async decideSyncMode(request) {
+      const { projectId } = request
+      const lists = await get().fetchProjects()
+      if (!request.isCurrent()) return
+      const { user, parentProjectId, draftSettings } = get()
+      const hasWorkspace = isDesktopApp() || parentProjectId !== null || Boolean(user?.workspaceId)
+      const isFileShared = lists !== null && isShared(projectId, lists)
+      set({ isFileShared })
+
+      const syncMode =
+        storedSyncMode(projectId) ??
+        (!hasWorkspace || isFileShared ? "public" : await defaultMode(projectId, lists !== null))
+      if (!request.isCurrent()) return
+      const hasShownOtherVersion = !isDesktopApp() && syncMode !== get().syncMode
+      apply(syncMode)
+      if (hasShownOtherVersion) {
+        void get().fetchData(projectId, false, undefined, true)
+        return
+      }
+
+      if (!hasWorkspace) {
+        draftSettings?.resetDraftSettings()
+        return
+      }
+      const userId = currentUserId(get())
+      if (syncMode === "private" && !isFileShared) void get().ensureDraftCopy(projectId, userId)
+      const settings = await draftSettings?.loadDraftSettings(projectId, userId)
+      if (!settings || !request.isCurrent()) return
+      void get().refreshOpenPrCount()
+      if (mustUseDraft(get(), settings) && syncMode === "public") {
+        mutationService.setDraftRequired(true, get().showDraftRequiredNotice)
+      }
+    },
+  }
+}
+
+/** The desktop has one user, whose unsaved edits are a draft of the file. */
+async function defaultMode(projectId: string, areListsKnown: boolean): Promise<SyncMode> {
+  if (isDesktopApp() || !areListsKnown) return "private"
+  const preferred = await preferencesService.getSyncMode(projectId)
+  if (preferred) storeSyncMode(projectId, preferred)
+  return preferred ?? "public"
+}
+
+function isShared(projectId: string, { myFiles, sharedFiles }: FileLists): boolean {
+  const own = myFiles.find(({ id }) => id === projectId)
+  return (
+    sharedFiles.some(({ id }) => id === projectId) ||
+    Boolean(own?.sharedWith?.length) ||
+    (own?.memberCount ?? 0) > 1 ||
+    (own?.members?.length ?? 0) > 1
+  )
+}
+
+export interface FileLists {
+  readonly myFiles: readonly ProjectEntry[]
+  readonly sharedFiles: readonly ProjectEntry[]
+}
+
+function mustUseDraft(
+  model: EditorScreenModel,
+  settings: { readonly requireDraftForMembers: boolean; readonly isOwner: boolean },
+): boolean {
+  const isRequired = settings.requireDraftForMembers || isProjectDraftEditor(model)
+  return isRequired && !settings.isOwner && !isProjectViewer(model)
+}

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { notificationService } from "../../../core/notificationService.ts"
+import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
+import { type PropertyItem, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
+import type { AddMode } from "../../../hierarchy/HierarchyHeader.tsx"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startScreen } from "../startScreen.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+const notices: string[] = []
+beforeEach(() => {
+  notices.length = 0
+  vi.spyOn(notificationService, "notify").mockImplementation(({ message }) => void notices.push(message))
+})
+afterEach(() => vi.restoreAllMocks())
+
+const food: ClassItem = { id: "x#Food", label: "Food" }
+const anyThing: ClassItem = { id: "x#AnyThing", label: "AnyThing" }
+const thing: ClassItem = {
+  id: OWL_THING,
+  label: "owl:Thing",
+  children: [{ ...food, children: [anyThing], hasChildren: true }],
+  hasChildren: true,
+}
+const has: PropertyItem = { id: "x#has", label: "has", type: "ObjectProperty" }
+const top: PropertyItem = { id: TOP_OBJECT_PROPERTY, label: "", type: "ObjectProperty", children: [has] }
+
+const inClasses = { entitiesTab: "Classes", classHierarchy: [thing] } as const
+const inProperties = { entitiesTab: "ObjectProperties", objectPropertyHierarchy: [top] } as const
+
+function add(mode: AddMode, model: Partial<EditorScreenModel>): EditorScreenModel {
+  const store = createEditorScreenStore()
+  store.setState({ currentProjectId: "p", ...model })
+  store.getState().handleAddItem(mode)
+  return store.getState()
+}
+
+test.each<[AddMode, ClassItem | null, string, string, string]>([
+  ["subclass", food, "subclass", "Food", food.id],
+  ["sibling", food, "sibling", "Food", OWL_THING],
+  ["sibling", anyThing, "sibling", "AnyThing", food.id],
+  ["sibling", thing, "subclass", "owl:Thing", OWL_THING],
+  ["sibling", null, "subclass", "owl:Thing", OWL_THING],
+])("a %s of %o", (mode, selectedItem, type, label, parentIri) => {
+  expect(add(mode, { ...inClasses, selectedItem })).toMatchObject({
+    createClassDialogOpen: true,
+    createClassType: type,
+    createClassParentLabel: label,
+    createClassParentIri: parentIri,
+  })
+})
+
+test("properties are named by their parent, the top by its own name", () => {
+  expect(add("sibling", { ...inProperties, selectedItem: has })).toMatchObject({
+    createPropertyType: "sibling",
+    createPropertyParentLabel: "owl:topObjectProperty",
+  })
+  expect(add("subclass", { ...inProperties, selectedItem: has })).toMatchObject({
+    createPropertyType: "subproperty",
+    createPropertyParentLabel: "has",
+  })
+})
+
+test.each<[notice: string, mode: AddMode, model: Partial<EditorScreenModel>]>([
+  ["Select a class first to add a subclass.", "subclass", inClasses],
+  ["Select an object property first to add a sub-property.", "subclass", inProperties],
+  ["This action is available only for classes right now.", "sibling", { entitiesTab: "Individuals" }],
+])("%s", (notice, mode, model) => {
+  const { createClassDialogOpen, createPropertyDialogOpen } = add(mode, model)
+  expect([createClassDialogOpen, createPropertyDialogOpen, notices]).toEqual([false, false, [notice]])
+})
+
+test("keys add classes for editors only, and never while something is typed", () => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(true)
+  const store = createEditorScreenStore()
+  store.setState({ ...inClasses, currentProjectId: "p", selectedItem: food })
+  const end = startScreen(store)
+  const press = (target: EventTarget) =>
+    target.dispatchEvent(new KeyboardEvent("keydown", { key: "e", ctrlKey: true, bubbles: true }))
+  const isOpen = () => store.getState().createClassDialogOpen
+
+  store.setState({ userProjectRole: "VIEWER" })
+  press(document.body)
+  expect([isOpen(), notices.length]).toEqual([false, 1])
+  store.setState({ userProjectRole: "EDITOR" })
+  const field = document.body.appendChild(document.createElement("input"))
+  field.focus()
+  press(field)
+  expect(isOpen()).toBe(false)
+  field.remove()
+  press(document.body)
+  expect(isOpen()).toBe(true)
+  end()
+})

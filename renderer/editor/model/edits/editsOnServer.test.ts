@@ -1,0 +1,179 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { unwrapInnermost } from "../../../core/serverAnswers.ts"
+import { RDFS_LABEL } from "../../../entities/annotationMap.ts"
+import { type ClassDetails, OWL_THING } from "../../../entities/classItem.ts"
+import { findNode } from "../../../hierarchy/entityTree.ts"
+import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+
+const iri = (name: string) => `http://x.org/p#${name}`
+
+const ontology = `Prefix(:=<http://x.org/p#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:Food))
+Declaration(Class(:Dessert))
+SubClassOf(:Pizza :Food)
+SubClassOf(:Soup :Food)
+SubClassOf(:Pie :Food)
+SubClassOf(:Pie :Dessert)
+SubClassOf(:Margherita :Pizza)
+AnnotationAssertion(rdfs:label :Pizza "Pizza"@en)
+AnnotationAssertion(rdfs:label :Pizza "Pitsa"@fi)
+AnnotationAssertion(rdfs:comment :Pizza "chat"@fr)
+AnnotationAssertion(rdfs:comment :Pizza "chat"@en)
+ClassAssertion(:Pizza :lunch)
+)`
+
+beforeEach(startOwnServer)
+
+async function openPizza() {
+  const notices: string[] = []
+  vi.spyOn(notificationService, "notify").mockImplementation(({ message }) => void notices.push(message))
+  const parentProjectId = await createProject("Pizza")
+  const selectedFileId = await storeFile(parentProjectId, "pizza.ofn", ontology)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "pizza.ofn" })
+  await ended()
+  const model = store.getState
+  await model().toggleNode(iri("Food"))
+  await model().toggleNode(iri("Dessert"))
+  const post = vi.spyOn(apiClient, "post")
+  return {
+    store,
+    model,
+    notices,
+    tree: () => outline(model().classHierarchy),
+    edits: () => post.mock.calls.filter(([url]) => url.includes("/mutations/") || url.includes("/rename")),
+    select(name: string) {
+      store.setState({ selectedItem: findNode(model().classHierarchy, iri(name)) ?? null })
+    },
+    async details(name: string): Promise<ClassDetails> {
+      const url = `/api/ontology/classes/details/${model().currentProjectId}`
+      return unwrapInnermost(await apiClient.get(url, { classIri: iri(name) })) ?? {}
+    },
+  }
+}
+
+test("a class goes where its dialog says, whatever is selected by then", async () => {
+  const { model, tree, select, details } = await openPizza()
+  select("Pizza")
+  model().handleAddItem("subclass")
+  select("Soup")
+  await model().createEntityFromDialog("Red Pizza")
+  await vi.waitFor(() => expect(tree()).toContain("Pizza(Margherita Red Pizza)"))
+  expect(await details("Red_Pizza")).toMatchObject({ annotations: { [RDFS_LABEL]: "Red Pizza" } })
+
+  select("Food")
+  model().handleAddItem("sibling")
+  expect(model()).toMatchObject({ createClassType: "sibling", createClassParentLabel: "Food" })
+  await model().createEntityFromDialog("Drink")
+  await vi.waitFor(() => expect(tree()).toMatch(/^owl:Thing\(Dessert\(Pie\) Drink Food/))
+
+  // It stands deeper in the tree, where the page has never looked.
+  await expect(model().createEntityFromDialog("Margherita")).rejects.toThrow("already exists")
+})
+
+test("a class dragged from one of its parents keeps the other, and never goes below itself", async () => {
+  const { model, tree, edits, notices } = await openPizza()
+  await model().handleMoveClass(iri("Pie"), iri("Soup"), iri("Dessert"))
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert Food(Pie Pizza Soup(Pie)))"), 3000)
+
+  // It stands at the top because nothing is said of it.
+  await model().handleMoveClass(iri("Dessert"), iri("Food"), OWL_THING)
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Food(Dessert Pie Pizza Soup(Pie)))"), 3000)
+
+  const before = edits().length
+  await model().handleMoveClass(iri("Food"), iri("Margherita"), OWL_THING)
+  await model().handleMoveClass(OWL_THING, iri("Food"))
+  expect(edits()).toHaveLength(before)
+  expect(notices).toContain("A class cannot be moved below itself.")
+})
+
+test("what belongs to OWL stays; a deleted class leaves its individuals", async () => {
+  const { model, select, tree, notices } = await openPizza()
+  model().handleDeleteItem(model().classHierarchy[0])
+  expect(model().deleteClassDialog.isOpen).toBe(false)
+  expect(notices.at(-1)).toContain("owl:Thing")
+
+  select("Pizza")
+  await model().handleDeleteClasses([iri("Pizza"), iri("Margherita")])
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Soup))"))
+  expect(model().selectedItem).toBeNull()
+  await vi.waitFor(() => expect(model().individuals.map(({ label }) => label)).toEqual(["lunch"]))
+})
+
+test("siblings become disjoint in one edit, after a question", async () => {
+  const { store, model, select, edits, notices } = await openPizza()
+  select("Pizza")
+  model().handleMakeSiblingsDisjoint()
+  expect(model().confirmDialog.message).toContain("3 sibling classes")
+  expect(edits()).toHaveLength(0)
+  model().confirmDialog.onConfirm?.()
+  await vi.waitFor(() => expect(edits()).toHaveLength(1))
+  expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
+  await vi.waitFor(() => expect(notices.at(-1)).toContain("made 3 classes pairwise disjoint"))
+
+  // Every pair is a statement: thousands of siblings would make millions.
+  const many = Array.from({ length: 300 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
+  store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
+  store.setState({ selectedItem: many[0], confirmDialog: { isOpen: false, title: "", message: "" } })
+  model().handleMakeSiblingsDisjoint()
+  expect(model().confirmDialog.isOpen).toBe(false)
+  expect(notices.at(-1)).toContain("44,850 statements")
+})
+
+test("a refused IRI leaves both entities as they are", async () => {
+  const { model, tree } = await openPizza()
+  const change = async (newIri: string) => {
+    model().handleChangeEntityIri({ id: iri("Soup"), label: "Soup" })
+    await model().changeEntityIri(newIri)
+  }
+  await expect(change(iri("Pizza"))).rejects.toThrow()
+  await expect(change("Soup of the day")).rejects.toThrow()
+  expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Soup))")
+  await change(iri("Broth"))
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Broth Pie Pizza))"))
+})
+
+test("annotations keep their language, and edits go to the entity that the dialog was opened for", async () => {
+  const { model, select, details } = await openPizza()
+  select("Pizza")
+  model().updateItemInState({ ...(await details("Pizza")), id: iri("Pizza") }, false)
+  const literals = async () =>
+    ((await details("Pizza")).annotationLiterals ?? []).map(({ value, language }) => `${value}@${language}`)
+  const comment = { property: "http://www.w3.org/2000/01/rdf-schema#comment", value: "chat", language: "en" }
+
+  model().openEditAnnotationDialog(comment.property, comment.value, comment)
+  select("Soup")
+  await model().handleAnnotationDialogEdit(comment.property, "talk", "xsd:string", "en")
+  expect(await literals()).toEqual(expect.arrayContaining(["Pizza@en", "Pitsa@fi", "chat@fr", "talk@en"]))
+
+  select("Pizza")
+  model().openEditAnnotationDialog(RDFS_LABEL, "Pizza", {
+    property: RDFS_LABEL,
+    value: "Pizza",
+    language: "en",
+  })
+  await model().handleAnnotationDialogEdit(comment.property, "Pizza", "xsd:string", "en")
+  expect((await details("Pizza")).annotations).toMatchObject({ [RDFS_LABEL]: "Pitsa" })
+  expect(await literals()).toHaveLength(4)
+})
+
+test("Save is offered after every kind of change, also in a file opened again", async () => {
+  const { store, model, select } = await openPizza()
+  expect(model().hasUnsavedChanges).toBe(false)
+  select("Soup")
+  await model().handleRenameItem(iri("Soup"), "Broth")
+  expect(model().hasUnsavedChanges).toBe(true)
+  const { currentProjectId } = model()
+  model().setCurrentProjectId(null)
+  store.setState({ hasUnsavedChanges: false, draftCount: 0 })
+  model().setCurrentProjectId(currentProjectId)
+  await model().fetchData(currentProjectId ?? "")
+  await vi.waitFor(() => expect(model()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1 }))
+
+  const saving = model().handleSave()
+  await model().handleSave()
+  await saving
+  expect(model()).toMatchObject({ hasUnsavedChanges: false, draftCount: 0, isSaving: false })
+})

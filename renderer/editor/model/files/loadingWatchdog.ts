@@ -1,0 +1,75 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
+import type { OperationGroup } from "../createEditorScreenStore.ts"
+import type { ScreenEffect } from "../effects.ts"
+import type { EditorScreenModel } from "../types.ts"
+import { isOverlayUp } from "./loadingMarks.ts"
+import { isProjectFileId } from "./opening.ts"
+import { fetchProcessingStatus } from "./processingStatus.ts"
+
+export interface LoadingWatchdogOperations {
+  /** Sees to it that the loading overlay of a project's file ends, whatever becomes of the opening. */
+  loadingWatchdog(): Promise<void>
+}
+
+const POLL = 3000
+
+const timedOutHere =
+  "Loading timed out. OWLAPI could not open this file in time. Try again or choose another file."
+const timedOut = "Loading timed out. The ontology may be too large or the server is busy. Please try again."
+const missing =
+  "This file could not be found on the server. The upload may not have completed — please try again."
+const unreadable = "Failed to load ontology. Please check the file and try again."
+
+/** The file for which the overlay is up. */
+function awaitedFile(model: EditorScreenModel): string | null {
+  return isOverlayUp(model) && model.currentProjectId && isProjectFileId(model.currentProjectId)
+    ? model.currentProjectId
+    : null
+}
+
+export const loadingWatchdogOperations: OperationGroup<LoadingWatchdogOperations> = (_set, get) => ({
+  async loadingWatchdog() {
+    const request = get().startRequest({ name: "watchdog" })
+    if (!awaitedFile(get())) return
+    const open = (loadingStatusMessage: string) => {
+      request.set({
+        readyToBrowse: true,
+        loadingStatusMessage,
+        isLoadingOntology: false,
+        isProcessingFile: false,
+        isExpectingFileReady: false,
+      })
+    }
+    const deadline = Date.now() + (isDesktopApp() ? 180_000 : 600_000)
+    let isMissing = false
+    while (await request.pause(POLL)) {
+      if (Date.now() >= deadline) {
+        get().reportLoadFailure(isDesktopApp() ? timedOutHere : timedOut)
+        return
+      }
+      if (isDesktopApp()) {
+        const url = `/api/ontology/cache-status/${encodeURIComponent(request.projectId)}`
+        const cache = await request.answer(apiClient.get(url)).catch(() => null)
+        if (fieldIn(cache, "owlapiReady") === true) return open("OWLAPI ready — opening editor…")
+      }
+      try {
+        const answer = await request.answer(fetchProcessingStatus(request.projectId))
+        isMissing = false
+        const status = fieldIn(answer, "status")
+        if (status === "ERROR") return get().reportLoadFailure(textIn(answer, "error") ?? unreadable)
+        if (status === "COMPLETED") return open("Ready to browse — class tree and annotations available")
+      } catch (error) {
+        // Right after the choice of a file the server may not know of it yet.
+        if (failureStatus(error) !== 404) continue
+        if (isMissing) return get().reportLoadFailure(missing)
+        isMissing = true
+      }
+    }
+  },
+})
+
+export const loadingWatchdogEffects: readonly ScreenEffect[] = [
+  { reads: model => [awaitedFile(model)], run: model => void model.loadingWatchdog() },
+]

@@ -1,0 +1,145 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
+import {
+  type HeaderAnnotation,
+  normalizeAnnotationValues,
+  normalizePrefixes,
+} from "../../../editing/headerLists.ts"
+import type { OperationGroup } from "../createEditorScreenStore.ts"
+import { readParameters } from "../readParameters.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "../types.ts"
+
+export interface MetadataOperations {
+  /** Reads header and counts of an ontology that is being opened. */
+  loadMetadataAndCounts(request: ScreenRequest, isForced: boolean): Promise<void>
+  /** Reads them again after a change, without any sign of loading; of several calls the last one counts. */
+  refreshMetadataSilently(delayMs?: number): Promise<void>
+}
+
+/** The counts by entity kind, each with its name inside a `counts` record. */
+const entityCounts = [
+  ["classCount", "classes"],
+  ["objectPropertyCount", "objectProperties"],
+  ["dataPropertyCount", "dataProperties"],
+  ["individualCount", "individuals"],
+  ["annotationPropertyCount", "annotationProperties"],
+] as const
+
+const countNames = [...entityCounts.map(([name]) => name), "gciCount", "hiddenGciCount"] as const
+
+type EntityCounts = { [Name in (typeof countNames)[number]]?: number }
+
+/** The counts that an answer holds; null when there are none. */
+export function parseEntityCounts(answer: unknown): EntityCounts | null {
+  const found: EntityCounts = {}
+  for (const name of countNames) {
+    const count = numberIn(answer, name)
+    if (count !== undefined) found[name] = count
+  }
+  for (const [name, nameInCounts] of entityCounts) {
+    const count = numberIn(fieldIn(answer, "counts"), nameInCounts)
+    if (count !== undefined) found[name] ??= count
+  }
+  return Object.keys(found).length > 0 ? found : null
+}
+
+/** Adds the counts of any answer to the metadata, which stays the same object when it has them. */
+export function withCountsOf(answer: unknown) {
+  return ({ metadata }: EditorScreenModel): Partial<EditorScreenModel> => {
+    const counts = parseEntityCounts(answer)
+    const isNews = countNames.some(name => counts?.[name] !== undefined && counts[name] !== metadata?.[name])
+    return isNews ? { metadata: { ...metadata, ...counts } } : {}
+  }
+}
+
+/** Everything that a metadata answer says about the ontology. */
+export function applyOntologyMetadata(answer: unknown) {
+  return (model: EditorScreenModel): Partial<EditorScreenModel> => {
+    const record = unwrapInnermost<OntologyMetadata>(answer)
+    if (!record) return {}
+    const annotations = listIn<HeaderAnnotation>(record.annotations) ?? []
+    return {
+      metadata: {
+        ...record,
+        annotations,
+        prefixes: record.prefixes ?? [],
+        ...countsOf(record, model.metadata),
+      },
+      activeFileName: textIn(record, "filename") ?? model.activeFileName,
+      ontologyImports: listIn<string>(record.imports) ?? [],
+      generalClassAxioms: (listIn<Partial<GeneralClassAxiom>>(record.axioms) ?? []).map(generalClassAxiom),
+      ontologyAnnotations: normalizeAnnotationValues(annotations),
+      ontologyPrefixes: normalizePrefixes(record.prefixes),
+    }
+  }
+}
+
+/**
+ * A server that still counts says 0 everywhere. Then the `counts` of the answer and what was known before are
+ * better; once any count is there, a 0 is one.
+ */
+function countsOf(record: OntologyMetadata, previous: OntologyMetadata | null): EntityCounts {
+  const sent = parseEntityCounts(record) ?? {}
+  const inCounts = record.counts
+  const hasCounted = entityCounts.some(([name]) => sent[name])
+  const counts: EntityCounts = {
+    gciCount: sent.gciCount ?? previous?.gciCount ?? 0,
+    hiddenGciCount: sent.hiddenGciCount ?? previous?.hiddenGciCount ?? 0,
+  }
+  for (const [name, nameInCounts] of entityCounts) {
+    const known = hasCounted ? sent[name] : undefined
+    counts[name] = sent[name] || numberIn(inCounts, nameInCounts) || (known ?? previous?.[name] ?? 0)
+  }
+  return counts
+}
+
+function generalClassAxiom(axiom: Partial<GeneralClassAxiom>): GeneralClassAxiom {
+  const { id = "", value = "", subClass = "", superClass = "", type = "" } = axiom
+  return {
+    id,
+    value,
+    subClass,
+    superClass,
+    type,
+    definition: subClass || (axiom.definition ?? ""),
+    superClassIri: superClass || (axiom.superClassIri ?? ""),
+    subExpression: subClass || (axiom.subExpression ?? ""),
+  }
+}
+
+export const metadataOperations: OperationGroup<MetadataOperations> = (_set, get) => {
+  const readMetadata = (request: ScreenRequest, isForced = false) =>
+    request.answer(
+      apiClient.get(
+        `/api/ontology/metadata/${encodeURIComponent(request.projectId)}`,
+        readParameters(get(), isForced),
+        { signal: request.signal },
+      ),
+    )
+
+  return {
+    async loadMetadataAndCounts(request, isForced) {
+      request.set(applyOntologyMetadata(await readMetadata(request, isForced)))
+      // In the web settings the counts can be late by a minute.
+      for (let attempt = 0; attempt < 20 && !isDesktopApp() && !get().metadata?.classCount; attempt++) {
+        if (!(await request.pause(3000))) return
+        const answer = await readMetadata(request, true).catch(() => null)
+        if (parseEntityCounts(answer)?.classCount) request.set(applyOntologyMetadata(answer))
+      }
+    },
+
+    async refreshMetadataSilently(delayMs = 0) {
+      if (!get().currentProjectId) return
+      const request = get().startRequest({ name: "metadata" })
+      if (delayMs > 0 && !(await request.pause(delayMs))) return
+      try {
+        const answer = await readMetadata(request)
+        if (get().metadata) request.set(applyOntologyMetadata(answer))
+      } catch (error) {
+        console.debug("[Dashboard] Silent metadata refresh failed:", error)
+      }
+    },
+  }
+}

@@ -1,0 +1,111 @@
+import { fetchProjectFiles, type ProjectFile } from "../../../accounts/projectFiles.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { failureStatus, fieldIn, listIn } from "../../../core/serverAnswers.ts"
+import type { OperationGroup } from "../createEditorScreenStore.ts"
+import type { FileLists } from "../drafts/syncMode.ts"
+import type { EditorScreenModel, ProjectEntry, ProjectFileEntry } from "../types.ts"
+
+export interface ProjectListOperations {
+  /** Reads the user's projects and files; null when the server does not tell them. */
+  fetchProjects(): Promise<FileLists | null>
+  /** Reads the files of a project and the user's role in it; empty when that fails. */
+  fetchProjectFiles(projectId: string | null): Promise<readonly ProjectFileEntry[]>
+}
+
+const WORKSPACE_PROJECTS = "/api/projects"
+const OWN_ONTOLOGIES = "/api/ontology/projects"
+
+/** Where the server keeps the user's files: a workspace has projects, without one there are single ontologies. */
+export function projectListPath({ user }: EditorScreenModel): string {
+  return user?.workspaceId ? WORKSPACE_PROJECTS : OWN_ONTOLOGIES
+}
+
+export const projectListOperations: OperationGroup<ProjectListOperations> = (set, get) => ({
+  async fetchProjects() {
+    try {
+      const answer = await readProjects(projectListPath(get()))
+      if (fieldIn(answer, "success") !== true) throw new Error("The server sent no projects")
+      const { projects, ...lists } = readLists(answer)
+      set({ ...lists, projects })
+      return lists
+    } catch (error) {
+      console.error("[Dashboard] Could not read the projects:", error)
+      set({ myFiles: [], sharedFiles: [] })
+      return null
+    }
+  },
+
+  async fetchProjectFiles(projectId) {
+    if (!projectId) return []
+    try {
+      const { files, role } = await fetchProjectFiles(projectId)
+      const projectFiles = files.map(toEntry)
+      if (projectId === get().parentProjectId) set({ projectFiles, ...(role && { userProjectRole: role }) })
+      return projectFiles
+    } catch (error) {
+      console.error("[Dashboard] Could not read the project's files:", error)
+      return []
+    }
+  },
+})
+
+async function readProjects(path: string): Promise<unknown> {
+  try {
+    return await apiClient.get(path)
+  } catch (error) {
+    if (path !== WORKSPACE_PROJECTS || failureStatus(error) !== 404) throw error
+    console.warn("[Dashboard] This server has no workspace projects — asking for single ontologies")
+    return apiClient.get(OWN_ONTOLOGIES)
+  }
+}
+
+function readLists(answer: unknown): FileLists & Pick<EditorScreenModel, "projects"> {
+  const [my, shared] = [fieldIn(answer, "myFiles"), fieldIn(answer, "sharedFiles")]
+  if (my && shared) {
+    const [myFiles, sharedFiles] = [toEntries(my), toEntries(shared)]
+    return { myFiles, sharedFiles, projects: [...myFiles, ...sharedFiles] }
+  }
+  const projects = toEntries(fieldIn(answer, "projects"))
+  return {
+    projects,
+    myFiles: projects.filter(({ sharedBy }) => !sharedBy),
+    sharedFiles: projects.filter(({ sharedBy }) => sharedBy),
+  }
+}
+
+interface SentProject extends Partial<ProjectEntry> {
+  readonly projectId?: string
+  readonly _id?: string
+  readonly contentType?: string
+  readonly length?: number
+}
+
+function toEntries(sent: unknown): readonly ProjectEntry[] {
+  return (listIn<SentProject>(sent) ?? []).flatMap(entry => {
+    const id = entry.id || entry.projectId || entry._id
+    if (!id) return []
+    if (entry.contentType && entry.length && !entry.name && !entry.filename) {
+      console.warn("[Dashboard] Skipping a stored file that belongs to no project:", id)
+      return []
+    }
+    return [
+      {
+        ...entry,
+        id,
+        filename: entry.filename || entry.name || id,
+        name: entry.name || entry.filename || id,
+      },
+    ]
+  })
+}
+
+function toEntry({ id, name, type, size, uploadedAt, uploadedBy }: ProjectFile): ProjectFileEntry {
+  return {
+    id,
+    filename: name || id,
+    contentType: `application/${type === "owl" ? "rdf+xml" : type}`,
+    uploadDate: uploadedAt || new Date().toISOString(),
+    length: size || 0,
+    uploadedBy,
+  }
+}

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
+import { answerRequests } from "../answerRequests.ts"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+
+const TOP_LEVEL = "GET /api/ontology/classes/top-level"
+const CHILDREN = "GET /api/ontology/classes/children"
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const record = (id: string, hasChildren = true): ClassItem => ({ id, label: id, hasChildren })
+
+/** A server that holds these classes, by the parent that they stand under. */
+function serve(subclasses: Record<string, string[]>, overrides: Parameters<typeof answerRequests>[0] = {}) {
+  const records = (parent: unknown) =>
+    (subclasses[String(parent)] ?? []).map(id => record(id, id in subclasses))
+  return answerRequests({
+    [TOP_LEVEL]: () => ({ classes: records(OWL_THING), truncated: false }),
+    [CHILDREN]: ({ params }) => ({ data: records(params.parentIri) }),
+    ...overrides,
+  })
+}
+
+function openScreen() {
+  const store = createEditorScreenStore()
+  store.getState().setCurrentProjectId("pizza")
+  return store
+}
+
+async function openTree() {
+  const store = openScreen()
+  await store.getState().refreshClassHierarchy()
+  return store
+}
+
+const outline = (nodes: readonly ClassItem[] = []): string =>
+  nodes.map(({ id, children }) => (children?.length ? `${id}(${outline(children)})` : id)).join(" ")
+
+const shownClasses = (store: ReturnType<typeof openScreen>) =>
+  outline(store.getState().classHierarchy[0]?.children)
+
+test("expanding loads the subclasses once, under every parent", async () => {
+  const requests = serve({ [OWL_THING]: ["a", "b"], a: ["shared"], b: ["shared"], shared: ["leaf"] })
+  const store = await openTree()
+  for (const id of ["a", "b", "shared", "a", "a"]) await store.getState().toggleNode(id)
+  expect(shownClasses(store)).toBe("a(shared(leaf)) b(shared(leaf))")
+  expect(requests.filter(({ name }) => name.startsWith(CHILDREN))).toHaveLength(3)
+  expect(store.getState().loadingNodes.size).toBe(0)
+})
+
+test("a refresh fills the expanded classes again, parents first, and forgets what collapsed ones held", async () => {
+  const subclasses: Record<string, string[]> = { [OWL_THING]: ["a", "b"], a: ["c"], c: ["d"], b: ["e"] }
+  serve(subclasses)
+  const store = await openTree()
+  for (const id of ["a", "c", "b", "b"]) await store.getState().toggleNode(id)
+  Object.assign(subclasses, { c: ["d", "new"] })
+  await vi.advanceTimersByTimeAsync(2000)
+  await store.getState().refreshClassHierarchy()
+  expect(shownClasses(store)).toBe("a(c(d new)) b")
+})
+
+test("refreshes that come together run once more, and one that comes early waits for its time", async () => {
+  const requests = serve({ [OWL_THING]: ["a"] })
+  const store = openScreen()
+  const { refreshClassHierarchy } = store.getState()
+  await Promise.all([refreshClassHierarchy(), refreshClassHierarchy(), refreshClassHierarchy()])
+  expect(requests).toHaveLength(2)
+
+  await vi.advanceTimersByTimeAsync(1000)
+  void refreshClassHierarchy()
+  void refreshClassHierarchy()
+  await vi.advanceTimersByTimeAsync(990)
+  expect(requests).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(requests).toHaveLength(3)
+})
+
+test("a server that is not ready or busy is asked again, and the tree stays until it answers", async () => {
+  let busy = 0
+  serve(
+    { [OWL_THING]: ["a"], a: ["b"] },
+    {
+      [CHILDREN]: () => ({ warming: true }),
+      [TOP_LEVEL]: () => {
+        if (busy-- > 0) throw Object.assign(new Error("busy"), { status: 503 })
+        return { classes: [record("a")] }
+      },
+    },
+  )
+  const store = await openTree()
+  const before = store.getState().classHierarchy
+  const toggled = store.getState().toggleNode("a")
+  await vi.advanceTimersByTimeAsync(8 * 1500)
+  await toggled
+  expect(store.getState().classHierarchy).toBe(before)
+  expect(store.getState().loadingNodes.size).toBe(0)
+
+  busy = 2
+  const refreshed = store.getState().refreshClassHierarchy()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(store.getState()).toMatchObject({ isLoadingClasses: true, classHierarchy: before })
+  await vi.advanceTimersByTimeAsync(4000 + 8 * 1500)
+  await refreshed
+  expect(store.getState()).toMatchObject({ isLoadingClasses: false, loadingStatusMessage: "" })
+})
+
+test("answers of a former project are dropped", async () => {
+  let answer: (classes: unknown) => void = () => {}
+  serve({}, { [TOP_LEVEL]: () => new Promise(resolve => (answer = resolve)) })
+  const store = openScreen()
+  const refreshed = store.getState().refreshClassHierarchy()
+  await vi.advanceTimersByTimeAsync(0)
+  store.getState().setCurrentProjectId("wine")
+  answer({ classes: [record("a")] })
+  await refreshed.catch(() => {})
+  expect(store.getState().classHierarchy).toEqual([])
+})
+
+test("further pages of top-level classes are appended and survive a refresh", async () => {
+  const all = Array.from({ length: 12_000 }, (_, index) => `c${index}`)
+  serve(
+    {},
+    {
+      [TOP_LEVEL]: ({ params }) => {
+        const offset = Number(params.offset ?? 0)
+        const end = offset + Number(params.limit)
+        expect(params.scope).toBe("active")
+        return { classes: all.slice(offset, end).map(id => record(id)), truncated: end < all.length }
+      },
+    },
+  )
+  const store = await openTree()
+  const ids = () => store.getState().classHierarchy[0]?.children?.map(({ id }) => id) ?? []
+  expect([ids().length, ids().at(-1)]).toEqual([5001, "__load_more_top_level__"])
+  await store.getState().loadMoreTopLevel()
+  expect([ids().length, ids().at(-1)]).toEqual([10_001, "__load_more_top_level__"])
+  await vi.advanceTimersByTimeAsync(2000)
+  await store.getState().refreshClassHierarchy()
+  expect(ids()).toHaveLength(10_001)
+  await store.getState().loadMoreTopLevel()
+  expect([ids().length, ids().at(-1)]).toEqual([12_000, "c11999"])
+})
+
+test("a class that was just created shows though the answer lacks it", async () => {
+  serve({ [OWL_THING]: ["a"], a: ["b"] })
+  const store = await openTree()
+  await store.getState().loadChildren("a", [record("new", false)], true)
+  expect(shownClasses(store)).toBe("a(b new)")
+})

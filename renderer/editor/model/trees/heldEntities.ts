@@ -1,0 +1,50 @@
+import { OWL_THING } from "../../../entities/classItem.ts"
+import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+/** The tree or list in which the screen holds each kind of entity. */
+const held: Readonly<Record<EntityKind, (model: EditorScreenModel) => readonly EntityItem[]>> = {
+  Classes: model => model.classHierarchy,
+  ObjectProperties: model => model.objectPropertyHierarchy,
+  DataProperties: model => model.dataPropertyHierarchy,
+  AnnotationProperties: model => model.annotationPropertyHierarchy,
+  Individuals: model => model.individuals,
+  Datatypes: model => model.datatypes,
+}
+
+/** The latest record of an entity; the selected one has the most details. */
+export function heldEntity(model: EditorScreenModel, kind: EntityKind, id: string): EntityItem | undefined {
+  const { selectedItem, entitiesTab } = model
+  return selectedItem?.id === id && entitiesTab === kind ? selectedItem : findNode(held[kind](model), id)
+}
+
+/** Every entity of a kind that is loaded, once. */
+export function entitiesOf(model: EditorScreenModel, kind: EntityKind): readonly EntityItem[] {
+  const byId = new Map(flattenTree(held[kind](model)).map(entity => [entity.id, entity]))
+  return [...byId.values()]
+}
+
+/** The IRIs that are known to be taken; the server knows those of entities that are not loaded too. */
+export function irisOf(model: EditorScreenModel, kind: EntityKind): readonly string[] {
+  return entitiesOf(model, kind).map(({ id }) => id)
+}
+
+/** The base of new IRIs: the ontology's own IRI, else the namespace of what it holds. */
+export function entityIriBase(model: EditorScreenModel): string {
+  if (model.metadata?.ontologyIRI) return model.metadata.ontologyIRI
+  const candidates = [
+    model.classHierarchy[0]?.children?.[0],
+    model.objectPropertyHierarchy[0]?.children?.[0],
+    model.dataPropertyHierarchy[0]?.children?.[0],
+    model.individuals[0],
+  ]
+  const iri = candidates.find(entity => entity && entity.id !== OWL_THING)?.id ?? ""
+  return iri.slice(0, Math.max(0, iri.lastIndexOf(iri.includes("#") ? "#" : "/")))
+}
+
+/** The namespace of new annotation properties; none without a base. */
+export function ontologyNamespace(model: EditorScreenModel): string | undefined {
+  const base = entityIriBase(model)
+  return base && (/[#/]$/.test(base) ? base : `${base}#`)
+}

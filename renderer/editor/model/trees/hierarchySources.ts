@@ -1,0 +1,90 @@
+import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import { flattenTree } from "../../../hierarchy/entityTree.ts"
+import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+/** Which tree or list the screen shows for each kind of entity. */
+
+/** The trees are shown inferred only once a reasoner has filled them; the lists fall back to what is asserted. */
+const sources: Readonly<
+  Record<
+    EntityKind,
+    {
+      readonly asserted: (model: EditorScreenModel) => readonly EntityItem[]
+      readonly inferred: (model: EditorScreenModel) => readonly EntityItem[]
+      readonly needsReasoner: boolean
+    }
+  >
+> = {
+  Classes: {
+    asserted: model => model.classHierarchy,
+    inferred: model => model.inferredClassHierarchy,
+    needsReasoner: true,
+  },
+  ObjectProperties: {
+    asserted: model => model.objectPropertyHierarchy,
+    inferred: model => model.inferredObjectPropertyHierarchy,
+    needsReasoner: true,
+  },
+  DataProperties: {
+    asserted: model => model.dataPropertyHierarchy,
+    inferred: model => model.inferredDataPropertyHierarchy,
+    needsReasoner: true,
+  },
+  AnnotationProperties: {
+    asserted: model =>
+      model.annotationPropertyHierarchy.length > 0
+        ? model.annotationPropertyHierarchy
+        : model.annotationProperties,
+    inferred: model => model.inferredAnnotationPropertyHierarchy,
+    needsReasoner: false,
+  },
+  Individuals: {
+    asserted: model => model.individuals,
+    inferred: model => model.inferredIndividuals,
+    needsReasoner: false,
+  },
+  Datatypes: {
+    asserted: model => model.datatypes,
+    inferred: model => model.inferredDatatypes,
+    needsReasoner: false,
+  },
+}
+
+export function viewModeOf(model: EditorScreenModel, kind = model.entitiesTab): HierarchyViewMode {
+  return model.hierarchyViewModes[kind]
+}
+
+function shownSource(model: EditorScreenModel, kind: EntityKind): readonly EntityItem[] {
+  const { asserted, inferred, needsReasoner } = sources[kind]
+  if (viewModeOf(model, kind) === "asserted") return asserted(model)
+  const nodes = inferred(model)
+  return nodes.length > 0 || needsReasoner ? nodes : asserted(model)
+}
+
+/** The name of every loaded entity by its IRI. */
+export function entityLabelsById(model: EditorScreenModel): ReadonlyMap<string, string> {
+  const entities = [
+    ...flattenTree(model.classHierarchy),
+    ...model.objectProperties,
+    ...model.dataProperties,
+    ...model.annotationProperties,
+    ...model.individuals,
+    ...model.datatypes,
+  ]
+  return new Map(entities.flatMap(({ id, label }) => (id && label ? [[id, label]] : [])))
+}
+
+/** What the panel of the Entities tab filters and shows. */
+export function sourceData(model: EditorScreenModel): readonly EntityItem[] {
+  return shownSource(model, model.entitiesTab)
+}
+
+/** The kind whose tree expands and collapses: the Individuals by class tab has a class tree too. */
+export function treeKindShown(model: EditorScreenModel): EntityKind {
+  return model.activeEditorTab === "IndividualsByClass" ? "Classes" : model.entitiesTab
+}
+
+export function shownTree(model: EditorScreenModel): readonly EntityItem[] {
+  return shownSource(model, treeKindShown(model))
+}

@@ -1,0 +1,53 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { shortIriName } from "../../../core/iriNames.ts"
+import { listIn } from "../../../core/serverAnswers.ts"
+import { draftParams } from "../../../editing/draftRequests.ts"
+import { snapshotInferredChildren } from "../../../editing/ReasonerSnapshot.ts"
+import { cachedReasonerSnapshot, reasonerSnapshotScope } from "../../../editing/reasonerSnapshots.ts"
+import { normalizeReasonerType } from "../../../editing/reasoners.ts"
+import { type ClassItem, OWL_NOTHING } from "../../../entities/classItem.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+interface InferredSubclass extends Pick<ClassItem, "hasChildren" | "isUnsatisfiable" | "equivalentClasses"> {
+  readonly iri: string
+  readonly label?: string
+}
+
+/** The classes that the selected reasoner finds directly below a class; none when it cannot be asked. */
+export async function fetchInferredSubclasses(
+  request: ScreenRequest,
+  { selectedReasoner }: EditorScreenModel,
+  classIri: string,
+): Promise<readonly ClassItem[]> {
+  const isNothing = classIri === OWL_NOTHING
+  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.projectId, selectedReasoner))
+  try {
+    const answer =
+      snapshotInferredChildren(snapshot, classIri) ??
+      (await request.answer(
+        apiClient.get(
+          `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
+          {
+            classIri,
+            direct: true,
+            reasonerType: normalizeReasonerType(selectedReasoner),
+            ...draftParams(),
+          },
+          { signal: request.signal },
+        ),
+      ))
+    return (listIn<InferredSubclass>(answer, "inferredSubClasses") ?? [])
+      .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))
+      .map(({ iri, label, isUnsatisfiable, ...rest }) => ({
+        ...rest,
+        id: iri,
+        label: label || shortIriName(iri),
+        // Whatever stands below owl:Nothing can have no instance.
+        isUnsatisfiable: isNothing || isUnsatisfiable === true,
+      }))
+  } catch (error) {
+    console.error("[Dashboard] Failed to load inferred subclasses:", error)
+    return []
+  }
+}

@@ -1,0 +1,123 @@
+import { act, render, screen, waitFor } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { expect, test, vi } from "vitest"
+import { AuthContext } from "../core/AuthContext.tsx"
+import { notificationService } from "../core/notificationService.ts"
+import { createSession } from "../core/session.ts"
+import { CollaborationContext } from "../editing/CollaborationContext.tsx"
+import { createCollaboration } from "../editing/createCollaboration.ts"
+import { EntityHierarchyPanel, type EntityHierarchyPanelProps } from "./EntityHierarchyPanel.tsx"
+import { type HierarchyNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
+
+const node = (name: string, ...children: HierarchyNode[]): HierarchyNode => ({
+  id: `http://x.org/p#${name}`,
+  label: name,
+  children,
+  hasChildren: children.length > 0,
+})
+const idOf = (name: string) => node(name).id
+const pie = node("Pie")
+const tree = [node("Thing", node("Food", pie, node("Soup")), node("Dessert", pie))]
+
+function drawPanel(props: Partial<EntityHierarchyPanelProps<HierarchyNode>> = {}) {
+  const session = createSession()
+  const collaboration = createCollaboration(session)
+  const calls = {
+    onRenameItem: vi.fn(),
+    onAddItem: vi.fn(),
+    onViewModeChange: vi.fn(),
+    onSearchQueryChange: vi.fn(),
+    onViewOnlyAction: vi.fn(),
+    onLoadMoreTopLevel: vi.fn(),
+  }
+  const draw = (more: typeof props = {}) => (
+    <AuthContext value={session}>
+      <CollaborationContext value={collaboration}>
+        <EntityHierarchyPanel
+          entitiesTab="Classes"
+          filteredData={tree}
+          expandedNodes={["Thing", "Food", "Dessert"].map(idOf)}
+          {...calls}
+          {...props}
+          {...more}
+        />
+      </CollaborationContext>
+    </AuthContext>
+  )
+  const { rerender } = render(draw())
+  return { ...calls, collaboration, redraw: (more: typeof props) => rerender(draw(more)) }
+}
+
+const rows = () => screen.getAllByRole("treeitem").map(row => row.getAttribute("aria-label"))
+
+test.each([
+  ["Flan{Enter}", "Flan"],
+  ["  Flan {Enter}", "Flan"],
+  ["Flan{Tab}", "Flan"],
+  ["Flan{Escape}", null],
+  ["{Enter}", null],
+  ["  {Enter}", null],
+])("renaming with %o", async (keys, label) => {
+  const { onRenameItem } = drawPanel()
+  await userEvent.dblClick(screen.getByText("Soup"))
+  await userEvent.keyboard(keys)
+  expect(screen.queryByRole("textbox", { name: "New label" })).toBeNull()
+  expect(onRenameItem.mock.calls).toEqual(label ? [[idOf("Soup"), label]] : [])
+})
+
+test("a class that stands in two rows is renamed in the one that was pressed", async () => {
+  const { onRenameItem } = drawPanel()
+  await userEvent.dblClick(screen.getAllByText("Pie")[1]!)
+  expect(screen.getAllByRole("textbox", { name: "New label" })).toHaveLength(1)
+  expect(screen.getAllByText("Pie")).toHaveLength(1)
+  await userEvent.keyboard("Tart{Enter}")
+  expect(onRenameItem.mock.calls).toEqual([[idOf("Pie"), "Tart"]])
+})
+
+test("what somebody else edits is not renamed", async () => {
+  const warn = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
+  const { collaboration, onRenameItem } = drawPanel()
+  const lock = { nodeId: idOf("Soup"), userId: "u2", username: "Ben", expiresAt: Date.now() + 60_000 }
+  act(() => collaboration.store.setState({ locks: new Map([[lock.nodeId, lock]]) }))
+  await userEvent.dblClick(screen.getByText("Soup"))
+  expect(warn).toHaveBeenCalledWith("Locked", "Ben is currently editing this — try again shortly.")
+  expect(onRenameItem).not.toHaveBeenCalled()
+})
+
+test("a class under two parents says so, as long as both rows are there", () => {
+  const { redraw } = drawPanel()
+  expect(rows()).toEqual(["Thing", "Food", "Pie", "Soup", "Dessert", "Pie"])
+  expect(screen.getAllByTitle(/multiple parent classes/)).toHaveLength(2)
+  redraw({ expandedNodes: ["Thing", "Food"].map(idOf) })
+  expect(screen.queryAllByTitle(/multiple parent classes/)).toHaveLength(0)
+})
+
+test("letters switch the view, unless they are typed somewhere", async () => {
+  const { onViewModeChange, onSearchQueryChange } = drawPanel()
+  await userEvent.type(screen.getByPlaceholderText("Search classes..."), "pi")
+  await waitFor(() => expect(onSearchQueryChange.mock.calls).toEqual([["pi"]]))
+  expect(onViewModeChange).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByText("Soup"))
+  await userEvent.keyboard("i")
+  expect(onViewModeChange.mock.calls).toEqual([["inferred"]])
+})
+
+test("readers learn why they cannot edit, also where there is nothing yet", async () => {
+  const { onViewOnlyAction, onAddItem, onRenameItem, redraw } = drawPanel({ isViewOnly: true })
+  await userEvent.click(screen.getByRole("button", { name: "Add subclass" }))
+  await userEvent.dblClick(screen.getByText("Soup"))
+  redraw({ entitiesTab: "Individuals", filteredData: [] })
+  await userEvent.click(screen.getByRole("button", { name: "Create a new Individual" }))
+  expect(onViewOnlyAction).toHaveBeenCalledTimes(3)
+  expect([...onAddItem.mock.calls, ...onRenameItem.mock.calls]).toEqual([])
+})
+
+test.each([
+  [12_000, "Load 11,999 more classes"],
+  [0, "Load more classes"],
+])("of %i classes one is loaded", async (topLevelTotal, text) => {
+  const more = { id: LOAD_MORE_ID, label: "" }
+  const { onLoadMoreTopLevel } = drawPanel({ filteredData: [node("Thing", pie, more)], topLevelTotal })
+  await userEvent.click(screen.getByRole("button", { name: text }))
+  expect(onLoadMoreTopLevel).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,340 @@
+import { Lightbulb } from "lucide-react"
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react"
+import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { Button } from "../ui/Button.tsx"
+import { Splitter } from "../ui/Splitter.tsx"
+import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
+import { type AddMode, HierarchyHeader } from "./HierarchyHeader.tsx"
+import {
+  type HierarchyNode,
+  type HierarchyRowModel,
+  type HierarchyViewMode,
+  indexOfNode,
+  LOAD_MORE_ID,
+  repeatedIds,
+  visibleRows,
+} from "./HierarchyNode.ts"
+import { LoadingRows, NoRows } from "./HierarchyPlaceholder.tsx"
+import { HierarchyRow, type HierarchyRowActions } from "./HierarchyRow.tsx"
+import { HierarchySearch } from "./HierarchySearch.tsx"
+import { HierarchyTree } from "./HierarchyTree.tsx"
+import { rowLabel } from "./rowLabel.ts"
+import { useRenameLock } from "./useRenameLock.ts"
+import { useRowPresence } from "./useRowPresence.ts"
+
+export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
+  readonly entitiesTab: EntityKind
+  readonly filteredData: readonly Node[]
+  readonly selectedItem?: { readonly id: string; readonly label: string } | null
+  readonly expandedNodes?: readonly string[]
+  readonly loadingNodes?: ReadonlySet<string>
+  readonly searchQuery?: string
+  readonly onSearchQueryChange?: (text: string) => void
+  readonly searchMatchSubtreeDepth?: number
+  readonly onSearchMatchSubtreeDepthChange?: (depth: number) => void
+  readonly onSelectItem?: (node: Node) => void
+  readonly onToggleNode?: (id: string) => void
+  readonly onAddItem?: (mode: AddMode) => void
+  readonly onDeleteItem?: () => void
+  readonly onMakeSiblingsDisjoint?: () => void
+  /** `parentId` is the parent of the dragged row: a class can stand under several. */
+  readonly onMoveClass?: (draggedId: string, targetId: string, parentId: string | null) => void
+  readonly onOpenPreferences?: () => void
+  readonly onRenameItem?: (id: string, label: string) => void
+  readonly onChangeEntityIri?: (node: Node) => void
+  readonly onQuickSetParent?: (node: Node) => void
+  readonly onQuickAddNote?: (node: Node) => void
+  readonly viewMode?: HierarchyViewMode
+  readonly onViewModeChange?: (mode: HierarchyViewMode) => void
+  readonly displayMode?: HierarchyDisplayMode
+  readonly onDisplayModeChange?: (mode: HierarchyDisplayMode) => void
+  readonly customTemplate?: string
+  readonly annotationValues?: Readonly<Record<string, string>>
+  /** The compact form for dialogs. */
+  readonly hideToolbarActions?: boolean
+  readonly multiSelectMode?: boolean
+  readonly selectedProperties?: readonly string[]
+  readonly isViewOnly?: boolean
+  readonly onViewOnlyAction?: () => void
+  readonly isLoading?: boolean
+  readonly onLoadMoreTopLevel?: () => void
+  readonly isLoadingMoreTopLevel?: boolean
+  readonly topLevelTotal?: number
+}
+
+const noIds: readonly string[] = []
+const noLoading: ReadonlySet<string> = new Set()
+const noValues = {}
+
+/**
+ * The tree or list of one kind of entity. It owns no ontology data: what it shows comes in, what the user
+ * wants goes out, so that the editor screen and the pickers in dialogs share it.
+ */
+export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHierarchyPanelProps<Node>) {
+  const {
+    entitiesTab: kind,
+    filteredData,
+    selectedItem,
+    expandedNodes = noIds,
+    loadingNodes = noLoading,
+    searchQuery = "",
+    viewMode = "asserted",
+    displayMode = "label",
+    customTemplate = "{label} ({id})",
+    annotationValues = noValues,
+    hideToolbarActions = false,
+    multiSelectMode = false,
+    selectedProperties = noIds,
+    isViewOnly = false,
+  } = props
+  const look = entityKindLooks[kind]
+  const isInferredView = viewMode === "inferred"
+
+  const [menu, setMenu] = useState<{ readonly row: HierarchyRowModel; readonly at: Point } | null>(null)
+  const [chosenKey, setChosenKey] = useState<string>()
+  const [dragged, setDragged] = useState<HierarchyRowModel | null>(null)
+  const [width, setWidth] = useState(320)
+  const rename = useRenameLock()
+  const presence = useRowPresence()
+
+  const expanded = useMemo(() => new Set(expandedNodes), [expandedNodes])
+  const current = useMemo(
+    () => ({ kind, rows: visibleRows<HierarchyNode>(filteredData, expanded, look.isTree) }),
+    [kind, filteredData, expanded, look.isTree],
+  )
+  // A search can bring hundreds of answers: drawing them waits for whoever types.
+  const deferred = useDeferredValue(current)
+  const { rows } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
+  const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
+
+  const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
+
+  // Rows are drawn again only when what they show changes, so they all get one record of actions.
+  const latest = useRef({ props, dragged, rename, presence })
+  latest.current = { props, dragged, rename, presence }
+  const actions = useMemo((): HierarchyRowActions => {
+    const current = () => latest.current.props
+    const unlessViewOnly = (run: () => void) =>
+      current().isViewOnly ? current().onViewOnlyAction?.() : run()
+    return {
+      select: row => {
+        setChosenKey(row.key)
+        current().onSelectItem?.(row.node as Node)
+        latest.current.presence.announce(row.node)
+      },
+      toggle: id => current().onToggleNode?.(id),
+      openMenu: (row, at) => {
+        if (hasContextMenu(current().entitiesTab)) setMenu({ row, at })
+      },
+      startRename: node => unlessViewOnly(() => latest.current.rename.start(node.id)),
+      confirmRename: (id, label) => {
+        current().onRenameItem?.(id, label)
+        latest.current.rename.end()
+      },
+      cancelRename: () => latest.current.rename.end(),
+      startDrag: row => {
+        const { isViewOnly, entitiesTab, viewMode } = current()
+        if (isViewOnly || entitiesTab !== "Classes" || viewMode === "inferred") return false
+        setDragged(row)
+        return true
+      },
+      allowsDrop: () => latest.current.dragged !== null && current().viewMode !== "inferred",
+      drop: target => {
+        const row = latest.current.dragged
+        setDragged(null)
+        if (!row || current().isViewOnly || row.node.id === target.id) return
+        current().onMoveClass?.(row.node.id, target.id, row.parentId)
+      },
+      endDrag: () => setDragged(null),
+    }
+  }, [])
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement
+      const mode = ({ a: "asserted", i: "inferred" } as const)[event.key.toLowerCase()]
+      if (mode && !isTyping) latest.current.props.onViewModeChange?.(mode)
+    }
+    document.addEventListener("keydown", onKeyDown)
+    return () => document.removeEventListener("keydown", onKeyDown)
+  }, [])
+
+  const add = (mode: AddMode) => (isViewOnly ? props.onViewOnlyAction?.() : props.onAddItem?.(mode))
+
+  const renderRow = (row: HierarchyRowModel) => {
+    const { node } = row
+    if (node.id === LOAD_MORE_ID) {
+      return <LoadMoreRow {...props} level={row.level} loaded={countLoaded(filteredData)} />
+    }
+    const { text, tooltip } = rowLabel(node, { displayMode, customTemplate, annotationValues })
+    return (
+      <HierarchyRow
+        row={row}
+        kind={kind}
+        text={text}
+        tooltip={tooltip}
+        isSelected={selectedItem?.id === node.id}
+        isExpanded={expanded.has(node.id)}
+        isLoading={loadingNodes.has(node.id)}
+        isDragged={dragged?.key === row.key}
+        isDraggable={kind === "Classes" && !isInferredView && props.onMoveClass !== undefined}
+        isRenamed={renamedRow?.key === row.key}
+        isInferredView={isInferredView}
+        isRepeated={repeated.has(node.id)}
+        isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
+        lockedBy={presence.lockHolder(node.id)}
+        viewers={presence.viewers(node.id)}
+        actions={actions}
+      />
+    )
+  }
+
+  return (
+    <section
+      aria-label={look.label}
+      style={{ "--panel-width": `${width}px` }}
+      className={
+        hideToolbarActions
+          ? "flex min-h-0 w-full flex-1"
+          : "flex h-1/2 min-h-0 w-full shrink-0 border-b border-line bg-surface md:h-auto md:w-(--panel-width) md:border-b-0"
+      }
+    >
+      <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+        {!hideToolbarActions && (
+          <HierarchyHeader
+            kind={kind}
+            viewMode={viewMode}
+            displayMode={displayMode}
+            selectedLabel={selectedItem?.label}
+            isViewOnly={isViewOnly}
+            onViewModeChange={props.onViewModeChange}
+            onDisplayModeChange={props.onDisplayModeChange}
+            onAdd={add}
+            onDelete={() => (isViewOnly ? props.onViewOnlyAction?.() : props.onDeleteItem?.())}
+            onOpenPreferences={props.onOpenPreferences}
+          />
+        )}
+        <HierarchySearch
+          placeholder={`Search ${look.label.toLowerCase()}...`}
+          searchQuery={searchQuery}
+          onSearchQueryChange={text => props.onSearchQueryChange?.(text)}
+          depth={props.searchMatchSubtreeDepth ?? 5}
+          onDepthChange={props.onSearchMatchSubtreeDepthChange}
+        />
+        {props.isLoading ? (
+          <LoadingRows kind={kind} />
+        ) : rows.length > 0 ? (
+          <HierarchyTree
+            kind={kind}
+            rows={rows}
+            selectedId={selectedItem?.id}
+            chosenKey={chosenKey}
+            searchQuery={searchQuery}
+            takesFocus={!hideToolbarActions}
+            expandedNodes={expanded}
+            onSelect={actions.select}
+            onToggle={actions.toggle}
+            renderRow={renderRow}
+          />
+        ) : (
+          <NoRows kind={kind} viewMode={viewMode} searchQuery={searchQuery} onAdd={add} />
+        )}
+        {kind === "Classes" && !isInferredView && !hideToolbarActions && <Tip />}
+      </div>
+      {!hideToolbarActions && (
+        <Splitter
+          label="Drag to resize panel"
+          size={width}
+          min={280}
+          max={720}
+          onResize={setWidth}
+          className="hidden md:block"
+        />
+      )}
+      {menu && (
+        <HierarchyContextMenu
+          {...props}
+          node={menu.row.node as Node}
+          at={menu.at}
+          onSelectItem={() => actions.select(menu.row)}
+          onClose={() => setMenu(null)}
+          onRename={() => rename.start(menu.row.node.id)}
+        />
+      )}
+    </section>
+  )
+}
+
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+function countLoaded(data: readonly HierarchyNode[]): number {
+  const root = data.find(node => node.id !== LOAD_MORE_ID)
+  return root?.children?.filter(child => child.id !== LOAD_MORE_ID).length ?? 0
+}
+
+function LoadMoreRow({
+  level,
+  loaded,
+  topLevelTotal = 0,
+  isLoadingMoreTopLevel = false,
+  onLoadMoreTopLevel,
+}: {
+  readonly level: number
+  readonly loaded: number
+  readonly topLevelTotal?: number
+  readonly isLoadingMoreTopLevel?: boolean
+  readonly onLoadMoreTopLevel?: () => void
+}) {
+  if (!onLoadMoreTopLevel) return null
+  const remaining = topLevelTotal > 0 ? topLevelTotal - loaded : 0
+  const text = remaining > 0 ? `Load ${remaining.toLocaleString()} more classes` : "Load more classes"
+  return (
+    <div style={{ paddingLeft: level * 16 + 4 }} className="flex h-6 items-center">
+      <Button
+        look="quiet"
+        size="small"
+        className="h-5"
+        disabled={isLoadingMoreTopLevel}
+        busy={isLoadingMoreTopLevel}
+        onClick={onLoadMoreTopLevel}
+      >
+        {isLoadingMoreTopLevel ? "Loading more classes…" : text}
+      </Button>
+    </div>
+  )
+}
+
+function Tip() {
+  // Each part begins with its separator, which is cut off where a line begins.
+  const part = "-ml-px border-l border-line-strong px-2 leading-4 whitespace-nowrap"
+  return (
+    <div className="shrink-0 overflow-hidden border-t border-line px-1 py-1.5 text-xs text-faint">
+      <p className="flex flex-wrap gap-y-1 overflow-hidden">
+        <span className={part}>
+          <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />
+          <b className="font-semibold">Tip:</b> Drag & drop to reorganize
+        </span>
+        <span className={part}>
+          <Key>A</Key> Asserted
+        </span>
+        <span className={part}>
+          <Key>I</Key> Inferred
+        </span>
+        <span className={part}>
+          <Key>Ctrl+E</Key> Add subclass
+        </span>
+      </p>
+    </div>
+  )
+}
+
+function Key({ children }: { readonly children: string }) {
+  return (
+    <kbd className="rounded-sm border border-line-strong bg-sunken px-1 font-sans text-muted">{children}</kbd>
+  )
+}

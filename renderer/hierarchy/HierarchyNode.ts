@@ -1,0 +1,74 @@
+export type HierarchyViewMode = "asserted" | "inferred"
+
+/** What the hierarchy panel draws of a node, whatever its kind. */
+export interface HierarchyNode {
+  readonly id: string
+  readonly label: string
+  readonly hasChildren?: boolean | undefined
+  readonly children?: readonly HierarchyNode[] | undefined
+  readonly isUnsatisfiable?: boolean | undefined
+  readonly equivalentClassesAxioms?: readonly unknown[] | undefined
+  readonly equivalentClasses?: readonly { readonly label: string }[] | undefined
+  readonly equivalentProperties?: readonly (string | { readonly label: string })[] | undefined
+  readonly inferredTypes?: readonly { readonly iri: string; readonly label: string }[] | undefined
+}
+
+/** Stands below the loaded top-level classes while there are more. */
+export const LOAD_MORE_ID = "__load_more_top_level__"
+
+export interface HierarchyRowModel<Node extends HierarchyNode = HierarchyNode> {
+  readonly node: Node
+  readonly level: number
+  /** The node under which the row stands; a class can stand under several. */
+  readonly parentId: string | null
+  /** Tells the rows of one class under different parents apart. */
+  readonly key: string
+}
+
+/** The rows in sight, depth first: children only below expanded nodes, and only in trees. */
+export function visibleRows<Node extends HierarchyNode>(
+  nodes: readonly Node[],
+  expandedNodes: ReadonlySet<string>,
+  isTree: boolean,
+): readonly HierarchyRowModel<Node>[] {
+  const rows: HierarchyRowModel<Node>[] = []
+  const walk = (siblings: readonly Node[], level: number, parent: HierarchyRowModel<Node> | null) => {
+    for (const node of siblings) {
+      const row = {
+        node,
+        level,
+        parentId: parent?.node.id ?? null,
+        key: parent ? `${parent.key} ${node.id}` : node.id,
+      }
+      rows.push(row)
+      if (isTree && node.hasChildren && node.children && expandedNodes.has(node.id)) {
+        walk(node.children as readonly Node[], level + 1, row)
+      }
+    }
+  }
+  walk(nodes, 0, null)
+  return rows
+}
+
+/** The classes that stand in several rows. */
+export function repeatedIds(rows: readonly HierarchyRowModel[]): ReadonlySet<string> {
+  const seen = new Set<string>()
+  const repeated = new Set<string>()
+  for (const { node } of rows) {
+    if (node.id === LOAD_MORE_ID) continue
+    if (seen.has(node.id)) repeated.add(node.id)
+    seen.add(node.id)
+  }
+  return repeated
+}
+
+/** The row of an entity, -1 without one; of several rows the one with the key, or else the first. */
+export function indexOfNode(
+  rows: readonly HierarchyRowModel[],
+  id: string | null | undefined,
+  key: string | undefined,
+): number {
+  if (!id) return -1
+  const exact = rows.findIndex(row => row.key === key && row.node.id === id)
+  return exact >= 0 ? exact : rows.findIndex(row => row.node.id === id)
+}

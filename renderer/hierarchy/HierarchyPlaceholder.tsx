@@ -1,0 +1,72 @@
+import { SearchX } from "lucide-react"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { Button } from "../ui/Button.tsx"
+import { EmptyState } from "../ui/EmptyState.tsx"
+import { Spinner } from "../ui/Spinner.tsx"
+import type { AddMode } from "./HierarchyHeader.tsx"
+import type { HierarchyViewMode } from "./HierarchyNode.ts"
+
+export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
+  return (
+    <div role="status" aria-live="polite" className="flex-1 overflow-hidden py-2">
+      <div className="flex items-center gap-2 px-3 pb-2 text-muted">
+        <Spinner size={13} />
+        Loading {entityKindLooks[kind].label.toLowerCase()}…
+      </div>
+      {Array.from({ length: 12 }, (_, index) => (
+        <div
+          key={index}
+          aria-hidden
+          className="my-2 h-2 animate-pulse rounded-sm bg-line"
+          style={{ marginLeft: (index % 3) * 16 + 8, width: 60 + ((index * 23) % 80) }}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface NoRowsProps {
+  readonly kind: EntityKind
+  readonly viewMode: HierarchyViewMode
+  readonly searchQuery: string
+  readonly onAdd: (mode: AddMode) => void
+}
+
+/** Why there is nothing to see, and what to do about it. */
+export function NoRows({ kind, viewMode, searchQuery, onAdd }: NoRowsProps) {
+  if (searchQuery) return <EmptyState title={`No items found for "${searchQuery}".`} className="flex-1" />
+  if (viewMode === "inferred") {
+    return (
+      <EmptyState
+        icon={<SearchX size={28} />}
+        title={`No inferred ${entityKindLooks[kind].label.toLowerCase()} hierarchy available`}
+        className="flex-1"
+      >
+        <p>Run the reasoner to generate the inferred hierarchy</p>
+        <p>
+          Go to the <b>Reasoner</b> tab and click <b>Start</b>
+        </p>
+      </EmptyState>
+    )
+  }
+  if (kind === "Individuals") {
+    return (
+      <EmptyState
+        title="No individuals created yet."
+        actions={<Button onClick={() => onAdd("individual")}>Create a new Individual</Button>}
+        className="flex-1"
+      />
+    )
+  }
+  if (kind === "AnnotationProperties") {
+    return (
+      <EmptyState
+        title="No annotation properties created yet."
+        actions={<Button onClick={() => onAdd("subclass")}>Create a new Annotation Property</Button>}
+        className="flex-1"
+      />
+    )
+  }
+  return <EmptyState title="No items found." className="flex-1" />
+}

@@ -1,0 +1,230 @@
+import { ChevronDown, ChevronRight, Eye, Lock } from "lucide-react"
+import { memo } from "react"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { classNames } from "../ui/classNames.ts"
+import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
+import { Spinner } from "../ui/Spinner.tsx"
+import type { HierarchyNode, HierarchyRowModel } from "./HierarchyNode.ts"
+
+/** What a row tells the panel; one record for all rows, the same for the panel's life. */
+export interface HierarchyRowActions {
+  select(row: HierarchyRowModel): void
+  toggle(id: string): void
+  openMenu(row: HierarchyRowModel, at: { readonly x: number; readonly y: number }): void
+  startRename(node: HierarchyNode): void
+  confirmRename(id: string, label: string): void
+  cancelRename(): void
+  startDrag(row: HierarchyRowModel): boolean
+  allowsDrop(): boolean
+  drop(target: HierarchyNode): void
+  endDrag(): void
+}
+
+export interface RowViewer {
+  readonly username: string
+  readonly color: string
+}
+
+interface HierarchyRowProps {
+  readonly row: HierarchyRowModel
+  readonly kind: EntityKind
+  readonly text: string
+  readonly tooltip: string
+  readonly isSelected: boolean
+  readonly isExpanded: boolean
+  readonly isLoading: boolean
+  readonly isDragged: boolean
+  readonly isDraggable: boolean
+  readonly isRenamed: boolean
+  readonly isInferredView: boolean
+  /** The class stands in several rows. */
+  readonly isRepeated: boolean
+  /** Given in trees for choosing several; undefined elsewhere. */
+  readonly isChecked: boolean | undefined
+  readonly lockedBy: string | undefined
+  readonly viewers: readonly RowViewer[] | undefined
+  readonly actions: HierarchyRowActions
+}
+
+/** One line of the hierarchy panel. */
+export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps) {
+  const { row, kind, isSelected, isDragged, isRenamed, isChecked, lockedBy, viewers, actions } = props
+  const { node, level } = row
+  return (
+    <div
+      id={rowId(row)}
+      role="treeitem"
+      tabIndex={-1}
+      aria-level={level + 1}
+      aria-label={props.text}
+      aria-selected={isSelected}
+      aria-expanded={node.hasChildren ? props.isExpanded : undefined}
+      data-class-id={node.id}
+      draggable={props.isDraggable}
+      onClick={() => actions.select(row)}
+      onContextMenu={event => {
+        event.preventDefault()
+        actions.openMenu(row, { x: event.clientX, y: event.clientY })
+      }}
+      onDragStart={event => {
+        if (!actions.startDrag(row)) return event.preventDefault()
+        event.dataTransfer.effectAllowed = "move"
+        event.dataTransfer.setData("text/plain", node.id)
+      }}
+      onDragOver={event => {
+        if (!actions.allowsDrop()) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = "move"
+      }}
+      onDrop={event => {
+        event.preventDefault()
+        actions.drop(node)
+      }}
+      onDragEnd={actions.endDrag}
+      style={{ paddingLeft: level * 16 + 4 }}
+      className={classNames(
+        "flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
+        isSelected
+          ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
+          : "hover:bg-hover",
+        isDragged && "opacity-50",
+      )}
+    >
+      <Expander {...props} />
+      {isChecked !== undefined && (
+        <input
+          type="checkbox"
+          aria-label={props.text}
+          checked={isChecked}
+          onChange={() => actions.select(row)}
+          onClick={event => event.stopPropagation()}
+          className="size-3.5 accent-accent"
+        />
+      )}
+      <KindBadge {...props} />
+      {isRenamed ? (
+        <InlineRenameInput
+          initialValue={node.label}
+          onConfirm={text => actions.confirmRename(node.id, text)}
+          onCancel={actions.cancelRename}
+        />
+      ) : (
+        <span
+          title={props.tooltip}
+          onDoubleClick={() => actions.startRename(node)}
+          className={classNames(
+            "min-w-0 truncate",
+            isSelected && "font-semibold",
+            node.isUnsatisfiable && "font-bold text-error",
+          )}
+        >
+          {props.text}
+        </span>
+      )}
+      <Inferences node={node} kind={kind} isInferredView={props.isInferredView} />
+      {lockedBy !== undefined && (
+        <span
+          title={`Locked by ${lockedBy} — editing in progress`}
+          className="flex shrink-0 items-center gap-1 text-xs text-warning"
+        >
+          <Lock size={11} aria-hidden />
+          {lockedBy}
+        </span>
+      )}
+      {viewers?.map(viewer => (
+        <span
+          key={viewer.username}
+          title={`${viewer.username} is viewing this item`}
+          style={{ color: viewer.color }}
+          className="flex shrink-0 items-center gap-1 text-xs"
+        >
+          <Eye size={11} aria-hidden />
+          {viewer.username}
+        </span>
+      ))}
+    </div>
+  )
+})
+
+export function rowId(row: HierarchyRowModel): string {
+  return `hierarchy-row ${row.key}`.replaceAll(" ", "·")
+}
+
+function Expander({ row, kind, isExpanded, isLoading, actions }: HierarchyRowProps) {
+  if (!entityKindLooks[kind].isTree || (!row.node.hasChildren && !isLoading)) {
+    return <span className="w-4 shrink-0" />
+  }
+  const Chevron = isExpanded ? ChevronDown : ChevronRight
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={isExpanded ? "Collapse" : "Expand"}
+      disabled={isLoading}
+      onClick={event => {
+        event.stopPropagation()
+        actions.toggle(row.node.id)
+      }}
+      onDoubleClick={event => event.stopPropagation()}
+      className="flex size-4 shrink-0 items-center justify-center rounded-sm text-faint hover:text-ink"
+    >
+      {isLoading ? <Spinner size={12} /> : <Chevron size={14} />}
+    </button>
+  )
+}
+
+function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
+  const { icon: Icon, ink, tint, singular } = entityKindLooks[kind]
+  const { equivalentClassesAxioms, equivalentClasses } = row.node
+  const isDefined =
+    kind === "Classes" && Boolean(equivalentClassesAxioms?.length || equivalentClasses?.length)
+  const tooltip = isRepeated
+    ? "This class has multiple parent classes — it appears once under each parent (correct OWL behavior)"
+    : isDefined
+      ? "Defined class (has equivalent classes)"
+      : singular
+  return (
+    <span
+      title={tooltip}
+      className={classNames(
+        "flex size-4 shrink-0 items-center justify-center rounded-sm text-sm leading-none font-semibold",
+        ink,
+        tint,
+        isRepeated && "ring-1 ring-current",
+      )}
+    >
+      {isDefined ? "≡" : <Icon size={11} strokeWidth={2.25} />}
+    </span>
+  )
+}
+
+function Inferences({
+  node,
+  kind,
+  isInferredView,
+}: {
+  readonly node: HierarchyNode
+  readonly kind: EntityKind
+  readonly isInferredView: boolean
+}) {
+  const equivalents = [
+    ...(node.equivalentClasses ?? []),
+    ...(isInferredView ? (node.equivalentProperties ?? []) : []),
+  ].map(entry => (typeof entry === "string" ? entry : entry.label))
+  const types = isInferredView && kind === "Individuals" ? node.inferredTypes : undefined
+  return (
+    <>
+      {equivalents.length > 0 && <span className="truncate text-faint">≡ {equivalents.join(", ")}</span>}
+      {types?.map(type => (
+        <span
+          key={type.iri}
+          title={type.iri}
+          className="shrink-0 rounded-sm bg-hover px-1 text-xs text-muted"
+        >
+          {type.label}
+        </span>
+      ))}
+    </>
+  )
+}

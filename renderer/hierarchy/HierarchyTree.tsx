@@ -1,0 +1,129 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { classNames } from "../ui/classNames.ts"
+import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
+import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
+import { rowId } from "./HierarchyRow.tsx"
+
+interface HierarchyTreeProps {
+  readonly kind: EntityKind
+  readonly rows: readonly HierarchyRowModel[]
+  readonly selectedId: string | undefined
+  /** The row that was chosen last: a class can stand in several. */
+  readonly chosenKey: string | undefined
+  /** The keyboard belongs to the tree once it is there, unless the user is at something else. */
+  readonly takesFocus: boolean
+  readonly searchQuery: string
+  readonly expandedNodes: ReadonlySet<string>
+  readonly onSelect: (row: HierarchyRowModel) => void
+  readonly onToggle: (id: string) => void
+  readonly renderRow: (row: HierarchyRowModel) => ReactNode
+}
+
+const ROW_HEIGHT = 24
+const PLAIN_ROWS = 200
+
+/** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
+export function HierarchyTree(props: HierarchyTreeProps) {
+  const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes } = props
+  const { searchQuery, onSelect, onToggle, renderRow } = props
+  const list = useRef<VirtualListHandle>(null)
+  const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
+  const selectedRow = rows[selectedIndex]
+
+  // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is. A search shows its
+  // matches from the first on, and its end what is selected.
+  const hasSelectedRow = selectedRow !== undefined
+  const latestIndex = useRef(selectedIndex)
+  latestIndex.current = selectedIndex
+  const isSearching = searchQuery !== ""
+  useEffect(() => {
+    if (selectedId && hasSelectedRow && !isSearching) list.current?.scrollToIndex(latestIndex.current)
+  }, [selectedId, hasSelectedRow, isSearching])
+  useEffect(() => {
+    if (searchQuery) list.current?.scrollToIndex(0)
+  }, [searchQuery])
+
+  useEffect(() => {
+    if (takesFocus && document.activeElement === document.body) list.current?.focus()
+  }, [takesFocus])
+
+  // The button for more classes can only be the last row. It is no class, but comes into sight with the last one.
+  const hasMore = rows.at(-1)?.node.id === LOAD_MORE_ID
+  const last = rows.length - (hasMore ? 2 : 1)
+  const choose = (index: number) => {
+    const row = index > last ? undefined : rows[index]
+    if (!row) return
+    onSelect(row)
+    list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey || event.target instanceof HTMLInputElement) return
+    const isExpanded = selectedRow && expandedNodes.has(selectedRow.node.id)
+    const canExpand = entityKindLooks[kind].isTree && Boolean(selectedRow?.node.hasChildren)
+    const page = 20
+    switch (event.key) {
+      case "ArrowDown":
+        choose(selectedIndex + 1)
+        break
+      case "ArrowUp":
+        choose(selectedIndex < 0 ? last : selectedIndex - 1)
+        break
+      case "PageDown":
+        choose(Math.min(last, selectedIndex + page))
+        break
+      case "PageUp":
+        choose(Math.max(0, selectedIndex - page))
+        break
+      case "Home":
+        choose(0)
+        break
+      case "End":
+        choose(last)
+        break
+      case "ArrowRight":
+        if (selectedRow && canExpand && !isExpanded) onToggle(selectedRow.node.id)
+        else if (selectedRow && rows[selectedIndex + 1]?.level === selectedRow.level + 1) {
+          choose(selectedIndex + 1)
+        }
+        break
+      case "ArrowLeft":
+        if (selectedRow && canExpand && isExpanded) onToggle(selectedRow.node.id)
+        else choose(parentIndex(rows, selectedIndex))
+        break
+      default:
+        return
+    }
+    event.preventDefault()
+  }
+
+  return (
+    <VirtualList
+      role="tree"
+      tabIndex={0}
+      aria-label={`${entityKindLooks[kind].label} hierarchy`}
+      aria-activedescendant={selectedRow && rowId(selectedRow)}
+      onKeyDown={onKeyDown}
+      onClick={keepFocusOnList}
+      handle={list}
+      items={rows}
+      rowHeight={ROW_HEIGHT}
+      overscan={12}
+      plainUpTo={PLAIN_ROWS}
+      itemKey={row => row.key}
+      renderItem={renderRow}
+      className={classNames(
+        "group/tree py-1",
+        // The focus shows on the selected row, or around the tree while there is none.
+        selectedRow ? "focus-visible:outline-none" : "focus-visible:-outline-offset-2",
+      )}
+    />
+  )
+}
+
+function parentIndex(rows: readonly HierarchyRowModel[], index: number): number {
+  const level = rows[index]?.level ?? 0
+  return rows.slice(0, Math.max(0, index)).findLastIndex(row => row.level < level)
+}

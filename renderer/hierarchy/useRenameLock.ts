@@ -1,0 +1,29 @@
+import { useEffect, useRef, useState } from "react"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { useRowPresence } from "./useRowPresence.ts"
+
+/** Which row is being renamed. Its entity is locked for others meanwhile, where people work together. */
+export function useRenameLock() {
+  const { heldByOther, requestLock, releaseLock } = useRowPresence()
+  const [nodeId, setNodeId] = useState<string | null>(null)
+  const latest = useRef({ requestLock, releaseLock })
+  latest.current = { requestLock, releaseLock }
+
+  useEffect(() => {
+    if (!nodeId) return
+    latest.current.requestLock(nodeId)
+    return () => latest.current.releaseLock(nodeId)
+  }, [nodeId])
+
+  const start = (id: string) => {
+    const holder = heldByOther(id)
+    if (holder === undefined) return setNodeId(id)
+    notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
+  }
+  const latestStart = useRef(start)
+  latestStart.current = start
+  useEffect(() => onPageEvent("triggerRename", ({ itemId }) => itemId && latestStart.current(itemId)), [])
+
+  return { nodeId, start, end: () => setNodeId(null) }
+}
