@@ -1,0 +1,24 @@
+import type { StateCreator } from "zustand/vanilla"
+import type { AuthUser } from "./AuthUser.ts"
+import type { ChoosingWorkspace } from "./choosingWorkspace.ts"
+import type { SessionLife } from "./sessionLife.ts"
+import type { SigningIn } from "./signingIn.ts"
+
+export interface SessionFields {
+  readonly user: AuthUser | null
+  /** Until it is known whether somebody is signed in. */
+  readonly loading: boolean
+  readonly needsWorkspaceSelection: boolean
+  readonly maintenanceActive: boolean
+  readonly maintenanceMessage: string
+  readonly sessionExpiredMessage: string | null
+  /** Set while the host may still hand over the token of the workspace that was just left. */
+  readonly workspaceResetPending: boolean
+  /** Counts the sign-outs, so that answers to the former user's requests can be told. */
+  readonly signOuts: number
+}
+
+export interface SessionModel extends SessionFields, SigningIn, ChoosingWorkspace, SessionLife {}
+
+/** A file's share of the session's operations: given `set` and `get`, it returns them. */
+export type SessionOperations<Operations> = StateCreator<SessionModel, [], [], Operations>

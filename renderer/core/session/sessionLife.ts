@@ -1,0 +1,208 @@
+import { apiClient, MAINTENANCE_TEXT, unwrapData } from "../apiClient.ts"
+import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
+import { decodeAuthToken, isTokenExpired } from "../authToken.ts"
+import { localStore } from "../browserStorage.ts"
+import { isDesktopApp, isHostBridged, isTrustedAuthMessage } from "../hostEnvironment.ts"
+import { readField, readText } from "../readField.ts"
+import {
+  clearLastOpenedState,
+  clearSessionCache,
+  hasLeftWorkspace,
+  isSkipWorkspaceMode,
+  readStoredDeploymentType,
+} from "../sessionCleanup.ts"
+import {
+  type AuthUser,
+  computeNeedsWorkspaceSelection,
+  isAdminRole,
+  makeDesktopLocalUser,
+  userOf,
+  withoutWorkspace,
+} from "./AuthUser.ts"
+import { adoptToken } from "./adoptToken.ts"
+import type { SessionOperations } from "./SessionModel.ts"
+
+export interface SessionLife {
+  refreshPermissions(): Promise<void>
+  logout(): void
+  /** Ends the maintenance screen when the server works again. */
+  resumeAfterMaintenance(): Promise<void>
+  /** Turns the maintenance screen on when that is why a request failed; says whether it is. */
+  showMaintenance(error: unknown): boolean
+  /** Signs in whoever this browser remembers. */
+  restoreSession(): void
+  /** Follows the server and the host until the returned function is called. */
+  followServerAndHost(): () => void
+}
+
+const SESSION_CHECK_INTERVAL = 60_000
+const EXPIRED_TEXT = "Session expired. Please login again."
+
+/** How a session is found again, kept true and ended. */
+export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
+  function signOut(isExpired: boolean): void {
+    if (isDesktopApp()) return
+    clearSessionCache()
+    clearLastOpenedState()
+    forgetSpreadsheetImport()
+    set(({ signOuts }) => ({
+      user: null,
+      needsWorkspaceSelection: false,
+      workspaceResetPending: false,
+      signOuts: signOuts + 1,
+      ...(isExpired ? { sessionExpiredMessage: EXPIRED_TEXT } : {}),
+    }))
+    window.vscode?.postMessage({ type: "logout" })
+  }
+
+  function signInWithStoredToken(token: string): void {
+    const claims = decodeAuthToken(token)
+    const user = userOf(token, claims)
+    const skipsWorkspace = isSkipWorkspaceMode()
+    set({
+      user: skipsWorkspace ? withoutWorkspace(user) : user,
+      needsWorkspaceSelection:
+        !skipsWorkspace &&
+        computeNeedsWorkspaceSelection(readStoredDeploymentType(), claims.isAdmin, claims.workspaceId),
+      sessionExpiredMessage: null,
+    })
+  }
+
+  function onUnauthorized(): void {
+    if (isDesktopApp() || !get().user) return
+    const token = localStore.get("authToken")
+    if (!token || isTokenExpired(token)) signOut(true)
+    else console.log("[AuthContext] 401 received but token is still valid — ignoring (not a session expiry)")
+  }
+
+  function onHostMessage(event: MessageEvent): void {
+    if (!isTrustedAuthMessage(event)) return
+    if (event.data?.type === "loggedOut") set(({ signOuts }) => ({ user: null, signOuts: signOuts + 1 }))
+    if (event.data?.type !== "storedAuthToken") return
+    const token = readText(event.data, "token")
+    if (token && isTokenExpired(token)) signOut(true)
+    else if (token) {
+      localStore.set("authToken", token)
+      if (get().workspaceResetPending) set({ workspaceResetPending: false })
+      else signInWithStoredToken(token)
+    }
+    set({ loading: false })
+  }
+
+  async function checkMaintenance(): Promise<void> {
+    const status = await requestMaintenanceStatus()
+    if (!status?.active) return
+    set({ maintenanceActive: true, maintenanceMessage: status.message || MAINTENANCE_TEXT })
+  }
+
+  function checkSession(): void {
+    const token = get().user?.token
+    if (!token) return
+    if (isTokenExpired(token)) signOut(true)
+    else void checkMaintenance()
+  }
+
+  return {
+    async refreshPermissions() {
+      const stored = localStore.get("authToken")
+      const { user, signOuts } = get()
+      if (isDesktopApp() || !user || !stored || isTokenExpired(stored)) return
+      try {
+        if (user.workspaceId) {
+          const grant = await requestWorkspace(user.workspaceId)
+          // The user may have left the workspace, or even the page, meanwhile.
+          if (get().signOuts !== signOuts || get().user?.workspaceId !== user.workspaceId) return
+          if (grant.jwt) return get().selectWorkspace(grant)
+        }
+        const { jwt } = unwrapData<{ jwt?: string }>(await apiClient.get("/api/auth/refresh"))
+        const current = get().user
+        if (!jwt || !current || get().signOuts !== signOuts) return
+        const claims = adoptToken(jwt)
+        const refreshed: AuthUser = {
+          token: jwt,
+          userId: claims.userId ?? current.userId,
+          username: claims.username,
+          email: claims.email ?? current.email,
+          roles: claims.roles,
+          isAdmin: claims.isAdmin || current.isAdmin,
+          workspaceId: claims.workspaceId ?? current.workspaceId,
+          workspaceName: claims.workspaceName ?? current.workspaceName,
+          workspaceRole: claims.workspaceRole ?? current.workspaceRole,
+        }
+        // The token still names the workspace that the user has left.
+        if (!current.workspaceId && hasLeftWorkspace()) return set({ user: withoutWorkspace(refreshed) })
+        set({
+          user: refreshed,
+          needsWorkspaceSelection: computeNeedsWorkspaceSelection(
+            readStoredDeploymentType(),
+            claims.isAdmin || isAdminRole(claims.roles),
+            claims.workspaceId,
+          ),
+        })
+      } catch (error) {
+        console.error("[AuthContext] ❌ Failed to refresh permissions:", error)
+        if (get().signOuts === signOuts) get().showMaintenance(error)
+      }
+    },
+
+    logout: () => signOut(false),
+
+    async resumeAfterMaintenance() {
+      const status = await requestMaintenanceStatus()
+      if (status?.active) set({ maintenanceMessage: status.message || MAINTENANCE_TEXT })
+      else if (status) set({ maintenanceActive: false })
+    },
+
+    showMaintenance(error) {
+      const data = readField(error, "data")
+      const isMaintenance =
+        readField(error, "status") === 503 ||
+        readField(data, "maintenance") === true ||
+        readField(error, "maintenance") === true
+      if (isMaintenance) {
+        const message = readText(data, "message") ?? readText(data, "error") ?? readText(error, "message")
+        set({ maintenanceActive: true, maintenanceMessage: message ?? MAINTENANCE_TEXT })
+      }
+      return isMaintenance
+    },
+
+    restoreSession() {
+      if (isDesktopApp()) return set({ user: makeDesktopLocalUser(), loading: false })
+      if (isHostBridged()) return
+      const token = localStore.get("authToken")
+      if (token && isTokenExpired(token)) localStore.remove("authToken")
+      else if (token) signInWithStoredToken(token)
+      set({ loading: false })
+    },
+
+    followServerAndHost() {
+      apiClient.setUnauthorizedCallback(onUnauthorized)
+      apiClient.setMaintenanceCallback(message =>
+        set({ maintenanceActive: true, maintenanceMessage: message }),
+      )
+      if (isDesktopApp()) {
+        void window.desktopBridge
+          ?.getProfile?.()
+          .catch(() => null)
+          .then(profile => set({ user: makeDesktopLocalUser(profile) }))
+        return () => {}
+      }
+      void checkMaintenance()
+      window.addEventListener("message", onHostMessage)
+      if (isHostBridged()) window.vscode?.postMessage({ type: "requestAuthToken" })
+      const timer = setInterval(checkSession, SESSION_CHECK_INTERVAL)
+      return () => {
+        window.removeEventListener("message", onHostMessage)
+        clearInterval(timer)
+      }
+    },
+  }
+}
+
+function forgetSpreadsheetImport(): void {
+  try {
+    window.indexedDB.deleteDatabase("kelvarin-spreadsheet-import")
+  } catch {
+    // Where the browser offers no database, nothing was kept in one.
+  }
+}

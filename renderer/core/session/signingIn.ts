@@ -1,0 +1,185 @@
+import { apiClient, type DeploymentType } from "../apiClient.ts"
+import { apiErrorText } from "../apiErrorText.ts"
+import { requestMessage, requestRole, type SignInAnswer, signInAnswer } from "../authRequests.ts"
+import type { AuthTokenClaims } from "../authToken.ts"
+import { readField } from "../readField.ts"
+import { readStoredDeploymentType } from "../sessionCleanup.ts"
+import { computeNeedsWorkspaceSelection, isAdminRole, userOf, withoutWorkspace } from "./AuthUser.ts"
+import { adoptToken } from "./adoptToken.ts"
+import type { SessionOperations } from "./SessionModel.ts"
+
+export type SignupResult =
+  | { readonly requiresVerification: false }
+  | { readonly requiresVerification: true; readonly email: string; readonly message: string }
+
+export interface SigningIn {
+  login(usernameOrEmail: string, password: string): Promise<void>
+  signup(username: string, email: string, password: string): Promise<SignupResult>
+  forgotPassword(email: string): Promise<string>
+  resetPassword(resetToken: string, password: string): Promise<string>
+  resendVerification(emailOrUsername: string): Promise<string>
+  /** Gives the user's e-mail address. */
+  verifyEmailAndLogin(verificationToken: string): Promise<string>
+  /** Tells the server which deployment the user works with; the role may change with it. */
+  updateUserRole(deploymentType: DeploymentType): Promise<void>
+}
+
+/** How somebody comes to a session: by name and password, by a new account, or by a link in a mail. */
+export const signingIn: SessionOperations<SigningIn> = (set, get) => {
+  function takeRole(role: { token: string; roles: readonly string[]; isAdmin: boolean }): void {
+    const { user } = get()
+    if (!user) return
+    adoptToken(role.token)
+    set({ user: { ...user, ...role } })
+  }
+
+  async function settleRole(name: string, answer: SignInAnswer, claims: AuthTokenClaims): Promise<void> {
+    const deploymentType = readStoredDeploymentType()
+    const { signOuts } = get()
+    let isAdministrator = answer.isAdmin === true || isAdminRole(answer.roles)
+    if (deploymentType) {
+      try {
+        const role = await requestRole(name, deploymentType)
+        if (!role || get().signOuts !== signOuts) return
+        takeRole(role)
+        isAdministrator = role.isAdmin || isAdminRole(role.roles)
+      } catch (error) {
+        console.error("[AuthContext] Failed to update role after sign-in:", error)
+        if (get().signOuts !== signOuts) return
+      }
+    }
+    set({
+      needsWorkspaceSelection: computeNeedsWorkspaceSelection(
+        deploymentType,
+        isAdministrator,
+        claims.workspaceId,
+      ),
+    })
+  }
+
+  return {
+    async login(usernameOrEmail, password) {
+      try {
+        const answer = signInAnswer(
+          await apiClient.post("/api/auth/login", { username: usernameOrEmail, password }),
+        )
+        if (!answer.token) throw new Error(answer.error ?? "No token received from server")
+        const claims = adoptToken(answer.token)
+        if (await get().enterLastWorkspace(answer, claims)) return
+        set({
+          user: {
+            ...userOf(answer.token, claims),
+            email: claims.email ?? answer.email ?? "",
+            isAdmin: claims.isAdmin || answer.isAdmin === true,
+          },
+          sessionExpiredMessage: null,
+        })
+        await settleRole(usernameOrEmail, answer, claims)
+      } catch (error) {
+        console.error("[AuthContext]  Login failed:", error)
+        if (get().showMaintenance(error)) return
+        const reason = apiErrorText(error, "Invalid username or password")
+        throw new Error(reason.includes("Login failed:") ? reason : `Login failed: ${reason}`)
+      }
+    },
+
+    async signup(username, email, password) {
+      try {
+        const answer = signInAnswer(await apiClient.post("/api/auth/signup", { username, email, password }))
+        if (answer.error) throw new Error(answer.error)
+        if (!answer.token) {
+          return {
+            requiresVerification: true,
+            email: answer.email ?? email,
+            message:
+              answer.message ?? "Registration successful! Please check your email to verify your account.",
+          }
+        }
+        const claims = adoptToken(answer.token)
+        set({
+          user: withoutWorkspace({
+            ...userOf(answer.token, claims),
+            email: claims.email ?? email,
+            roles: answer.roles ?? claims.roles,
+            isAdmin: answer.isAdmin === true || claims.isAdmin,
+          }),
+          sessionExpiredMessage: null,
+        })
+        await settleRole(username, answer, claims)
+        return { requiresVerification: false }
+      } catch (error) {
+        console.error("[AuthContext] Signup failed:", error)
+        if (readField(error, "requiresVerification")) throw error
+        if (get().showMaintenance(error)) return { requiresVerification: false }
+        throw new Error(apiErrorText(error, "Could not create account"))
+      }
+    },
+
+    forgotPassword: email =>
+      requestMessage(
+        "/api/auth/forgot-password",
+        { email },
+        {
+          success: "If the email exists in our system, a password reset link has been sent.",
+          failure: "Failed to process request",
+        },
+      ),
+    resetPassword: (token, password) =>
+      requestMessage(
+        "/api/auth/reset-password",
+        { token, password },
+        {
+          success: "Password reset successfully!",
+          failure: "Failed to reset password",
+        },
+      ),
+    resendVerification: email =>
+      requestMessage(
+        "/api/auth/resend-verification",
+        { email },
+        {
+          success: "Verification email sent.",
+          failure: "Failed to resend verification email",
+        },
+      ),
+
+    async verifyEmailAndLogin(verificationToken) {
+      const answer = signInAnswer(await apiClient.get("/api/auth/verify-email", { token: verificationToken }))
+      if (!answer.token) throw new Error(answer.error ?? "Verification failed - no token received")
+      const claims = adoptToken(answer.token)
+      const email = answer.email ?? claims.email ?? ""
+      set({
+        user: {
+          ...userOf(answer.token, claims),
+          username: answer.username ?? claims.username,
+          email,
+          roles: answer.roles ?? claims.roles,
+          isAdmin: answer.isAdmin === true,
+        },
+        needsWorkspaceSelection: !claims.workspaceId,
+        sessionExpiredMessage: null,
+      })
+      return email
+    },
+
+    async updateUserRole(deploymentType) {
+      const { user, signOuts } = get()
+      if (!user) throw new Error("No user logged in")
+      try {
+        const role = await requestRole(user.username, deploymentType)
+        if (!role || get().signOuts !== signOuts) return
+        takeRole(role)
+        set({
+          needsWorkspaceSelection: computeNeedsWorkspaceSelection(
+            deploymentType,
+            role.isAdmin || isAdminRole(role.roles),
+            get().user?.workspaceId,
+          ),
+        })
+      } catch (error) {
+        console.error("[AuthContext] Failed to update user role:", error)
+        throw error
+      }
+    },
+  }
+}
