@@ -1,0 +1,69 @@
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import type { Taxonomy } from "./Taxonomy.ts"
+
+/** What follows from an ontology with its imports. */
+export interface Conclusions {
+  /** When it is false everything follows, and the rest is empty. */
+  readonly isConsistent: boolean
+  readonly classes: Taxonomy
+  readonly objectProperties: Taxonomy
+  readonly dataProperties: Taxonomy
+  readonly individuals: Individuals
+  /** Stated axioms that the engine cannot take in. The conclusions are complete when there are none, and true in any case. */
+  readonly outside: readonly OwlAxiom[]
+}
+
+/** Individuals that are the same share a number. */
+export interface Individuals {
+  readonly size: number
+  numberOf(individual: Iri): number | undefined
+  members(individual: number): Iri[]
+  /** Groups of `classes` that it belongs to and that no other of its groups lies below. */
+  directTypes(individual: number): Int32Array
+}
+
+export interface QueryAnswer {
+  /** Groups of `classes`. The expression can have no members when `equivalent` is BOTTOM. */
+  readonly equivalent?: number
+  readonly directSuperclasses: Int32Array
+  readonly directSubclasses: Int32Array
+  /** Numbers of `individuals`: all that belong to it, and those that belong to none of its subclasses. */
+  readonly instances: Int32Array
+  readonly directInstances: Int32Array
+  /** False when a part of the expression lies outside the engine's fragment, so that something may be missing. */
+  readonly isComplete: boolean
+}
+
+export interface ReasoningOptions {
+  /** Ends the work; the promise rejects with the signal's reason. */
+  readonly signal?: AbortSignal
+  /** Takes only hierarchies as they are stated: between named classes, between properties, and types of individuals. */
+  readonly statedOnly?: boolean
+}
+
+/**
+ * Thinks about one ontology in a thread of its own and keeps what it has worked out there. Nothing that it says is false,
+ * whatever it cannot take in.
+ */
+export interface ReasoningEngine {
+  /** Asked again after an edit it only thinks about what has changed. The ontology comes first, then its imports. */
+  classify(ontologies: readonly Ontology[], options?: ReasoningOptions): Promise<Conclusions>
+  /** Where a class expression belongs in what was classified last. */
+  query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
+  /** Ends the thread and whatever it is working on. */
+  close(): void
+}
+
+/** Answers at once in the thread that asks: for small sets of axioms, thousands of times. */
+export interface SmallReasoner {
+  /**
+   * Whether a statement follows. "The axioms contradict each other" is SubClassOf(owl:Thing owl:Nothing), "A can have no
+   * members" is SubClassOf(A owl:Nothing). Contradictory axioms entail everything.
+   */
+  entails(axioms: readonly OwlAxiom[], statement: OwlAxiom): boolean
+  /** Axioms that the engine cannot take in. */
+  outside(axioms: Iterable<OwlAxiom>): OwlAxiom[]
+  /** Whether `entails` finds the statement whenever it follows from axioms that lie inside. */
+  canDecide(statement: OwlAxiom): boolean
+}
