@@ -29,6 +29,7 @@ export interface AxiomEntry {
   readonly isAnnotated?: true
   readonly ontologyIri?: Iri
   readonly ancestorIri?: Iri
+  readonly ancestorLabel?: string
   readonly manchester?: string
   readonly fromDefinition?: boolean
   readonly navigable?: boolean
@@ -81,7 +82,7 @@ function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: Cl
     id,
     type,
     ...(typeof other === "string"
-      ? { definition: open.names.label(other) }
+      ? { definition: open.names.distinct(other) }
       : writeWithNames(open, write => write(other))),
     ...shapeOf(other),
     ...(isShared && { isAllDisjointClasses: true }),
@@ -180,7 +181,7 @@ function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
   return ancestorRows(open, iri).map(({ id, ancestor, condition, isFromDefinition, ontologyIri }) => {
     const isNamed = typeof condition === "string"
     const text = isNamed
-      ? { definition: open.names.label(condition) }
+      ? { definition: open.names.distinct(condition) }
       : writeWithNames(open, write => write(condition))
     return {
       id,
@@ -189,6 +190,7 @@ function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
       ...shapeOf(condition),
       ...(!isNamed && { manchester: text.definition }),
       ancestorIri: ancestor,
+      ancestorLabel: open.names.distinct(ancestor),
       fromDefinition: isFromDefinition,
       navigable: isNamed,
       ...(ontologyIri !== undefined && { ontologyIri }),

@@ -1,43 +1,47 @@
-import type { Iri } from "../owl/axioms.ts"
+import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
 import { findStated } from "./findStated.ts"
 import { targetText } from "./propertyItem.ts"
+import { namesInRows } from "./writeWithNames.ts"
 
 const objectAssertions = ["ObjectPropertyAssertion", "NegativeObjectPropertyAssertion"] as const
 const dataAssertions = ["DataPropertyAssertion", "NegativeDataPropertyAssertion"] as const
 
 /** An individual as lists show it. */
 export function individualItem(open: OpenOntology, iri: Iri) {
+  const types = typesOf(open, iri)
   return {
     id: iri,
     iri,
     label: open.names.label(iri),
-    types: typesOf(open, iri),
+    types: [...new Set(types.map(type => targetText(open, type)))],
     annotations: annotationsOf(open, iri).annotations,
+    /** What the texts of this record's lists stand for: an entity by its IRI, and each name inside an expression. */
+    names: namesInRows(open, types),
   }
 }
 
 /** An individual as its editor shows it; undefined for what is none. */
 export function individualDetails(open: OpenOntology, iri: Iri) {
   if (!open.names.kindsOf(iri).includes("NamedIndividual")) return undefined
+  const sameIndividualAs = othersIn(open, "SameIndividual", iri)
+  const differentIndividualFrom = othersIn(open, "DifferentIndividuals", iri)
+  const item = individualItem(open, iri)
   return {
-    ...individualItem(open, iri),
+    ...item,
     ...annotationsOf(open, iri),
     propertyAssertions: assertionsOf(open, iri),
-    sameIndividualAs: othersIn(open, "SameIndividual", iri),
-    differentIndividualFrom: othersIn(open, "DifferentIndividuals", iri),
+    sameIndividualAs,
+    differentIndividualFrom,
     fuzzyMemberships: [],
+    names: { ...item.names, ...namesInRows(open, [...sameIndividualAs, ...differentIndividualFrom]) },
   }
 }
 
-function typesOf(open: OpenOntology, iri: Iri): string[] {
-  return [
-    ...new Set(
-      findStated(open, "ClassAssertion", "individual", iri).map(({ axiom }) => targetText(open, axiom.class)),
-    ),
-  ]
+function typesOf(open: OpenOntology, iri: Iri): ClassExpression[] {
+  return findStated(open, "ClassAssertion", "individual", iri).map(({ axiom }) => axiom.class)
 }
 
 function assertionsOf(open: OpenOntology, iri: Iri) {
@@ -48,11 +52,11 @@ function assertionsOf(open: OpenOntology, iri: Iri) {
       propertyIri: targetText(open, axiom.property),
       propertyLabel:
         typeof axiom.property === "string"
-          ? open.names.label(axiom.property)
+          ? open.names.distinct(axiom.property)
           : open.names.expression(axiom.property),
       isObjectProperty: true,
       targetIri: axiom.target,
-      targetLabel: open.names.label(axiom.target),
+      targetLabel: open.names.distinct(axiom.target),
       isNegative: axiom.type === "NegativeObjectPropertyAssertion",
       isInferred: false,
     }))
@@ -61,7 +65,7 @@ function assertionsOf(open: OpenOntology, iri: Iri) {
     .map(({ axiom }) => ({
       id: axiomId(axiom),
       propertyIri: axiom.property,
-      propertyLabel: open.names.label(axiom.property),
+      propertyLabel: open.names.distinct(axiom.property),
       isObjectProperty: false,
       targetLiteral: axiom.value.value,
       ...(axiom.value.language && { language: axiom.value.language }),

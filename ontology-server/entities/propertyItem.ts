@@ -9,6 +9,7 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "./propertyRelations.ts"
+import { type NamedEntities, namesInRows } from "./writeWithNames.ts"
 
 export interface PropertyItem extends AnnotationRecords {
   readonly id: Iri
@@ -22,6 +23,8 @@ export interface PropertyItem extends AnnotationRecords {
   readonly equivalentProperties: readonly string[]
   readonly disjointProperties: readonly string[]
   readonly propertyChains: readonly string[]
+  /** What the texts of these lists stand for: an entity by its IRI, and each name inside an expression. */
+  readonly names: NamedEntities
 }
 
 export const characteristics = [
@@ -41,13 +44,17 @@ export function propertyItem(
   kind: PropertyKind | undefined = propertyKindOf(open.names.kindsOf(iri)),
 ): PropertyItem | undefined {
   if (!kind) return undefined
-  const targets = (relation: PropertyRelationName) => [
-    ...new Set(
-      (propertyRelations[relation][kind]?.stated(open, iri) ?? []).map(({ target }) =>
-        targetText(open, target),
-      ),
-    ),
-  ]
+  const rows: RelationTarget[] = []
+  const targets = (relation: PropertyRelationName) => {
+    const stated = (propertyRelations[relation][kind]?.stated(open, iri) ?? []).map(({ target }) => target)
+    rows.push(...stated)
+    return [...new Set(stated.map(target => targetText(open, target)))]
+  }
+  const chains =
+    kind === "ObjectProperty"
+      ? findStated(open, "SubPropertyChainOf", "superProperty", iri).map(({ axiom }) => axiom)
+      : []
+  rows.push(...chains.flatMap(({ chain }) => chain))
   return {
     id: iri,
     label: open.names.label(iri),
@@ -60,10 +67,8 @@ export function propertyItem(
     inverseProperties: targets("inverse"),
     equivalentProperties: targets("equivalent"),
     disjointProperties: targets("disjoint"),
-    propertyChains:
-      kind === "ObjectProperty"
-        ? findStated(open, "SubPropertyChainOf", "superProperty", iri).map(({ axiom }) => chainText(axiom))
-        : [],
+    propertyChains: chains.map(chainText),
+    names: namesInRows(open, rows),
   }
 }
 

@@ -1,32 +1,59 @@
-import type { ClassExpression, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { RelationTarget } from "./propertyRelations.ts"
 
-/** Entities by the name that a text gives them. */
-export type NamedEntities = Readonly<Record<string, { readonly iri: Iri; readonly type: string }>>
+/** Entities by the text that stands for them. */
+export type NamedEntities = Readonly<Record<string, NamedEntity>>
 
-type WriteExpression = (expression: ClassExpression | ObjectPropertyExpression) => string
+interface NamedEntity {
+  readonly iri: Iri
+  readonly type: string
+  readonly label: string
+}
+
+type WriteExpression = (expression: RelationTarget) => string
 
 /** A text made of expressions, with what its names stand for. */
 export function writeWithNames(
   open: OpenOntology,
   compose: (write: WriteExpression) => string,
 ): { readonly definition: string; readonly names: NamedEntities } {
-  const named = new Map<string, { iri: Iri; type: string }>()
+  const named = new Map<string, NamedEntity>()
   const nameOf = (iri: Iri) => {
     const text = open.names.write(iri)
-    const type = entityWord(open, iri)
-    if (type) named.set(text, { iri, type })
+    const entity = namedEntity(open, iri)
+    if (entity) named.set(text, entity)
     return text
   }
   const definition = compose(expression => expressionText(expression, nameOf))
   return { definition, names: Object.fromEntries(named) }
 }
 
+/** What rows stand for that are entities by their IRI, or expressions: the entities, and the names in expressions. */
+export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[]): NamedEntities {
+  const iris = rows.flatMap(row => {
+    if (typeof row === "string") return [row]
+    return row.type === "ObjectInverseOf" ? [row.property] : []
+  })
+  const entities = [...new Set(iris)].flatMap(iri => {
+    const entity = namedEntity(open, iri)
+    return entity ? [[iri, entity] as const] : []
+  })
+  const expressions = rows.filter(row => typeof row !== "string" && row.type !== "ObjectInverseOf")
+  const { names } = writeWithNames(open, write => expressions.map(write).join())
+  return { ...names, ...Object.fromEntries(entities) }
+}
+
 /** The kind of an entity as the page's links name it. */
 export function entityWord({ names }: OpenOntology, iri: Iri): string | undefined {
   const [kind] = names.kindsOf(iri)
   return kind && pageWords[kind]
+}
+
+function namedEntity(open: OpenOntology, iri: Iri): NamedEntity | undefined {
+  const type = entityWord(open, iri)
+  return type === undefined ? undefined : { iri, type, label: open.names.distinct(iri) }
 }
 
 const pageWords: Readonly<Record<EntityKind, string>> = {

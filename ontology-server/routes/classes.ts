@@ -69,7 +69,8 @@ export function classRoutes(router: Router, services: Services): void {
 
   router.get("/api/ontology/classes/details/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
-    return classDetails(open, query.text("classIri")) ?? refuseUnknown()
+    const iri = query.text("classIri")
+    return classDetails(open, iri) ?? refuseUnknown(open, iri)
   })
 
   router.get("/api/ontology/classes/instances/{pid}", ({ params, query }) =>
@@ -101,8 +102,14 @@ export function classRoutes(router: Router, services: Services): void {
   )
 }
 
-export function refuseUnknown(): never {
-  throw new HttpError(404, "This entity does not exist any more.")
+/** For an entity that has another IRI now the answer names it. */
+export function refuseUnknown({ history, names }: OpenOntology, iri: Iri): never {
+  const renamedTo = history.irisOf(iri).find(known => known !== iri && names.kindsOf(known).length > 0)
+  throw new HttpError(
+    404,
+    "This entity does not exist any more.",
+    renamedTo === undefined ? {} : { renamedTo },
+  )
 }
 
 export function scopeIn(query: Fields): Scope {

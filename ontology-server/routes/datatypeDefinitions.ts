@@ -1,6 +1,7 @@
 import { readEntity, readRange } from "../edits/naming.ts"
 import { state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
+import { writeWithNames } from "../entities/writeWithNames.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import type { User } from "../http/User.ts"
@@ -55,10 +56,12 @@ function commit(open: OpenOntology, user: User, datatype: Iri, action: string, c
 }
 
 function recordOf(open: OpenOntology, axiom: Definition) {
+  const { definition: expression, names } = writeWithNames(open, write => write(axiom.range))
   return {
     id: idOf(axiom),
     datatypeIri: axiom.datatype,
-    expression: open.names.expression(axiom.range),
+    expression,
+    names,
     definitionType: definitionType(axiom.range),
   }
 }

@@ -42,6 +42,7 @@ export function editRoutes(router: Router, services: Services): void {
       label: `Rename ${name}`,
       entityIri: iri,
       entityLabel: name,
+      previousIri: oldIri,
       operations: [
         {
           operationType: "structuralGraphEdit",

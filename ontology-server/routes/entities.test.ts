@@ -91,6 +91,52 @@ test("individuals tell their types and what is asserted of them", async () => {
   })
 })
 
+test("every row says which entities it names, and two of one name are told apart", async () => {
+  const { read, ask } = await serverWith(`
+    Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+    Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+    Ontology(<http://x.org/p>
+    AnnotationAssertion(rdfs:label :X_1 "cell") AnnotationAssertion(rdfs:label :X_2 "neuron")
+    AnnotationAssertion(rdfs:label :X_3 "neuron") AnnotationAssertion(rdfs:label :has "has part")
+    ObjectPropertyDomain(:has :X_1) ObjectPropertyRange(:has ObjectUnionOf(:X_1 :X_2))
+    SubObjectPropertyOf(:has ObjectInverseOf(:partOf))
+    DataPropertyRange(:age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
+    DataPropertyRange(:age DataOneOf("cell"))
+    SubClassOf(:X_1 ObjectSomeValuesFrom(:has :X_2)) SubClassOf(:X_2 :X_1)
+    ClassAssertion(:X_3 :x) DifferentIndividuals(:x :y))`)
+  const cell = { iri: x("X_1"), type: "class", label: "cell" }
+  const partOf = { iri: x("partOf"), type: "objectProperty", label: "partOf" }
+  const detail = (iri: string) => read("/api/ontology/properties/detail/{pid}", { iri })
+  expect((await detail(x("has"))).names).toEqual({
+    [x("X_1")]: cell,
+    cell,
+    ":X_2": { iri: x("X_2"), type: "class", label: ":X_2" },
+    [x("partOf")]: partOf,
+  })
+  const integer = { iri: xsd("integer"), type: "datatype", label: "xsd:integer" }
+  expect(await detail(x("age"))).toMatchObject({
+    ranges: ["xsd:integer[>= 0]", '{"cell"}'],
+    names: { "xsd:integer": integer },
+  })
+  const individual = await read("/api/ontology/individual-details/{pid}", { individualIri: x("x") })
+  expect(individual.names).toEqual({
+    [x("X_3")]: { iri: x("X_3"), type: "class", label: ":X_3" },
+    [x("y")]: { iri: x("y"), type: "individual", label: "y" },
+  })
+  const { anonymousAncestorAxioms } = await read("/api/ontology/classes/details/{pid}", {
+    classIri: x("X_2"),
+  })
+  expect(anonymousAncestorAxioms).toMatchObject([{ ancestorIri: x("X_1"), ancestorLabel: "cell" }])
+
+  const rename = { oldIri: x("X_1"), newIri: x("Cell") }
+  await ask("POST", "/api/ontology/entity/{pid}/rename", rename)
+  const readClass = (classIri: string) => read("/api/ontology/classes/details/{pid}", { classIri })
+  expect(await readClass(x("X_1"))).toMatchObject({ status: 404, renamedTo: x("Cell") })
+  await ask("POST", "/api/ontology/{pid}/undo")
+  expect(await readClass(x("Cell"))).toMatchObject({ status: 404, renamedTo: x("X_1") })
+  expect(await readClass(x("nothing"))).not.toHaveProperty("renamedTo")
+})
+
 test.each([
   [
     "properties/usage/{pid}",

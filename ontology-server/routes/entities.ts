@@ -24,10 +24,14 @@ const mostIndividuals = 10_000
 export function entityRoutes(router: Router, services: Services): void {
   const list = (id: string, read: (open: OpenOntology) => unknown) =>
     orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
-  const property = async (id: string, iri: Iri, kind?: PropertyKind) =>
-    propertyItem(await whenOpen(services, id), iri, kind) ?? refuseUnknown()
-  const individual = async (id: string, iri: Iri) =>
-    individualDetails(await whenOpen(services, id), iri) ?? refuseUnknown()
+  const property = async (id: string, iri: Iri, kind?: PropertyKind) => {
+    const open = await whenOpen(services, id)
+    return propertyItem(open, iri, kind) ?? refuseUnknown(open, iri)
+  }
+  const individual = async (id: string, iri: Iri) => {
+    const open = await whenOpen(services, id)
+    return individualDetails(open, iri) ?? refuseUnknown(open, iri)
+  }
 
   router.get("/api/ontology/properties/{pid}", ({ params }) =>
     list(params.pid, open => [

@@ -1,4 +1,4 @@
-import type { AxiomChanges } from "../owl/axioms.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangeSet, LogRecord, Refusal } from "./ChangeSet.ts"
 
@@ -38,6 +38,19 @@ export class ChangeHistory {
 
   get(id: string): HistoryEntry | undefined {
     return this.#entries.get(id)
+  }
+
+  /** The IRIs that an entity has had through renames, this one among them. */
+  irisOf(iri: Iri): Iri[] {
+    const iris = new Set([iri])
+    // It grows while it is gone through.
+    for (const known of iris)
+      for (const { set } of this.#entries.values()) {
+        if (set.previousIri === undefined || set.entityIri === undefined) continue
+        if (set.previousIri === known) iris.add(set.entityIri)
+        if (set.entityIri === known) iris.add(set.previousIri)
+      }
+    return [...iris]
   }
 
   /** What the next undos take, the next one first. */

@@ -23,6 +23,8 @@ export interface ChangeSet {
   readonly source: string
   readonly entityIri?: Iri
   readonly entityLabel?: string
+  /** What the entity was called until this change renamed it. */
+  readonly previousIri?: Iri
   readonly parts: readonly ChangePart[]
 }
 
@@ -36,6 +38,7 @@ export interface ChangeOrigin {
   readonly user: { readonly id: string; readonly name: string }
   readonly entityIri?: Iri
   readonly entityLabel?: string
+  readonly previousIri?: Iri
   /** "Editor" when left out. */
   readonly source?: string
   /** When the change set has an id already; else it gets a new one. */

@@ -65,17 +65,26 @@ export class EntityNames implements NameSource {
     return [...new Set(standard ? [...kinds, standard] : kinds)]
   }
 
+  /** For people, beside other entities: the label, but the prefixed name where another entity has that label too. */
+  distinct(iri: Iri): string {
+    if (iri === owl("Thing") || iri === owl("Nothing")) return localName(iri)
+    return this.#ownName(iri) ?? this.#prefixes.shorten(iri) ?? iri
+  }
+
   /** A name that `find` takes for this entity and no other. */
   write = (iri: Iri): string => {
+    if (iri === owl("Thing") || iri === owl("Nothing")) return localName(iri)
     if (iri.startsWith("_:")) return iri
-    if (isStandardIri(iri))
-      return iri === owl("Thing") || iri === owl("Nothing")
-        ? localName(iri)
-        : (this.#prefixes.shorten(iri) ?? `<${iri}>`)
+    const name = this.#ownName(iri)
+    return name === undefined ? (this.#prefixes.shorten(iri) ?? `<${iri}>`) : quotedWhereNeeded(name)
+  }
+
+  /** A label that no other entity has. */
+  #ownName(iri: Iri): string | undefined {
+    if (iri.startsWith("_:") || isStandardIri(iri)) return undefined
     const label = this.label(iri)
     const [only, ...others] = this.#labelled(label)
-    if (only === iri && others.length === 0) return quotedWhereNeeded(label)
-    return this.#prefixes.shorten(iri) ?? `<${iri}>`
+    return only === iri && others.length === 0 ? label : undefined
   }
 
   expression(expression: ClassExpression | DataRange | ObjectPropertyExpression): string {

@@ -224,7 +224,7 @@ export class OpenOntology {
       throw error
     }
     if (isNothing(total)) return undefined
-    const { user, entityIri, entityLabel, source = "Editor", id = randomUUID() } = origin
+    const { user, entityIri, entityLabel, previousIri, source = "Editor", id = randomUUID() } = origin
     const set: ChangeSet = {
       id,
       time: new Date().toISOString(),
@@ -233,6 +233,7 @@ export class OpenOntology {
       source,
       ...(entityIri !== undefined && { entityIri }),
       ...(entityLabel !== undefined && { entityLabel }),
+      ...(previousIri !== undefined && { previousIri }),
       parts,
     }
     await this.#store({ type: "change", auditId: randomUUID(), ...set }, content)
