@@ -31,10 +31,11 @@ export class GraphExpressions {
   readonly #cells: Uint8Array
   readonly #expressionTypes: ReadonlySet<Term>
   readonly #axiomPredicates: ReadonlySet<Term>
+  readonly #axiomTypes: ReadonlySet<Term>
   #depth = 0
 
-  /** `axiomPredicates` tell axioms about an expression and are no part of it. */
-  constructor(index: GraphIndex, axiomPredicates: ReadonlySet<Term>) {
+  /** `axiomPredicates` and `axiomTypes` tell axioms about an expression and are no part of it. */
+  constructor(index: GraphIndex, axiomPredicates: ReadonlySet<Term>, axiomTypes: ReadonlySet<Term>) {
     const { graph } = index
     const { words } = graph
     this.#index = index
@@ -43,20 +44,15 @@ export class GraphExpressions {
     this.#expressions = new Int32Array(graph.labels.length)
     this.#cells = new Uint8Array(graph.labels.length)
     this.#axiomPredicates = axiomPredicates
+    this.#axiomTypes = axiomTypes
     this.#expressionTypes = new Set([
       words.Class,
       words.Restriction,
       words.Datatype,
       words.DataRange,
       words.ObjectProperty,
-      words.FunctionalProperty,
-      words.InverseFunctionalProperty,
-      words.TransitiveProperty,
-      words.SymmetricProperty,
-      words.AsymmetricProperty,
-      words.ReflexiveProperty,
-      words.IrreflexiveProperty,
       graph.table.name(rdfs("Class")),
+      ...axiomTypes,
     ])
   }
 
@@ -111,13 +107,15 @@ export class GraphExpressions {
     return this.#expressions[~blank]! > none || this.#cells[~blank] === 1
   }
 
-  /** Marks the triples of an expression or list that an axiom has taken up. */
+  /** Marks the triples of an expression or list that an axiom has taken up; other axioms about it stay to be read. */
   take(term: Term): void {
+    const { type } = this.#graph.words
     const waiting = [term]
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
       if (next >= 0 || !this.isPart(next)) continue
-      this.#index.eachTriple(next, (_, object, triple) => {
-        if (this.taken[triple] === 1) return
+      this.#index.eachTriple(next, (predicate, object, triple) => {
+        if (this.taken[triple] === 1 || this.#axiomPredicates.has(predicate)) return
+        if (predicate === type && this.#axiomTypes.has(object)) return
         this.taken[triple] = 1
         waiting.push(object)
       })

@@ -80,7 +80,11 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   ])
 
   const index = new GraphIndex(graph)
-  const expressions = new GraphExpressions(index, new Set(tripleAxioms.keys()))
+  const expressions = new GraphExpressions(
+    index,
+    new Set(tripleAxioms.keys()),
+    new Set(characteristics.keys()),
+  )
   const { taken } = expressions
   const classOf = (term: Term) => expressions.class(term)
   const rangeOf = (term: Term) => expressions.range(term)

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest"
+import { ontologyText } from "./ontologyText.ts"
+import { parseOntology } from "./parseOntology.ts"
+
+const prefixes = `@prefix : <http://x.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+`
+
+/** The axioms in functional syntax, without declarations; triples that are none as they are. */
+function axiomsIn(text: string): string[] {
+  const { ontology } = parseOntology(prefixes + text)
+  const lines = ontologyText(ontology, "functional").split("\n")
+  const axioms = lines.filter(
+    line => /^[A-Z]\w+\(.*\)$/.test(line) && !/^(?:Prefix|Declaration)\(/.test(line),
+  )
+  return [
+    ...axioms,
+    ...[...ontology.axioms("Triple")].map(({ subject, predicate }) => `${subject} ${predicate}`),
+  ]
+}
+
+const some = "a owl:Restriction ; owl:onProperty :p ; owl:someValuesFrom :B"
+
+test.each([
+  [
+    "an expression with a superclass of its own",
+    `:A rdfs:subClassOf _:x . _:x a owl:Class ; owl:complementOf :C ; rdfs:subClassOf [ ${some} ] .`,
+    [
+      "SubClassOf(:A ObjectComplementOf(:C))",
+      "SubClassOf(ObjectComplementOf(:C) ObjectSomeValuesFrom(:p :B))",
+    ],
+  ],
+  [
+    "definitions that follow one another",
+    `:A owl:equivalentClass _:x . _:x a owl:Class ; owl:complementOf :C ; owl:equivalentClass [ ${some} ] ;
+      owl:disjointWith :D ; owl:hasKey ( :p ) .`,
+    [
+      "EquivalentClasses(:A ObjectComplementOf(:C))",
+      "DisjointClasses(ObjectComplementOf(:C) :D)",
+      "EquivalentClasses(ObjectComplementOf(:C) ObjectSomeValuesFrom(:p :B))",
+      "HasKey(ObjectComplementOf(:C) (:p) ())",
+    ],
+  ],
+  [
+    "an inverse with a domain and characteristics",
+    `:p a owl:ObjectProperty ; rdfs:subPropertyOf _:x .
+      _:x owl:inverseOf :q ; rdfs:domain :A ; a owl:FunctionalProperty .`,
+    [
+      "SubObjectPropertyOf(:p ObjectInverseOf(:q))",
+      "FunctionalObjectProperty(ObjectInverseOf(:q))",
+      "ObjectPropertyDomain(ObjectInverseOf(:q) :A)",
+    ],
+  ],
+])("%s", (_, text, axioms) => {
+  expect(axiomsIn(text)).toEqual(axioms)
+})
