@@ -4,7 +4,7 @@ import { HttpError } from "./HttpError.ts"
  * The fields of a query or of a JSON body, read by type. A field without a default must be there and be
  * right, else the request is refused with 400; one with a default may be missing or null.
  */
-export class Fields {
+export class Fields<Name extends string = string> {
   /** As it was sent, for what the readers below do not cover. */
   readonly value: unknown
 
@@ -12,49 +12,49 @@ export class Fields {
     this.value = value
   }
 
-  get(name: string): unknown {
+  get(name: Name): unknown {
     const { value } = this
     return isRecord(value) && Object.hasOwn(value, name) ? value[name] : undefined
   }
 
-  has(name: string): boolean {
+  has(name: Name): boolean {
     return this.get(name) != null
   }
 
-  text(name: string, fallback?: string): string {
+  text(name: Name, fallback?: string): string {
     const value = this.get(name) ?? fallback
     if (typeof value === "string") return value
     if (typeof value === "number" || typeof value === "boolean") return String(value)
     throw wrong(name, "a text", value)
   }
 
-  flag(name: string, fallback?: boolean): boolean {
+  flag(name: Name, fallback?: boolean): boolean {
     const value = this.get(name) ?? fallback
     if (value === true || value === "true") return true
     if (value === false || value === "false" || value === "") return false
     throw wrong(name, "true or false", value)
   }
 
-  number(name: string, fallback?: number): number {
+  number(name: Name, fallback?: number): number {
     const value = this.get(name) ?? fallback
     const number = typeof value === "string" && value.trim() !== "" ? Number(value) : value
     if (typeof number === "number" && Number.isFinite(number)) return number
     throw wrong(name, "a number", value)
   }
 
-  texts(name: string, fallback?: readonly string[]): readonly string[] {
+  texts(name: Name, fallback?: readonly string[]): readonly string[] {
     const value = this.get(name) ?? fallback
     if (Array.isArray(value) && value.every(item => typeof item === "string")) return value
     throw wrong(name, "a list of texts", value)
   }
 
-  record(name: string): Fields {
+  record(name: Name): Fields {
     const value = this.get(name)
     if (isRecord(value)) return new Fields(value)
     throw wrong(name, "a record", value)
   }
 
-  records(name: string, fallback?: readonly Record<string, unknown>[]): readonly Fields[] {
+  records(name: Name, fallback?: readonly Record<string, unknown>[]): readonly Fields[] {
     const value = this.get(name) ?? fallback
     if (Array.isArray(value) && value.every(isRecord)) return value.map(item => new Fields(item))
     throw wrong(name, "a list of records", value)

@@ -19,6 +19,17 @@ test.each([
   expect(found?.route.handler).toBe(handlers.get(expected))
 })
 
+test("the type check refuses what the route table does not name", () => {
+  const typed = new Router()
+  // @ts-expect-error: the answer lacks its field
+  typed.on("GET /api/preferences/{id}", () => ({ mode: "public" }))
+  // @ts-expect-error: the page does not send this field
+  typed.on("PUT /api/preferences/{id}", ({ body }) => void body.text("mode"))
+  // @ts-expect-error: the path has no such parameter
+  typed.on("PATCH /api/projects/{projectId}/rename", ({ params }) => ({ project: params.pid }))
+  expect(typed.find("GET", "/api/preferences/x")?.params).toEqual({ id: "x" })
+})
+
 test("what no route covers is not found, what cannot be decoded is refused", () => {
   expect(router.find("GET", "/a")).toBeUndefined()
   expect(router.find("GET", "/a//files/x")).toBeUndefined()

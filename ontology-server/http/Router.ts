@@ -1,19 +1,21 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import type { Done } from "../../protocol/routes/answers.ts"
+import type { FieldName, ParameterName, RouteAnswer, RouteName } from "../../protocol/routes/routes.ts"
 import type { Fields } from "./Fields.ts"
 import { HttpError } from "./HttpError.ts"
 import type { User } from "./User.ts"
 
-type ParameterNames<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`
-  ? Name | ParameterNames<Rest>
-  : never
-
 /** What a handler knows of its request. */
-export interface RequestContext<Path extends string = string> {
+export interface RequestContext<
+  Path extends string = string,
+  Query extends string = string,
+  Body extends string = string,
+> {
   /** The parts of the path that the route names in braces, decoded. */
-  readonly params: Readonly<Record<ParameterNames<Path>, string>>
-  readonly query: Fields
+  readonly params: Readonly<Record<ParameterName<Path>, string>>
+  readonly query: Fields<Query>
   /** The JSON body; empty without one, and for forms with files (`http/receiveForm.ts` reads those). */
-  readonly body: Fields
+  readonly body: Fields<Body>
   readonly user: User
   readonly request: IncomingMessage
   /** For answers that are no JSON record; nothing is added to an answer that a handler has begun. */
@@ -24,6 +26,13 @@ export interface RequestContext<Path extends string = string> {
 export type Handler<Path extends string = string> = (
   context: RequestContext<Path>,
 ) => object | undefined | Promise<object | undefined>
+
+/** Reads no field and gives no answer but those that `protocol/routes/` names. */
+export type RouteHandler<Name extends RouteName> = (
+  context: RequestContext<Name, FieldName<Name, "query">, FieldName<Name, "body">>,
+) => RouteAnswer<Name> | Promise<RouteAnswer<Name>> | Nothing<RouteAnswer<Name>>
+
+type Nothing<Answer> = Done extends Answer ? undefined | Promise<void> : never
 
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */
@@ -51,6 +60,12 @@ interface Branch {
  */
 export class Router {
   readonly #root: Branch = newBranch()
+
+  /** Answers a request of the table that the page's calls are typed by (`protocol/routes/`). */
+  on<Name extends RouteName>(name: Name, handler: RouteHandler<Name>, options?: RouteOptions): void {
+    const [method = "", path = ""] = name.split(" ")
+    this.#add(method, path, handler as Handler, options)
+  }
 
   get<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
     this.#add("GET", path, handler, options)

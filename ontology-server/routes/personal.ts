@@ -1,15 +1,15 @@
+import type { LastOpened } from "../../protocol/routes/personal.ts"
 import type { Fields } from "../http/Fields.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
-import type { LastOpened } from "../store/PersonalNotes.ts"
 
 const nowhere: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null }
 
 export function personalRoutes(router: Router, { notes }: Services): void {
-  router.get("/api/auth/last-opened", async ({ user }) => (await notes.of(user)).lastOpened ?? nowhere)
+  router.on("GET /api/auth/last-opened", async ({ user }) => (await notes.of(user)).lastOpened ?? nowhere)
 
-  router.put("/api/auth/last-opened", async ({ user, body }) => {
+  router.on("PUT /api/auth/last-opened", async ({ user, body }) => {
     const field = (name: keyof LastOpened) => (body.has(name) ? body.text(name) : null)
     const lastOpened = {
       projectId: field("projectId"),
@@ -20,12 +20,12 @@ export function personalRoutes(router: Router, { notes }: Services): void {
     await notes.change(user, () => ({ lastOpened }))
   })
 
-  router.get("/api/preferences/{id}", async ({ user, params }) => {
+  router.on("GET /api/preferences/{id}", async ({ user, params }) => {
     const { syncModes = {} } = await notes.of(user)
-    return { syncMode: Object.hasOwn(syncModes, params.id) ? syncModes[params.id] : null }
+    return { syncMode: Object.hasOwn(syncModes, params.id) ? (syncModes[params.id] ?? null) : null }
   })
 
-  router.put("/api/preferences/{id}", async ({ user, params, body }) => {
+  router.on("PUT /api/preferences/{id}", async ({ user, params, body }) => {
     const syncMode = body.text("syncMode", "")
     if (syncMode !== "public" && syncMode !== "private")
       throw new HttpError(400, "“syncMode” must be “public” or “private”.")
@@ -33,9 +33,9 @@ export function personalRoutes(router: Router, { notes }: Services): void {
   })
 
   /** Name and address belong to the account; the dialog that sends them says that they cannot be changed. */
-  router.patch("/api/users/profile", ({ user }) => ({ displayName: user.name, email: user.email }))
+  router.on("PATCH /api/users/profile", ({ user }) => ({ displayName: user.name, email: user.email }))
 
-  router.patch("/api/users/preferences", async ({ user, body }) => {
+  router.on("PATCH /api/users/preferences", async ({ user, body }) => {
     const preferences = sentPreferences(body)
     await notes.change(user, ({ preferences: old }) => ({ preferences: { ...old, ...preferences } }))
   })

@@ -1,11 +1,12 @@
+import type { InvitedMember, ProjectRole } from "../../protocol/routes/projects.ts"
 import type { Fields } from "../http/Fields.ts"
 import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import { desktopWorkspaceId, type User } from "../http/User.ts"
 import type { Services } from "../Services.ts"
-import { firstMembers, type Invited, withMember, withRole } from "../store/members.ts"
+import { firstMembers, withMember, withRole } from "../store/members.ts"
 import { projectName } from "../store/names.ts"
-import type { Project, ProjectRole } from "../store/Project.ts"
+import type { Project } from "../store/Project.ts"
 import { deleteOntology } from "./ontologies.ts"
 
 export function projectRoutes(router: Router, services: Services): void {
@@ -32,7 +33,7 @@ export function projectRoutes(router: Router, services: Services): void {
     }
   }
 
-  router.get("/api/projects/my", ({ query, user }) => {
+  router.on("GET /api/projects/my", ({ query, user }) => {
     const workspaceId = workspaceOf(query)
     if (workspaceId !== "" && !access.workspaceRole(workspaceId, user))
       throw new HttpError(403, "You do not belong to this workspace.")
@@ -46,14 +47,14 @@ export function projectRoutes(router: Router, services: Services): void {
     return { projects: own.map(project => answerFor(project, user)) }
   })
 
-  router.get("/api/projects/check", ({ query, user }) => {
+  router.on("GET /api/projects/check", ({ query, user }) => {
     const workspaceId = workspaceOf(query)
     if (!access.workspaceRole(workspaceId, user))
       throw new HttpError(403, "You do not belong to this workspace.")
     return { exists: projects.isNameTaken(workspaceId, query.text("name")) }
   })
 
-  router.post("/api/projects", async ({ body, user }) => {
+  router.on("POST /api/projects", async ({ body, user }) => {
     const workspaceId = workspaceOf(body)
     const workspace = memberships.members(workspaceId)
     const owner = workspace.find(member => member.user.id === user.id)
@@ -71,35 +72,35 @@ export function projectRoutes(router: Router, services: Services): void {
     return { project: answerFor(project, user) }
   })
 
-  router.get("/api/projects/{projectId}", ({ params, user }) => ({
+  router.on("GET /api/projects/{projectId}", ({ params, user }) => ({
     project: answerFor(access.require(projects.get(params.projectId), user, "read"), user),
   }))
 
-  router.patch("/api/projects/{projectId}", async ({ params, body, user }) => {
+  router.on("PATCH /api/projects/{projectId}", async ({ params, body, user }) => {
     access.require(projects.get(params.projectId), user, "describe")
     const description = body.text("description")
     return { project: answerFor(await projects.change(params.projectId, () => ({ description })), user) }
   })
 
-  router.patch("/api/projects/{projectId}/rename", async ({ params, body, user }) => {
+  router.on("PATCH /api/projects/{projectId}/rename", async ({ params, body, user }) => {
     access.require(projects.get(params.projectId), user, "describe")
     const name = projectName(body.text("name"))
     return { project: answerFor(await projects.change(params.projectId, () => ({ name })), user) }
   })
 
-  router.delete("/api/projects/{projectId}", async ({ params, user }) => {
+  router.on("DELETE /api/projects/{projectId}", async ({ params, user }) => {
     if (projects.find(params.projectId)) return deleteOntology(services, params.projectId, user)
     access.require(projects.get(params.projectId), user, "manage")
     await projects.remove(params.projectId, release)
   })
 
-  router.post("/api/projects/{projectId}/members", async ({ params, body, user }) => {
+  router.on("POST /api/projects/{projectId}/members", async ({ params, body, user }) => {
     const { record } = access.require(projects.get(params.projectId), user, "manage")
     const person = invited(body)
     await projects.change(record.id, now => withMember(now, memberships.members(now.workspaceId), person))
   })
 
-  router.delete("/api/projects/{projectId}/members/{userId}", async ({ params, user }) => {
+  router.on("DELETE /api/projects/{projectId}/members/{userId}", async ({ params, user }) => {
     const { record } = access.require(projects.get(params.projectId), user, "manage")
     await projects.change(record.id, ({ members, ownerId, workspaceId }) => {
       const member = members.find(({ userId }) => userId === params.userId)
@@ -113,7 +114,7 @@ export function projectRoutes(router: Router, services: Services): void {
     })
   })
 
-  router.patch("/api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
+  router.on("PATCH /api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
     const role = roleIn(body, "OWNER")
     access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "manage")
     await projects.change(params.projectId, now => withRole(now, params.userId, role))
@@ -127,7 +128,7 @@ function shareWith(body: Fields): "all" | "specific" | null {
   throw new HttpError(400, "“shareWith” must be “all”, “specific” or null.")
 }
 
-function invited(person: Fields): Invited {
+function invited(person: Fields): InvitedMember {
   return { email: person.text("email"), role: roleIn(person) }
 }
 

@@ -1,6 +1,7 @@
+import type { ProjectRole } from "../../protocol/routes/projects.ts"
 import { HttpError } from "../http/HttpError.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "../http/User.ts"
-import type { FileRecord, Memberships, Project, ProjectRole, WorkspaceRole } from "./Project.ts"
+import type { FileRecord, Memberships, Project, WorkspaceRole } from "./Project.ts"
 
 export type Right = "read" | "upload" | "edit" | "describe" | "manage" | "handOver"
 

@@ -1,18 +1,9 @@
 import { createHash } from "node:crypto"
 import { mkdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { LastOpened, SyncMode } from "../../protocol/routes/personal.ts"
 import type { User } from "../http/User.ts"
 import { replaceFile } from "./replaceFile.ts"
-
-/** The project and file that somebody had open last. */
-export interface LastOpened {
-  readonly projectId: string | null
-  readonly projectName: string | null
-  readonly fileId: string | null
-  readonly fileName: string | null
-}
-
-export type SyncMode = "public" | "private"
 
 /** What is kept for one person. */
 export interface Notes {

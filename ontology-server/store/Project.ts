@@ -1,16 +1,7 @@
+import type { ProjectMember } from "../../protocol/routes/projects.ts"
 import type { User } from "../http/User.ts"
 
-export type ProjectRole = "OWNER" | "ADMIN" | "EDITOR" | "DRAFT_EDITOR" | "VIEWER"
 export type WorkspaceRole = "OWNER" | "ADMIN" | "MEMBER" | "VIEWER"
-
-export interface ProjectMember {
-  readonly userId: string
-  readonly username: string
-  readonly email: string
-  readonly role: ProjectRole
-  /** In the project because of the role in its workspace. */
-  readonly workspaceEditorLink?: "WORKSPACE_OWNER" | "WORKSPACE_ADMIN"
-}
 
 export interface SharedWith {
   readonly email: string

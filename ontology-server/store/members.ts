@@ -1,12 +1,7 @@
+import type { InvitedMember, ProjectMember, ProjectRole } from "../../protocol/routes/projects.ts"
 import { HttpError } from "../http/HttpError.ts"
 import { sameEmail } from "./Access.ts"
-import type { ProjectMember, ProjectRecord, ProjectRole, WorkspaceMember } from "./Project.ts"
-
-/** Somebody who is to get access, as the page names people. */
-export interface Invited {
-  readonly email: string
-  readonly role: ProjectRole
-}
+import type { ProjectRecord, WorkspaceMember } from "./Project.ts"
 
 /** How somebody of the workspace stands in a project. Whoever runs the workspace is at least an editor. */
 function memberOf({ user, role }: WorkspaceMember, wanted: ProjectRole): ProjectMember {
@@ -24,7 +19,7 @@ export function firstMembers(
   owner: WorkspaceMember,
   workspace: readonly WorkspaceMember[],
   shareWith: "all" | "specific" | null,
-  invited: readonly Invited[],
+  invited: readonly InvitedMember[],
 ): Pick<ProjectRecord, "visibility" | "members"> {
   const members = [memberOf(owner, "OWNER")]
   if (shareWith === null) return { visibility: "PRIVATE", members }
@@ -43,7 +38,7 @@ export function firstMembers(
 export function withMember(
   { members, visibility }: ProjectRecord,
   workspace: readonly WorkspaceMember[],
-  { email, role }: Invited,
+  { email, role }: InvitedMember,
 ): Pick<ProjectRecord, "visibility" | "members"> {
   const person = memberWith(workspace, email)
   if (members.some(({ userId }) => userId === person.user.id))

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react"
 import { useAuth } from "../core/AuthContext.tsx"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { Button } from "../ui/Button.tsx"
@@ -69,12 +69,14 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
         return setError({ reason })
       }
       const { shareWith, members } = isShareable ? selection : defaultShareSelection
-      await apiClient.post("/api/projects", {
-        workspaceId,
-        name: trimmedName,
-        description: description.trim(),
-        shareWith: shareWith === "none" ? null : shareWith,
-        ...(members.length > 0 && { memberAccess: members }),
+      await apiClient.request("POST /api/projects", {
+        body: {
+          workspaceId,
+          name: trimmedName,
+          description: description.trim(),
+          shareWith: shareWith === "none" ? null : shareWith,
+          ...(members.length > 0 && { memberAccess: members }),
+        },
       })
       setName("")
       setDescription("")
@@ -163,11 +165,8 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
 }
 
 async function isNameTaken(name: string, workspaceId: string | undefined): Promise<boolean> {
-  const query = `name=${encodeURIComponent(name)}&workspaceId=${workspaceId}`
-  const answer = unwrapData<{ readonly exists?: boolean }>(
-    await apiClient.get(`/api/projects/check?${query}`),
-  )
-  return answer.exists === true
+  const { exists } = await apiClient.request("GET /api/projects/check", { query: { name, workspaceId } })
+  return exists
 }
 
 function Counter({ text, max, warnAbove = max }: { text: string; max: number; warnAbove?: number }) {

@@ -2,6 +2,7 @@ import { act, render, renderHook, screen, waitFor, within } from "@testing-libra
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import type { ProjectRole } from "../../protocol/routes/projects.ts"
 import { makeDesktopLocalUser } from "../core/session.ts"
 import { ConfirmModal } from "./ConfirmModal.tsx"
 import { ProjectDashboard } from "./ProjectDashboard.tsx"
@@ -279,7 +280,7 @@ test("cross and cancel both refuse; an unknown kind looks like a warning", async
 
 const rows = (role: string) => toMemberRows([{ userId: "ana", email: "ana@lab.org", role }])
 const user = (workspaceRole: string) => ({ ...makeDesktopLocalUser(), userId: "ana", workspaceRole })
-const own = (role: string) =>
+const own = (role: ProjectRole) =>
   project("Wine", { ownerId: "bob", members: [{ userId: "ana", username: "", email: "", role }] })
 
 test.each([

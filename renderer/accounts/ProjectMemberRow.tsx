@@ -1,5 +1,5 @@
 import { UserMinus } from "lucide-react"
-import { displayProjectRole, roleLabel } from "../editing/roles.ts"
+import { displayProjectRole, normalizeProjectRole, roleLabel } from "../editing/roles.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import type { ProjectSettingsModalProps } from "./ProjectSettingsModal.tsx"
@@ -51,7 +51,10 @@ export function ProjectMemberRow({
           className="w-32"
           value={displayProjectRole(role)}
           disabled={isOwner || isLocked}
-          onChange={event => onRoleChange(project, member, event.target.value)}
+          onChange={event => {
+            const chosen = normalizeProjectRole(event.target.value)
+            if (chosen) onRoleChange(project, member, chosen)
+          }}
         >
           {isOwner && <option value="OWNER">Owner</option>}
           {!isOwner && !isLocked && isProjectOwner && <option value="OWNER">Make Owner</option>}

@@ -1,4 +1,5 @@
 import { useId } from "react"
+import type { ProjectRole } from "../../protocol/routes/projects.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { Button } from "../ui/Button.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
@@ -19,7 +20,7 @@ export interface ProjectSettingsModalProps {
   readonly isWorkspaceOwner: boolean
   readonly isProjectOwner: boolean
   readonly onDelete: (project: ProjectRecord) => void
-  readonly onRoleChange: (project: ProjectRecord, member: ProjectMember, role: string) => void
+  readonly onRoleChange: (project: ProjectRecord, member: ProjectMember, role: ProjectRole) => void
   readonly onRemoveMember: (project: ProjectRecord, member: ProjectMember) => void
 }
 

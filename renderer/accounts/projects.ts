@@ -1,30 +1,7 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { ProjectMember, ProjectRecord } from "../../protocol/routes/projects.ts"
+import { apiClient } from "../core/apiClient.ts"
 
-/** A project as the server lists it. */
-export interface ProjectRecord {
-  readonly projectId: string
-  readonly name: string
-  readonly description?: string
-  readonly createdAt: string
-  readonly updatedAt: string
-  readonly fileCount: number
-  readonly memberCount: number
-  readonly ownerId: string
-  /** "WORKSPACE" for everybody in the workspace, "SPECIFIC" for chosen members; else not shared. */
-  readonly visibility?: string
-  readonly members?: readonly ProjectMember[]
-  /** The user may rename or delete the project, but not open it. */
-  readonly isPrivateRestricted?: boolean
-}
-
-export interface ProjectMember {
-  readonly userId: string
-  readonly username: string
-  readonly email: string
-  readonly role: string
-  /** "WORKSPACE_OWNER" or "WORKSPACE_ADMIN" when the access comes from the role in the workspace. */
-  readonly workspaceEditorLink?: string
-}
+export type { ProjectMember, ProjectRecord }
 
 /** The projects whose name or description holds the query, in any letter case. */
 export function filterProjects(projects: readonly ProjectRecord[], query: string): readonly ProjectRecord[] {
@@ -36,10 +13,8 @@ export function filterProjects(projects: readonly ProjectRecord[], query: string
 }
 
 export async function fetchProject(projectId: string): Promise<ProjectRecord> {
-  const answer = unwrapData<ProjectRecord & { readonly project?: ProjectRecord }>(
-    await apiClient.get(`/api/projects/${projectId}`),
-  )
-  return answer.project ?? answer
+  const answer = await apiClient.request("GET /api/projects/{projectId}", { params: { projectId } })
+  return "project" in answer ? answer.project : answer
 }
 
 /** Whether a member's role is fixed by their role in the workspace, as far as the viewing user is concerned. */
@@ -53,5 +28,5 @@ export function canRemoveProjectMember(member: ProjectMember, viewerIsWorkspaceO
 }
 
 export async function renameProject(projectId: string, name: string): Promise<void> {
-  await apiClient.patch(`/api/projects/${projectId}/rename`, { name })
+  await apiClient.request("PATCH /api/projects/{projectId}/rename", { params: { projectId }, body: { name } })
 }

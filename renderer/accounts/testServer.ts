@@ -28,7 +28,10 @@ export function testServer(initial: Readonly<Record<string, unknown>>): TestServ
     const answer = answers.get(name)
     return isAnswer(answer) ? answer({ url, body }) : answer
   }
-  vi.spyOn(apiClient, "get").mockImplementation(url => respond("GET", url))
+  vi.spyOn(apiClient, "get").mockImplementation((url, query = {}) => {
+    const fields = Object.entries(query).map(([name, value]) => [name, String(value)])
+    return respond("GET", fields.length > 0 ? `${url}?${new URLSearchParams(fields)}` : url)
+  })
   vi.spyOn(apiClient, "delete").mockImplementation(url => respond("DELETE", url))
   vi.spyOn(apiClient, "post").mockImplementation((url, body) => respond("POST", url, body))
   vi.spyOn(apiClient, "patch").mockImplementation((url, body) => respond("PATCH", url, body))

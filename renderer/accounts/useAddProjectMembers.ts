@@ -78,7 +78,10 @@ async function addMembers(projectId: string, entries: readonly ShareEntry[]): Pr
   let failed = 0
   for (const entry of entries) {
     try {
-      await apiClient.post(`/api/projects/${projectId}/members`, entry)
+      await apiClient.request("POST /api/projects/{projectId}/members", {
+        params: { projectId },
+        body: entry,
+      })
     } catch {
       failed += 1
     }

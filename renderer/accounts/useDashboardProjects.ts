@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthUser } from "../core/session.ts"
@@ -68,9 +68,6 @@ export function useDashboardProjects(
 }
 
 async function fetchProjects(workspaceId: string | undefined): Promise<readonly ProjectRecord[]> {
-  const query = workspaceId ? `?workspaceId=${workspaceId}` : ""
-  const { projects } = unwrapData<{ readonly projects?: readonly ProjectRecord[] }>(
-    await apiClient.get(`/api/projects/my${query}`),
-  )
-  return projects ?? []
+  const { projects } = await apiClient.request("GET /api/projects/my", { query: { workspaceId } })
+  return projects
 }

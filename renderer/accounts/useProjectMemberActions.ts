@@ -1,3 +1,4 @@
+import type { ProjectRole } from "../../protocol/routes/projects.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import type { ProjectMember, ProjectRecord } from "./projects.ts"
@@ -21,7 +22,9 @@ export function useProjectMemberActions({
       confirmText: "Remove",
       onConfirm: async () => {
         try {
-          await apiClient.delete(`/api/projects/${project.projectId}/members/${member.userId}`)
+          await apiClient.request("DELETE /api/projects/{projectId}/members/{userId}", {
+            params: { projectId: project.projectId, userId: member.userId },
+          })
           showToast(`${member.username} has been removed from the project`, "success")
           await refreshProjectSettings(project.projectId)
         } catch (error) {
@@ -31,9 +34,12 @@ export function useProjectMemberActions({
       },
     })
 
-  const changeRole = async (project: ProjectRecord, member: ProjectMember, role: string) => {
+  const changeRole = async (project: ProjectRecord, member: ProjectMember, role: ProjectRole) => {
     try {
-      await apiClient.patch(`/api/projects/${project.projectId}/members/${member.userId}/role`, { role })
+      await apiClient.request("PATCH /api/projects/{projectId}/members/{userId}/role", {
+        params: { projectId: project.projectId, userId: member.userId },
+        body: { role },
+      })
       showToast(
         role === "OWNER"
           ? `${member.username} is now the owner of "${project.name}"`
@@ -47,7 +53,11 @@ export function useProjectMemberActions({
     }
   }
 
-  const handleUpdateProjectMemberRole = (project: ProjectRecord, member: ProjectMember, role: string) => {
+  const handleUpdateProjectMemberRole = (
+    project: ProjectRecord,
+    member: ProjectMember,
+    role: ProjectRole,
+  ) => {
     if (role !== "OWNER") return void changeRole(project, member, role)
     showConfirm({
       title: "Transfer Ownership",

@@ -59,7 +59,7 @@ export function useProjectRenameDelete({
         confirmText: "Delete Project",
         onConfirm: async () => {
           try {
-            await apiClient.delete(`/api/projects/${projectId}`)
+            await apiClient.request("DELETE /api/projects/{projectId}", { params: { projectId } })
             showToast(`Project "${name}" has been deleted`, "success")
             closeProjectSettings()
             void loadData()

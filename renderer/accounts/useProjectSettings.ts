@@ -56,7 +56,10 @@ export function useProjectSettings(showToast: ShowToast, loadData: () => Promise
       }
       field = "description"
       if (editingProjectDescription !== (project.description ?? "")) {
-        await apiClient.patch(`/api/projects/${projectId}`, { description: editingProjectDescription })
+        await apiClient.request("PATCH /api/projects/{projectId}", {
+          params: { projectId },
+          body: { description: editingProjectDescription },
+        })
       }
       showToast("Project settings saved successfully", "success")
       replaceOpenProject(projectId, null)

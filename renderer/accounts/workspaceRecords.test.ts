@@ -31,14 +31,14 @@ const member = (username: string, rest = {}) => ({
   userId: username,
   username,
   email: `${username}@lab.org`,
-  role: "MEMBER",
+  role: "EDITOR" as const,
   ...rest,
 })
 
 test("members with a token but no id are invitations, whatever their status says", () => {
   const invited = { email: "eve@lab.org", role: "MEMBER", status: "ACTIVE", invitationToken: "t" }
   expect(toMemberRows([member("ana"), invited])).toMatchObject([
-    { id: "ana", status: "ACTIVE", roles: ["MEMBER"] },
+    { id: "ana", status: "ACTIVE", roles: ["EDITOR"] },
     { id: "pending-eve@lab.org", status: "PENDING" },
   ])
 })

@@ -179,6 +179,35 @@ describe("directly to the server", () => {
   })
 })
 
+test("a request of the route table goes where its parameters say", async () => {
+  const seen = await serve({ body: { data: { project: { name: "Wine" } } } })
+  const params = { projectId: "a/b" }
+  const project = await apiClient.request("GET /api/projects/{projectId}", { params })
+  expect(project).toEqual({ project: { name: "Wine" } })
+  await apiClient.request("PATCH /api/projects/{projectId}/rename", { params, body: { name: "Beer" } })
+  await apiClient.request("GET /api/projects/check", { query: { name: "Be er", workspaceId: undefined } })
+  expect(seen).toMatchObject([
+    { method: "GET", url: "/api/projects/a%2Fb" },
+    { method: "PATCH", url: "/api/projects/a%2Fb/rename", body: '{"name":"Beer"}' },
+    { method: "GET", url: "/api/projects/check?name=Be+er" },
+  ])
+})
+
+test("the type check refuses what the route table does not name", async () => {
+  const seen = await serve()
+  // @ts-expect-error: there is no such route
+  await apiClient.request("GET /api/project/my")
+  // @ts-expect-error: the path needs its parameter
+  await apiClient.request("GET /api/preferences/{id}")
+  const params = { projectId: "p" }
+  // @ts-expect-error: the field has another name
+  await apiClient.request("PATCH /api/projects/{projectId}/rename", { params, body: { text: "" } })
+  const answer = await apiClient.request("GET /api/projects/check", { query: { name: "" } })
+  // @ts-expect-error: the answer has no such field
+  expect(answer.taken).toBeUndefined()
+  expect(seen).toHaveLength(4)
+})
+
 describe("through the code editor", () => {
   function openInCodeEditor() {
     const sent: PageToHostMessage[] = []

@@ -1,4 +1,5 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosRequestConfig } from "axios"
+import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
 import { announceAppliedMutation, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
@@ -41,6 +42,20 @@ export interface RequestOptions {
 export interface BodyRequestOptions extends RequestOptions {
   readonly params?: QueryParameters | undefined
 }
+
+type RequestArguments<Name extends RouteName> =
+  Record<never, never> extends RouteRequest<Name>
+    ? [request?: RouteRequest<Name> & RequestOptions]
+    : [request: RouteRequest<Name> & RequestOptions]
+
+interface AnyRequest extends RequestOptions {
+  readonly params?: Readonly<Record<string, string>>
+  readonly query?: QueryParameters
+  readonly body?: unknown
+}
+
+/** Some answers are wrapped in `data`. */
+type AnswerContent<Answer> = Answer extends { readonly data: infer Content } ? Content : Answer
 
 interface HttpRequest extends BodyRequestOptions {
   readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE"
@@ -92,6 +107,35 @@ export class ApiClient {
     if (this.#relay) return
     this.#http.defaults.baseURL = address
     console.log("[ApiClient] HTTP base URL:", address)
+  }
+
+  /**
+   * Asks the server what `protocol/routes/` lists, and gives the answer or what it holds in `data`:
+   * `request("GET /api/preferences/{id}", { params: { id } })`.
+   */
+  async request<Name extends RouteName>(
+    name: Name,
+    ...[request]: RequestArguments<Name>
+  ): Promise<AnswerContent<RouteAnswer<Name>>> {
+    const { params, query, body, ...options } = (request ?? {}) as AnyRequest
+    const [method, path = ""] = name.split(" ")
+    const url = path.replace(/\{(\w+)\}/g, (_, parameter) => encodeURIComponent(params?.[parameter] ?? ""))
+    return unwrapData(await this.#sendAs(method, url, query, body, options))
+  }
+
+  async #sendAs(
+    method: string | undefined,
+    url: string,
+    query: QueryParameters | undefined,
+    body: unknown,
+    options: RequestOptions,
+  ): Promise<unknown> {
+    const withQuery = query ? { ...options, params: query } : options
+    if (method === "POST") return this.post(url, body, withQuery)
+    if (method === "PUT") return this.put(url, body, withQuery)
+    if (method === "PATCH") return this.patch(url, body, withQuery)
+    if (method === "DELETE") return this.delete(url, query, options)
+    return this.get(url, query, options)
   }
 
   async get<Answer = unknown>(

@@ -1,3 +1,4 @@
+import type { LastOpened } from "../../protocol/routes/personal.ts"
 import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
 import { readField, readText, readTexts } from "./readField.ts"
@@ -77,17 +78,10 @@ export async function requestMaintenanceStatus(): Promise<
   }
 }
 
-export interface LastOpened {
-  readonly projectId: string | null
-  readonly projectName: string | null
-  readonly fileId: string | null
-  readonly fileName: string | null
-}
-
 /** Where the next sign-in opens; without a place, nowhere. */
 export function rememberLastOpened(
   place: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null },
 ): void {
   // Only a convenience: the next sign-in opens the old place at worst.
-  apiClient.put("/api/auth/last-opened", place).catch(() => {})
+  apiClient.request("PUT /api/auth/last-opened", { body: place }).catch(() => {})
 }

@@ -1,8 +1,8 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { SyncMode } from "../../protocol/routes/personal.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
 
-/** A user's way of editing a project: live in the shared ontology, or in a private draft. */
-export type SyncMode = "public" | "private"
+export type { SyncMode }
 
 /** What a row of the entity trees and lists reads. */
 export type HierarchyDisplayMode = "label" | "id" | "annotation" | "custom"
@@ -15,22 +15,22 @@ const displayKeys = {
 
 const displayModes: readonly HierarchyDisplayMode[] = ["label", "id", "annotation", "custom"]
 
-function preferencesUrl(projectId: string): string {
-  return `/api/preferences/${encodeURIComponent(projectId)}`
-}
-
 /** The user's stored choices for a project. */
 export const preferencesService = {
   /** Null when none is stored or the server cannot tell. */
   async getSyncMode(projectId: string): Promise<SyncMode | null> {
-    const answer = await apiClient.get(preferencesUrl(projectId)).catch(() => undefined)
-    const { syncMode } = unwrapData<{ syncMode?: unknown }>(answer)
+    const answer = await apiClient
+      .request("GET /api/preferences/{id}", { params: { id: projectId } })
+      .catch(() => null)
+    const syncMode = answer?.syncMode
     return syncMode === "public" || syncMode === "private" ? syncMode : null
   },
 
   saveSyncMode(projectId: string, syncMode: SyncMode): void {
     // The choice holds for this session anyway; the next one asks again when it could not be stored.
-    apiClient.put(preferencesUrl(projectId), { syncMode }).catch(() => {})
+    apiClient
+      .request("PUT /api/preferences/{id}", { params: { id: projectId }, body: { syncMode } })
+      .catch(() => {})
   },
 
   getDisplayMode(): HierarchyDisplayMode {

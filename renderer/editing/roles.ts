@@ -1,8 +1,17 @@
+import type { ProjectRole } from "../../protocol/routes/projects.ts"
+
+export type { ProjectRole }
+
 export const workspaceRoles = ["OWNER", "ADMIN", "MEMBER", "VIEWER"] as const
-export const projectRoles = ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR", "VIEWER"] as const
+export const projectRoles = [
+  "OWNER",
+  "ADMIN",
+  "EDITOR",
+  "DRAFT_EDITOR",
+  "VIEWER",
+] as const satisfies readonly ProjectRole[]
 
 export type WorkspaceRole = (typeof workspaceRoles)[number]
-export type ProjectRole = (typeof projectRoles)[number]
 
 /** A role as text, or none; the checks below take normalised ones. */
 type Role = string | null | undefined
