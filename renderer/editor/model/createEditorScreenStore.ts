@@ -1,78 +1,127 @@
-import { createStore, type StateCreator, type StoreApi } from "zustand/vanilla"
-import { currentProjectOperations } from "./currentProject.ts"
-import { draftModeOperations } from "./drafts/draftMode.ts"
-import { draftOperations } from "./drafts/drafts.ts"
-import { leavingOperations } from "./drafts/leaving.ts"
-import { savingOperations } from "./drafts/saving.ts"
-import { syncModeOperations } from "./drafts/syncMode.ts"
-import { unsavedChangesOperations } from "./drafts/unsavedChanges.ts"
-import { addItemOperations } from "./edits/addItem.ts"
-import { annotationOperations } from "./edits/annotations.ts"
-import { creationOperations } from "./edits/creation.ts"
-import { deletionOperations } from "./edits/deletion.ts"
-import { inlineCreationOperations } from "./edits/inlineCreation.ts"
-import { movingOperations } from "./edits/moving.ts"
-import { renamingOperations } from "./edits/renaming.ts"
-import { duplicateFileOperations } from "./files/duplicateFile.ts"
-import { exportOperations } from "./files/exports.ts"
-import { importQueueOperations } from "./files/importQueue.ts"
-import { loadingWatchdogOperations } from "./files/loadingWatchdog.ts"
-import { metadataOperations } from "./files/metadata.ts"
-import { openingOperations } from "./files/opening.ts"
-import { projectFileOperations } from "./files/projectFiles.ts"
-import { projectListOperations } from "./files/projectLists.ts"
-import { screenLifeOperations } from "./files/screenLife.ts"
-import { noticeOperations } from "./notices.ts"
-import { requestOperations } from "./requests.ts"
-import { startFields } from "./startFields.ts"
-import { annotationLabelOperations } from "./trees/annotationLabels.ts"
-import { changedListOperations } from "./trees/changedLists.ts"
-import { classHierarchyOperations } from "./trees/classHierarchy.ts"
-import { entityListOperations } from "./trees/entityLists.ts"
-import { hierarchySearchOperations } from "./trees/hierarchySearch.ts"
-import { navigationOperations } from "./trees/navigation.ts"
-import { shownKindOperations } from "./trees/shownKind.ts"
-import type { EditorScreenInputs, EditorScreenModel } from "./types.ts"
+import { createStore, type StoreApi } from "zustand/vanilla"
+import { dialogGroup } from "./dialogs.ts"
+import { draftModeGroup } from "./drafts/draftMode.ts"
+import { draftGroup } from "./drafts/drafts.ts"
+import { leavingGroup } from "./drafts/leaving.ts"
+import { savingGroup } from "./drafts/saving.ts"
+import { syncModeGroup } from "./drafts/syncMode.ts"
+import { unsavedChangesGroup } from "./drafts/unsavedChanges.ts"
+import { editorTabGroup } from "./editorTabs.ts"
+import { addItemGroup } from "./edits/addItem.ts"
+import { annotationGroup } from "./edits/annotations.ts"
+import { creationGroup } from "./edits/creation.ts"
+import { deletionGroup } from "./edits/deletion.ts"
+import { inlineCreationGroup } from "./edits/inlineCreation.ts"
+import { movingGroup } from "./edits/moving.ts"
+import { renamingGroup } from "./edits/renaming.ts"
+import { duplicateFileGroup } from "./files/duplicateFile.ts"
+import { exportGroup } from "./files/exports.ts"
+import { importQueueGroup } from "./files/importQueue.ts"
+import { loadingGroup } from "./files/loadingMarks.ts"
+import { loadingWatchdogGroup } from "./files/loadingWatchdog.ts"
+import { metadataGroup } from "./files/metadata.ts"
+import { openingGroup } from "./files/opening.ts"
+import { projectFileGroup } from "./files/projectFiles.ts"
+import { projectListGroup } from "./files/projectLists.ts"
+import { screenLifeGroup, startProject } from "./files/screenLife.ts"
+import { hostMessageGroup } from "./hostMessages.ts"
+import { noticeGroup } from "./notices.ts"
+import { reasonerGroup } from "./reasoner.ts"
+import { requestGroup } from "./requests.ts"
+import type { GroupParts, ScreenGroup } from "./screenGroup.ts"
+import { startValues } from "./screenGroup.ts"
+import { shortcutGroup } from "./shortcuts.ts"
+import { annotationLabelGroup } from "./trees/annotationLabels.ts"
+import { changedListGroup } from "./trees/changedLists.ts"
+import { classHierarchyGroup } from "./trees/classHierarchy.ts"
+import { entityListGroup } from "./trees/entityLists.ts"
+import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
+import { navigationGroup } from "./trees/navigation.ts"
+import { shownKindGroup } from "./trees/shownKind.ts"
+import type { CurrentProject, EditorScreenInputs, EditorScreenModel } from "./types.ts"
+
+/** Everything that the model is made of. The effects run in this order. */
+export const screenGroups = [
+  requestGroup,
+  noticeGroup,
+  dialogGroup,
+  editorTabGroup,
+  reasonerGroup,
+  shortcutGroup,
+  hostMessageGroup,
+
+  screenLifeGroup,
+  loadingGroup,
+  openingGroup,
+  importQueueGroup,
+  loadingWatchdogGroup,
+  metadataGroup,
+  projectListGroup,
+  projectFileGroup,
+  duplicateFileGroup,
+  exportGroup,
+
+  classHierarchyGroup,
+  entityListGroup,
+  shownKindGroup,
+  hierarchySearchGroup,
+  annotationLabelGroup,
+  changedListGroup,
+  navigationGroup,
+
+  addItemGroup,
+  annotationGroup,
+  creationGroup,
+  deletionGroup,
+  inlineCreationGroup,
+  movingGroup,
+  renamingGroup,
+
+  unsavedChangesGroup,
+  draftGroup,
+  draftModeGroup,
+  syncModeGroup,
+  savingGroup,
+  leavingGroup,
+] as const
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>
 
-/** A file's share of the store's operations: given `set` and `get`, it returns them. */
-export type OperationGroup<Operations> = StateCreator<EditorScreenModel, [], [], Operations>
+const noInputs: EditorScreenInputs = {
+  parentProjectId: null,
+  projectName: null,
+  selectedFileId: null,
+  selectedFileName: null,
+  user: null,
+  collaboration: null,
+  draftSettings: null,
+}
 
 export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}): EditorScreenStore {
-  return createStore<EditorScreenModel>()((...tools) => ({
-    ...startFields(inputs),
-    ...requestOperations(...tools),
-    ...currentProjectOperations(...tools),
-    ...noticeOperations(...tools),
-    ...classHierarchyOperations(...tools),
-    ...entityListOperations(...tools),
-    ...shownKindOperations(...tools),
-    ...hierarchySearchOperations(...tools),
-    ...annotationLabelOperations(...tools),
-    ...metadataOperations(...tools),
-    ...openingOperations(...tools),
-    ...syncModeOperations(...tools),
-    ...draftOperations(...tools),
-    ...projectListOperations(...tools),
-    ...projectFileOperations(...tools),
-    ...duplicateFileOperations(...tools),
-    ...importQueueOperations(...tools),
-    ...loadingWatchdogOperations(...tools),
-    ...screenLifeOperations(...tools),
-    ...navigationOperations(...tools),
-    ...leavingOperations(...tools),
-    ...addItemOperations(...tools),
-    ...annotationOperations(...tools),
-    ...changedListOperations(...tools),
-    ...creationOperations(...tools),
-    ...deletionOperations(...tools),
-    ...draftModeOperations(...tools),
-    ...inlineCreationOperations(...tools),
-    ...movingOperations(...tools),
-    ...renamingOperations(...tools),
-    ...savingOperations(...tools),
-    ...unsavedChangesOperations(...tools),
-    ...exportOperations(...tools),
-  }))
+  // Whatever the type of the model knows comes from the same list.
+  const groups: readonly ScreenGroup<GroupParts>[] = screenGroups
+  const ofOntology = (projectId: string | null): Partial<EditorScreenModel> =>
+    Object.assign({}, ...groups.map(group => startValues(group.ofOntology, projectId)))
+
+  return createStore<EditorScreenModel>()((set, get, store) => {
+    const currentProjectId = startProject(inputs)
+    const core: EditorScreenInputs & CurrentProject = {
+      ...noInputs,
+      ...inputs,
+      currentProjectId,
+      setCurrentProjectId(next) {
+        const previous = get().currentProjectId
+        const projectId = typeof next === "function" ? next(previous) : next
+        if (projectId === previous) return
+        get().cancelAllRequests()
+        set({ ...ofOntology(projectId), currentProjectId: projectId })
+      },
+    }
+    return Object.assign(
+      core,
+      ofOntology(currentProjectId),
+      ...groups.map(group => startValues(group.ofScreen, inputs)),
+      ...groups.map(group => group.operations?.(set, get, store)),
+    )
+  })
 }

@@ -2,6 +2,7 @@ import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
 import type { AnnotationLiteral } from "../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../entities/entityItem.ts"
 import type { ConflictResolutions, PublishConflict } from "./drafts/saving.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
 
 /** Which dialogs are open and what they are about. `closedDialogs` gives the start values. */
 export interface DialogFields {
@@ -119,8 +120,7 @@ export const closedEditDialogs = {
   reapplyPrRequest: null,
 } satisfies Partial<DialogFields>
 
-export const closedDialogs: DialogFields = {
-  ...closedEditDialogs,
+const otherClosedDialogs: Omit<DialogFields, keyof typeof closedEditDialogs> = {
   leaveDialog: { isOpen: false },
   openFileDialogOpen: false,
   projectLibraryOpen: false,
@@ -131,3 +131,10 @@ export const closedDialogs: DialogFields = {
   isSubmittingDuplicateCopy: false,
   themeSettingsOpen: false,
 }
+
+export const closedDialogs: DialogFields = { ...closedEditDialogs, ...otherClosedDialogs }
+
+export const dialogGroup: ScreenGroup<{
+  readonly ofOntology: Pick<DialogFields, keyof typeof closedEditDialogs>
+  readonly ofScreen: Omit<DialogFields, keyof typeof closedEditDialogs>
+}> = { ofOntology: closedEditDialogs, ofScreen: otherClosedDialogs }

@@ -21,15 +21,24 @@ export function startEffects(store: EditorScreenStore, effects: readonly ScreenE
   let isChecking = false
   let hasEnded = false
 
+  /** An effect that fails must not keep the others from running. */
+  function attempt<Result>(step: () => Result): Result | undefined {
+    try {
+      return step()
+    } catch (error) {
+      console.error("[Dashboard] An effect of the screen failed:", error)
+    }
+  }
+
   function check(): void {
     isChecking = false
     for (const state of states) {
       if (hasEnded) return
-      const values = state.effect.reads(store.getState())
-      if (state.seen?.every((value, index) => Object.is(value, values[index]))) continue
+      const values = attempt(() => state.effect.reads(store.getState()))
+      if (!values || state.seen?.every((value, index) => Object.is(value, values[index]))) continue
       state.seen = values
-      state.cleanUp?.()
-      state.cleanUp = state.effect.run(store.getState(), store)
+      attempt(() => state.cleanUp?.())
+      state.cleanUp = attempt(() => state.effect.run(store.getState(), store))
     }
   }
 
@@ -43,6 +52,6 @@ export function startEffects(store: EditorScreenStore, effects: readonly ScreenE
   return () => {
     hasEnded = true
     unsubscribe()
-    for (const state of states) state.cleanUp?.()
+    for (const state of states) attempt(() => state.cleanUp?.())
   }
 }

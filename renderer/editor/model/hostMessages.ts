@@ -2,7 +2,7 @@ import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
-import type { ScreenEffect } from "./effects.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
 
 /** What the page's host tells of files that it stores for the user. */
 async function hostMessageListener(message: HostToPageMessage, store: EditorScreenStore): Promise<void> {
@@ -22,15 +22,17 @@ async function hostMessageListener(message: HostToPageMessage, store: EditorScre
   }
 }
 
-export const hostMessageEffects: readonly ScreenEffect[] = [
-  {
-    reads: () => [],
-    run(_model, store) {
-      const onMessage = (event: MessageEvent) => {
-        if (isTrustedMessage(event) && event.data) void hostMessageListener(event.data, store)
-      }
-      window.addEventListener("message", onMessage)
-      return () => window.removeEventListener("message", onMessage)
+export const hostMessageGroup: ScreenGroup = {
+  effects: [
+    {
+      reads: () => [],
+      run(_model, store) {
+        const onMessage = (event: MessageEvent) => {
+          if (isTrustedMessage(event) && event.data) void hostMessageListener(event.data, store)
+        }
+        window.addEventListener("message", onMessage)
+        return () => window.removeEventListener("message", onMessage)
+      },
     },
-  },
-]
+  ],
+}

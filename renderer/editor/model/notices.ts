@@ -1,50 +1,63 @@
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { notifyUser } from "../../editing/notifyUser.ts"
-import type { OperationGroup } from "./createEditorScreenStore.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
 import type { NoticeLevel } from "./types.ts"
 
-export interface NoticeOperations {
-  /** For what happens in the background. The results of the user's own actions go to `notificationService`. */
-  addCollaborationNotice(message: string, type?: NoticeLevel): void
-  /** Tells why an edit is refused to somebody who may only read. */
-  showViewOnlyNotice(): void
-  showDraftRequiredNotice(): void
-  /** Shows once per project that a reasoner fell back to less than was asked for. */
-  reportDowngradedWarning(result: { readonly downgradedWarning?: unknown } | null | undefined): void
+export interface NoticeGroup {
+  readonly ofScreen: {
+    /** Why an edit was refused, while the notice about it is open. */
+    readonly accessNotice: "viewer" | "draftRequired" | null
+  }
+  readonly operations: {
+    /** For what happens in the background. The results of the user's own actions go to `notificationService`. */
+    addCollaborationNotice(message: string, type?: NoticeLevel): void
+    /** Tells why an edit is refused to somebody who may only read. */
+    showViewOnlyNotice(): void
+    showDraftRequiredNotice(): void
+    /** Shows once per project that a reasoner fell back to less than was asked for. */
+    reportDowngradedWarning(result: { readonly downgradedWarning?: unknown } | null | undefined): void
+  }
 }
 
 const title = "Kelvarin Studio"
 
-export const noticeOperations: OperationGroup<NoticeOperations> = (set, get) => {
-  let lastDowngradedWarning = ""
-  return {
-    addCollaborationNotice(message, type = "info") {
-      const { collaboration, user } = get()
-      if (!collaboration) {
-        notificationService[type](title, message)
-        return
-      }
-      collaboration.addNotification({
-        type,
-        message,
-        userId: user?.userId ?? "system",
-        username: user?.username ?? "You",
-        userColor: "#6366f1",
-        timestamp: Date.now(),
-      })
-      window.vscode?.postMessage({ type: "showNotification", notification: { type, title, message } })
-    },
+export const noticeGroup: ScreenGroup<NoticeGroup> = {
+  ofScreen: { accessNotice: null },
+  operations: (set, get) => {
+    let lastDowngradedWarning = ""
+    return {
+      addCollaborationNotice(message, type = "info") {
+        const { collaboration, user } = get()
+        if (!collaboration) {
+          notificationService[type](title, message)
+          return
+        }
+        collaboration.addNotification({
+          type,
+          message,
+          userId: user?.userId ?? "system",
+          username: user?.username ?? "You",
+          userColor: "#6366f1",
+          timestamp: Date.now(),
+        })
+        window.vscode?.postMessage({ type: "showNotification", notification: { type, title, message } })
+      },
 
-    showViewOnlyNotice: () => set({ accessNotice: "viewer" }),
-    showDraftRequiredNotice: () => set({ accessNotice: "draftRequired" }),
+      showViewOnlyNotice: () => set({ accessNotice: "viewer" }),
+      showDraftRequiredNotice: () => set({ accessNotice: "draftRequired" }),
 
-    reportDowngradedWarning(result) {
-      const warning = result?.downgradedWarning
-      if (typeof warning !== "string" || !warning.trim()) return
-      const seen = `${get().currentProjectId}|${warning}`
-      if (seen === lastDowngradedWarning) return
-      lastDowngradedWarning = seen
-      notifyUser(warning, "warning")
-    },
-  }
+      reportDowngradedWarning(result) {
+        const warning = result?.downgradedWarning
+        if (typeof warning !== "string" || !warning.trim()) return
+        const seen = `${get().currentProjectId}|${warning}`
+        if (seen === lastDowngradedWarning) return
+        lastDowngradedWarning = seen
+        notifyUser(warning, "warning")
+      },
+    }
+  },
+  effects: [
+    { reads: () => [], run: model => onPageEvent("kelvarin:view-only-blocked", model.showViewOnlyNotice) },
+  ],
 }

@@ -1,4 +1,4 @@
-import type { OperationGroup } from "./createEditorScreenStore.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** A question to the server whose answer may come when the user has moved on. */
@@ -28,70 +28,74 @@ export interface RequestOptions {
   readonly forSelection?: boolean
 }
 
-export interface RequestOperations {
-  /** Call it before the first `await`; every later write goes through what it returns. */
-  startRequest(options?: RequestOptions): ScreenRequest
-  cancelRequest(name: string): void
-  /** Ends everything that is under way: the project changes or the screen closes. */
-  cancelAllRequests(): void
+export interface RequestGroup {
+  readonly operations: {
+    /** Call it before the first `await`; every later write goes through what it returns. */
+    startRequest(options?: RequestOptions): ScreenRequest
+    cancelRequest(name: string): void
+    /** Ends everything that is under way: the project changes or the screen closes. */
+    cancelAllRequests(): void
+  }
 }
 
-export const requestOperations: OperationGroup<RequestOperations> = (set, get) => {
-  const latest = new Map<string, AbortController>()
-  let all = new AbortController()
+export const requestGroup: ScreenGroup<RequestGroup> = {
+  operations: (set, get) => {
+    const latest = new Map<string, AbortController>()
+    let all = new AbortController()
 
-  return {
-    startRequest({ name, forSelection = false } = {}) {
-      const own = new AbortController()
-      if (name !== undefined) {
+    return {
+      startRequest({ name, forSelection = false } = {}) {
+        const own = new AbortController()
+        if (name !== undefined) {
+          latest.get(name)?.abort()
+          latest.set(name, own)
+        }
+        const signal = AbortSignal.any([all.signal, own.signal])
+        const projectId = get().currentProjectId
+        const selectedId = get().selectedItem?.id
+        const isCurrent = () =>
+          !signal.aborted &&
+          get().currentProjectId === projectId &&
+          (!forSelection || get().selectedItem?.id === selectedId)
+        return {
+          projectId: projectId ?? "",
+          signal,
+          startedAt: Date.now(),
+          isCurrent,
+          answer: asked =>
+            new Promise((resolve, reject) => {
+              const leave = () => resolve(null)
+              if (signal.aborted) leave()
+              signal.addEventListener("abort", leave)
+              asked
+                .then(answer => resolve(isCurrent() ? answer : null))
+                .catch(error => (isCurrent() ? reject(error) : leave()))
+                .finally(() => signal.removeEventListener("abort", leave))
+            }),
+          set(change) {
+            if (!isCurrent()) return false
+            set(change)
+            return true
+          },
+          async pause(milliseconds) {
+            await sleep(milliseconds, signal)
+            return isCurrent()
+          },
+        }
+      },
+
+      cancelRequest(name) {
         latest.get(name)?.abort()
-        latest.set(name, own)
-      }
-      const signal = AbortSignal.any([all.signal, own.signal])
-      const projectId = get().currentProjectId
-      const selectedId = get().selectedItem?.id
-      const isCurrent = () =>
-        !signal.aborted &&
-        get().currentProjectId === projectId &&
-        (!forSelection || get().selectedItem?.id === selectedId)
-      return {
-        projectId: projectId ?? "",
-        signal,
-        startedAt: Date.now(),
-        isCurrent,
-        answer: asked =>
-          new Promise((resolve, reject) => {
-            const leave = () => resolve(null)
-            if (signal.aborted) leave()
-            signal.addEventListener("abort", leave)
-            asked
-              .then(answer => resolve(isCurrent() ? answer : null))
-              .catch(error => (isCurrent() ? reject(error) : leave()))
-              .finally(() => signal.removeEventListener("abort", leave))
-          }),
-        set(change) {
-          if (!isCurrent()) return false
-          set(change)
-          return true
-        },
-        async pause(milliseconds) {
-          await sleep(milliseconds, signal)
-          return isCurrent()
-        },
-      }
-    },
+        latest.delete(name)
+      },
 
-    cancelRequest(name) {
-      latest.get(name)?.abort()
-      latest.delete(name)
-    },
-
-    cancelAllRequests() {
-      all.abort()
-      all = new AbortController()
-      latest.clear()
-    },
-  }
+      cancelAllRequests() {
+        all.abort()
+        all = new AbortController()
+        latest.clear()
+      },
+    }
+  },
 }
 
 function sleep(milliseconds: number, signal: AbortSignal): Promise<void> {

@@ -1,6 +1,6 @@
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { hasOntologyFocus } from "../../editing/textFields.ts"
-import type { ScreenEffect } from "./effects.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** What a key does while the hierarchy is shown; undefined when it has no meaning there. */
@@ -23,18 +23,20 @@ function shortcutOf(event: KeyboardEvent, model: EditorScreenModel): (() => void
   }
 }
 
-export const shortcutEffects: readonly ScreenEffect[] = [
-  {
-    reads: () => [],
-    run(_model, store) {
-      const onKeyDown = (event: KeyboardEvent) => {
-        const run = hasOntologyFocus() ? shortcutOf(event, store.getState()) : undefined
-        if (!run) return
-        event.preventDefault()
-        run()
-      }
-      window.addEventListener("keydown", onKeyDown)
-      return () => window.removeEventListener("keydown", onKeyDown)
+export const shortcutGroup: ScreenGroup = {
+  effects: [
+    {
+      reads: () => [],
+      run(_model, store) {
+        const onKeyDown = (event: KeyboardEvent) => {
+          const run = hasOntologyFocus() ? shortcutOf(event, store.getState()) : undefined
+          if (!run) return
+          event.preventDefault()
+          run()
+        }
+        window.addEventListener("keydown", onKeyDown)
+        return () => window.removeEventListener("keydown", onKeyDown)
+      },
     },
-  },
-]
+  ],
+}

@@ -4,138 +4,189 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { draftTrackingService } from "../../../editing/draftTrackingService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
 import { currentUserId } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { storeSyncMode } from "./syncMode.ts"
 
-export interface DraftModeOperations {
-  /** From then on the user edits a private copy. */
-  switchToDraftMode(): Promise<void>
-  onToggleSyncMode(): Promise<void>
-  /** Gives up waiting for the private copy; after a failure the user goes on in public. */
-  dismissDraftCopyDialog(): void
-  /** The owner decides whether members must edit in drafts. */
-  onToggleRequireDraftForMembers(): Promise<void>
-  /** Throws the draft away after a question. */
-  confirmDiscardDraft(): void
-  /** The user has taken the shared changes over into the draft. */
-  handlePullComplete(): Promise<void>
+export interface DraftModeGroup {
+  readonly operations: {
+    /** From then on the user edits a private copy. */
+    switchToDraftMode(): Promise<void>
+    onToggleSyncMode(): Promise<void>
+    /** Gives up waiting for the private copy; after a failure the user goes on in public. */
+    dismissDraftCopyDialog(): void
+    /** The owner decides whether members must edit in drafts. */
+    onToggleRequireDraftForMembers(): Promise<void>
+    /** Throws the draft away after a question. */
+    confirmDiscardDraft(): void
+    /** The user has taken the shared changes over into the draft. */
+    handlePullComplete(): Promise<void>
+  }
 }
 
-export const draftModeOperations: OperationGroup<DraftModeOperations> = (set, get) => {
-  function chooseMode(projectId: string, syncMode: SyncMode): void {
-    set({ syncMode })
-    mutationService.setRealTimeSync(syncMode === "public")
-    storeSyncMode(projectId, syncMode)
-    preferencesService.saveSyncMode(projectId, syncMode)
-  }
-
-  /** Public editing may not be what the owner wants of members. */
-  function goPublic(projectId: string): void {
-    chooseMode(projectId, "public")
-    const { draftSettings, showDraftRequiredNotice } = get()
-    if (draftSettings?.requireDraftForMembers && !draftSettings.isProjectOwner) {
-      mutationService.setDraftRequired(true, showDraftRequiredNotice)
+export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
+  operations: (set, get) => {
+    function chooseMode(projectId: string, syncMode: SyncMode): void {
+      set({ syncMode })
+      mutationService.setRealTimeSync(syncMode === "public")
+      storeSyncMode(projectId, syncMode)
+      preferencesService.saveSyncMode(projectId, syncMode)
     }
-  }
 
-  async function goPrivate(): Promise<void> {
-    const { currentProjectId: projectId } = get()
-    set({ accessNotice: null })
-    if (!projectId) return
-    await get().ensureDraftCopy(projectId, currentUserId(get()), () => {
-      if (get().currentProjectId !== projectId) return
-      mutationService.setDraftRequired(false)
-      chooseMode(projectId, "private")
-      notificationService.info(
-        "Draft Mode Active",
-        "Editing your private draft — changes won't affect others until you publish.",
-      )
-      // An older draft may differ from what is shown.
-      void get().fetchData(projectId, false)
-    })
-  }
+    /** Public editing may not be what the owner wants of members. */
+    function goPublic(projectId: string): void {
+      chooseMode(projectId, "public")
+      const { draftSettings, showDraftRequiredNotice } = get()
+      if (draftSettings?.requireDraftForMembers && !draftSettings.isProjectOwner) {
+        mutationService.setDraftRequired(true, showDraftRequiredNotice)
+      }
+    }
 
-  return {
-    switchToDraftMode: goPrivate,
-
-    async onToggleSyncMode() {
-      const { syncMode, currentProjectId: projectId } = get()
-      if (syncMode === "public") return goPrivate()
+    async function goPrivate(): Promise<void> {
+      const { currentProjectId: projectId } = get()
+      set({ accessNotice: null })
       if (!projectId) return
-      goPublic(projectId)
-      notificationService.info(
-        "Public View",
-        "Your draft is preserved — toggle back to Draft Mode to resume editing.",
-      )
-      await get().fetchData(projectId, false)
-    },
+      await get().ensureDraftCopy(projectId, currentUserId(get()), () => {
+        if (get().currentProjectId !== projectId) return
+        mutationService.setDraftRequired(false)
+        chooseMode(projectId, "private")
+        notificationService.info(
+          "Draft Mode Active",
+          "Editing your private draft — changes won't affect others until you publish.",
+        )
+        // An older draft may differ from what is shown.
+        void get().fetchData(projectId, false)
+      })
+    }
 
-    dismissDraftCopyDialog() {
-      const { draftCopyPhase, currentProjectId: projectId } = get()
-      get().cancelRequest("draftCopy")
-      set({ draftCopyPhase: "idle" })
-      if (projectId && (draftCopyPhase === "failed" || draftCopyPhase === "import-blocked"))
+    return {
+      switchToDraftMode: goPrivate,
+
+      async onToggleSyncMode() {
+        const { syncMode, currentProjectId: projectId } = get()
+        if (syncMode === "public") return goPrivate()
+        if (!projectId) return
         goPublic(projectId)
-    },
+        notificationService.info(
+          "Public View",
+          "Your draft is preserved — toggle back to Draft Mode to resume editing.",
+        )
+        await get().fetchData(projectId, false)
+      },
 
-    async onToggleRequireDraftForMembers() {
-      const { currentProjectId: projectId, draftSettings } = get()
-      if (!projectId || !draftSettings?.isProjectOwner) return
-      const isRequired = !draftSettings.requireDraftForMembers
+      dismissDraftCopyDialog() {
+        const { draftCopyPhase, currentProjectId: projectId } = get()
+        get().cancelRequest("draftCopy")
+        set({ draftCopyPhase: "idle" })
+        if (projectId && (draftCopyPhase === "failed" || draftCopyPhase === "import-blocked"))
+          goPublic(projectId)
+      },
+
+      async onToggleRequireDraftForMembers() {
+        const { currentProjectId: projectId, draftSettings } = get()
+        if (!projectId || !draftSettings?.isProjectOwner) return
+        const isRequired = !draftSettings.requireDraftForMembers
+        try {
+          await draftTrackingService.setRequireDraftForMembers(projectId, currentUserId(get()), isRequired)
+        } catch (error) {
+          console.error("[Dashboard] Could not change the draft settings:", error)
+          notificationService.error("Settings Error", "Could not update draft settings.")
+          return
+        }
+        draftSettings.setRequireDraftForMembers(isRequired)
+        if (isRequired) {
+          notificationService.success(
+            "Draft Mode Required",
+            "Members must now use Draft Mode before editing.",
+          )
+        } else {
+          notificationService.success("Public Editing Allowed", "Members can now edit in Public (Live) mode.")
+        }
+      },
+
+      confirmDiscardDraft() {
+        const { currentProjectId: projectId, draftCount } = get()
+        if (!projectId) return
+        set({
+          confirmDialog: {
+            isOpen: true,
+            title: "Discard draft",
+            message: discardDraftMessage(draftCount),
+            confirmLabel: "Discard draft",
+            onConfirm: () => void discard(projectId),
+          },
+        })
+      },
+
+      async handlePullComplete() {
+        const { currentProjectId: projectId } = get()
+        if (!projectId) return
+        notificationService.success("Pull Complete", "Public changes were merged into your draft.")
+        await get().fetchData(projectId, false)
+        announceAppliedMutation(projectId, [{ type: "draftPull" }], undefined, true)
+      },
+    }
+
+    async function discard(projectId: string): Promise<void> {
       try {
-        await draftTrackingService.setRequireDraftForMembers(projectId, currentUserId(get()), isRequired)
+        const answer = await draftTrackingService.discardDrafts(projectId, currentUserId(get()))
+        if (answer.success !== true) throw new Error(answer.message)
       } catch (error) {
-        console.error("[Dashboard] Could not change the draft settings:", error)
-        notificationService.error("Settings Error", "Could not update draft settings.")
+        const reason = (error instanceof Error && error.message) || "Could not discard your draft."
+        notificationService.error("Discard failed", reason)
         return
       }
-      draftSettings.setRequireDraftForMembers(isRequired)
-      if (isRequired) {
-        notificationService.success("Draft Mode Required", "Members must now use Draft Mode before editing.")
-      } else {
-        notificationService.success("Public Editing Allowed", "Members can now edit in Public (Live) mode.")
-      }
-    },
-
-    confirmDiscardDraft() {
-      const { currentProjectId: projectId, draftCount } = get()
-      if (!projectId) return
-      set({
-        confirmDialog: {
-          isOpen: true,
-          title: "Discard draft",
-          message: discardDraftMessage(draftCount),
-          confirmLabel: "Discard draft",
-          onConfirm: () => void discard(projectId),
-        },
-      })
-    },
-
-    async handlePullComplete() {
-      const { currentProjectId: projectId } = get()
-      if (!projectId) return
-      notificationService.success("Pull Complete", "Public changes were merged into your draft.")
+      notificationService.success("Draft discarded", "Your draft now matches the current Public version.")
+      if (get().currentProjectId !== projectId) return
+      set({ draftCount: 0, hasUnsavedChanges: false })
       await get().fetchData(projectId, false)
-      announceAppliedMutation(projectId, [{ type: "draftPull" }], undefined, true)
-    },
-  }
-
-  async function discard(projectId: string): Promise<void> {
-    try {
-      const answer = await draftTrackingService.discardDrafts(projectId, currentUserId(get()))
-      if (answer.success !== true) throw new Error(answer.message)
-    } catch (error) {
-      const reason = (error instanceof Error && error.message) || "Could not discard your draft."
-      notificationService.error("Discard failed", reason)
-      return
     }
-    notificationService.success("Draft discarded", "Your draft now matches the current Public version.")
-    if (get().currentProjectId !== projectId) return
-    set({ draftCount: 0, hasUnsavedChanges: false })
-    await get().fetchData(projectId, false)
-  }
+  },
+  effects: [
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId: projectId }, store) {
+        if (!projectId) return
+        // The owner has turned public editing off while somebody edits.
+        mutationService.setPublicEditDisabledHandler(() => {
+          const { draftSettings, showDraftRequiredNotice } = store.getState()
+          draftSettings?.setRequireDraftForMembers(true)
+          showDraftRequiredNotice()
+          void draftSettings?.loadDraftSettings(projectId, currentUserId(store.getState()))
+        })
+        return () => mutationService.setPublicEditDisabledHandler(null)
+      },
+    },
+    {
+      reads: model => [model.currentProjectId],
+      run: ({ currentProjectId }, store) =>
+        onPageEvent("ontology:mutated", ({ projectId, ops }) => {
+          const isPullRequest = ops.some(op => op === "draftPrReverted" || op === "draftPrReapplied")
+          if (projectId !== currentProjectId || !isPullRequest) return
+          const { refreshOpenPrCount, updateDraftCount, fetchData } = store.getState()
+          void refreshOpenPrCount()
+          void updateDraftCount()
+          void fetchData(projectId, false, undefined, true)
+          firePageEvent("ontologyChangesSaved", { projectId })
+        }),
+    },
+    {
+      reads: () => [],
+      run(_model, store) {
+        const put = (field: "revertPrRequest" | "reapplyPrRequest") => (request: PullRequestReference) => {
+          const { prId, projectId = store.getState().currentProjectId } = request
+          if (prId && projectId === store.getState().currentProjectId) store.setState({ [field]: request })
+        }
+        const endings = [
+          onPageEvent("ontology:revert-pr", put("revertPrRequest")),
+          onPageEvent("ontology:reapply-pr", put("reapplyPrRequest")),
+        ]
+        return () => {
+          for (const end of endings) end()
+        }
+      },
+    },
+  ],
 }
 
 export function discardDraftMessage(count: number): string {
@@ -143,49 +194,3 @@ export function discardDraftMessage(count: number): string {
     count === 0 ? "all your draft changes" : `all ${count} unsaved draft change${count === 1 ? "" : "s"}`
   return `This will discard ${changes} and return your draft to the current Public version. This can't be undone.`
 }
-
-export const draftModeEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [model.currentProjectId],
-    run({ currentProjectId: projectId }, store) {
-      if (!projectId) return
-      // The owner has turned public editing off while somebody edits.
-      mutationService.setPublicEditDisabledHandler(() => {
-        const { draftSettings, showDraftRequiredNotice } = store.getState()
-        draftSettings?.setRequireDraftForMembers(true)
-        showDraftRequiredNotice()
-        void draftSettings?.loadDraftSettings(projectId, currentUserId(store.getState()))
-      })
-      return () => mutationService.setPublicEditDisabledHandler(null)
-    },
-  },
-  {
-    reads: model => [model.currentProjectId],
-    run: ({ currentProjectId }, store) =>
-      onPageEvent("ontology:mutated", ({ projectId, ops }) => {
-        const isPullRequest = ops.some(op => op === "draftPrReverted" || op === "draftPrReapplied")
-        if (projectId !== currentProjectId || !isPullRequest) return
-        const { refreshOpenPrCount, updateDraftCount, fetchData } = store.getState()
-        void refreshOpenPrCount()
-        void updateDraftCount()
-        void fetchData(projectId, false, undefined, true)
-        firePageEvent("ontologyChangesSaved", { projectId })
-      }),
-  },
-  {
-    reads: () => [],
-    run(_model, store) {
-      const put = (field: "revertPrRequest" | "reapplyPrRequest") => (request: PullRequestReference) => {
-        const { prId, projectId = store.getState().currentProjectId } = request
-        if (prId && projectId === store.getState().currentProjectId) store.setState({ [field]: request })
-      }
-      const endings = [
-        onPageEvent("ontology:revert-pr", put("revertPrRequest")),
-        onPageEvent("ontology:reapply-pr", put("reapplyPrRequest")),
-      ]
-      return () => {
-        for (const end of endings) end()
-      }
-    },
-  },
-]

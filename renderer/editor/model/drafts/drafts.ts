@@ -3,96 +3,110 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { failureStatus, listIn, numberIn } from "../../../core/serverAnswers.ts"
 import { type DraftCopyStatus, draftTrackingService } from "../../../editing/draftTrackingService.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface DraftOperations {
-  /** How far the user's private copy of the ontology is. */
-  readonly draftCopyPhase: "idle" | "copying" | "ready" | "failed" | "import-blocked"
-  readonly draftCopyFailureReason: string | null
-  readonly draftCopyTripleCount: number | null
-  /** Makes sure that the user's private copy exists, then runs `onReady`. The desktop needs none. */
-  ensureDraftCopy(projectId: string, userId: string, onReady?: () => void): Promise<void>
-  /** Asks how many edits are neither saved nor published. */
-  updateDraftCount(): Promise<void>
-  refreshOpenPrCount(): Promise<void>
+export interface DraftGroup {
+  readonly ofOntology: {
+    /** How many edits are neither saved nor published. */
+    readonly draftCount: number
+    readonly openPrCount: number
+    /** How far the user's private copy of the ontology is. */
+    readonly draftCopyPhase: "idle" | "copying" | "ready" | "failed" | "import-blocked"
+    readonly draftCopyFailureReason: string | null
+    readonly draftCopyTripleCount: number | null
+  }
+  readonly operations: {
+    /** Makes sure that the user's private copy exists, then runs `onReady`. The desktop needs none. */
+    ensureDraftCopy(projectId: string, userId: string, onReady?: () => void): Promise<void>
+    /** Asks how many edits are neither saved nor published. */
+    updateDraftCount(): Promise<void>
+    refreshOpenPrCount(): Promise<void>
+  }
 }
 
 const COPY_TIMEOUT = 120_000
 const COPY_POLL = 2000
 const NOT_FOUND_LIMIT = 3
 
-export const draftOperations: OperationGroup<DraftOperations> = (set, get) => ({
-  draftCopyPhase: "idle",
-  draftCopyFailureReason: null,
-  draftCopyTripleCount: null,
-
-  async ensureDraftCopy(projectId, userId, onReady) {
-    if (!projectId || !userId) return
-    if (isDesktopApp()) {
-      onReady?.()
-      return
-    }
-    const request = get().startRequest({ name: "draftCopy" })
-    try {
-      const status = await request.answer(draftTrackingService.getDraftCopyStatus(projectId, userId))
-      if (status === null) return
-      if (status === "READY") {
+export const draftGroup: ScreenGroup<DraftGroup> = {
+  ofOntology: {
+    draftCount: 0,
+    openPrCount: 0,
+    draftCopyPhase: "idle",
+    draftCopyFailureReason: null,
+    draftCopyTripleCount: null,
+  },
+  operations: (set, get) => ({
+    async ensureDraftCopy(projectId, userId, onReady) {
+      if (!projectId || !userId) return
+      if (isDesktopApp()) {
         onReady?.()
         return
       }
-      request.set({ draftCopyFailureReason: null, draftCopyPhase: "copying" })
-      if (status !== "COPYING") {
-        const copy = await request.answer(draftTrackingService.initiateDraftCopy(projectId, userId))
-        request.set({ draftCopyTripleCount: copy?.tripleCount ?? null })
+      const request = get().startRequest({ name: "draftCopy" })
+      try {
+        const status = await request.answer(draftTrackingService.getDraftCopyStatus(projectId, userId))
+        if (status === null) return
+        if (status === "READY") {
+          onReady?.()
+          return
+        }
+        request.set({ draftCopyFailureReason: null, draftCopyPhase: "copying" })
+        if (status !== "COPYING") {
+          const copy = await request.answer(draftTrackingService.initiateDraftCopy(projectId, userId))
+          request.set({ draftCopyTripleCount: copy?.tripleCount ?? null })
+        }
+      } catch (error) {
+        const isBlocked =
+          failureStatus(error) === 409 || (error instanceof Error && error.message.includes("import"))
+        request.set({
+          draftCopyPhase: isBlocked ? "import-blocked" : "failed",
+          draftCopyFailureReason: apiErrorText(error, "") || null,
+        })
+        return
       }
-    } catch (error) {
-      const isBlocked =
-        failureStatus(error) === 409 || (error instanceof Error && error.message.includes("import"))
-      request.set({
-        draftCopyPhase: isBlocked ? "import-blocked" : "failed",
-        draftCopyFailureReason: apiErrorText(error, "") || null,
-      })
-      return
-    }
-    const isReady = await waitForCopy(request, () =>
-      draftTrackingService.getDraftCopyStatus(projectId, userId),
-    )
-    if (!request.isCurrent()) return
-    if (!isReady) {
-      set({ draftCopyPhase: "failed" })
-      return
-    }
-    onReady?.()
-    set({ draftCopyPhase: "ready" })
-    if (await request.pause(COPY_POLL)) set({ draftCopyPhase: "idle" })
-  },
-
-  async updateDraftCount() {
-    const request = get().startRequest({ name: "draftCount" })
-    if (!request.projectId) return
-    try {
-      const stats = await request.answer(
-        draftTrackingService.getDraftStats(request.projectId, currentUserId(get())),
+      const isReady = await waitForCopy(request, () =>
+        draftTrackingService.getDraftCopyStatus(projectId, userId),
       )
-      const draftCount = stats?.unappliedDrafts ?? 0
-      request.set({ draftCount, hasUnsavedChanges: draftCount > 0 })
-    } catch (error) {
-      console.warn("[Dashboard] Could not count the unsaved edits:", error)
-    }
-  },
+      if (!request.isCurrent()) return
+      if (!isReady) {
+        set({ draftCopyPhase: "failed" })
+        return
+      }
+      onReady?.()
+      set({ draftCopyPhase: "ready" })
+      if (await request.pause(COPY_POLL)) set({ draftCopyPhase: "idle" })
+    },
 
-  async refreshOpenPrCount() {
-    const request = get().startRequest({ name: "openPullRequests" })
-    if (!request.projectId) return
-    const url = `/api/ontology/${encodeURIComponent(request.projectId)}/draft-prs`
-    // A missing badge hides nothing: the dialog asks again.
-    const answer = await apiClient.get(url, { status: "OPEN" }, { signal: request.signal }).catch(() => null)
-    if (answer)
-      request.set({ openPrCount: numberIn(answer, "openCount") ?? listIn(answer, "prs")?.length ?? 0 })
-  },
-})
+    async updateDraftCount() {
+      const request = get().startRequest({ name: "draftCount" })
+      if (!request.projectId) return
+      try {
+        const stats = await request.answer(
+          draftTrackingService.getDraftStats(request.projectId, currentUserId(get())),
+        )
+        const draftCount = stats?.unappliedDrafts ?? 0
+        request.set({ draftCount, hasUnsavedChanges: draftCount > 0 })
+      } catch (error) {
+        console.warn("[Dashboard] Could not count the unsaved edits:", error)
+      }
+    },
+
+    async refreshOpenPrCount() {
+      const request = get().startRequest({ name: "openPullRequests" })
+      if (!request.projectId) return
+      const url = `/api/ontology/${encodeURIComponent(request.projectId)}/draft-prs`
+      // A missing badge hides nothing: the dialog asks again.
+      const answer = await apiClient
+        .get(url, { status: "OPEN" }, { signal: request.signal })
+        .catch(() => null)
+      if (answer)
+        request.set({ openPrCount: numberIn(answer, "openCount") ?? listIn(answer, "prs")?.length ?? 0 })
+    },
+  }),
+}
 
 async function waitForCopy(request: ScreenRequest, ask: () => Promise<DraftCopyStatus>): Promise<boolean> {
   const start = Date.now()

@@ -5,11 +5,16 @@ import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { syncService } from "../../../editing/SyncService.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface SavingOperations {
-  /** In the desktop application writes the file, elsewhere publishes the user's draft. */
-  handleSave(options?: SaveOptions): Promise<void>
+export interface SavingGroup {
+  readonly ofScreen: {
+    readonly isSaving: boolean
+  }
+  readonly operations: {
+    /** In the desktop application writes the file, elsewhere publishes the user's draft. */
+    handleSave(options?: SaveOptions): Promise<void>
+  }
 }
 
 /** One entity that was changed in the draft and in the shared ontology. */
@@ -32,73 +37,77 @@ interface SaveOptions {
   readonly resolutions?: ConflictResolutions
 }
 
-export const savingOperations: OperationGroup<SavingOperations> = (set, get) => {
-  async function saveFile(projectId: string): Promise<void> {
-    const answer = await apiClient.post(`/api/desktop/save/${encodeURIComponent(projectId)}`)
-    const failure = textIn(answer, "error")
-    if (failure || fieldIn(answer, "success") === false) throw new Error(failure ?? textIn(answer, "message"))
-    const isSaved = fieldIn(answer, "saved") === true
-    notificationService.success(
-      "Saved",
-      isSaved ? "Your changes were saved." : "Nothing to save — already up to date.",
-    )
-  }
-
-  async function publish(projectId: string, { force, merge, resolutions }: SaveOptions): Promise<void> {
-    syncService.notifyLocalSave(projectId)
-    const { user } = get()
-    const { userId } = resolveUserIdentity(user?.userId, user?.username)
-    const params = {
-      userId,
-      username: user?.username || "Anonymous",
-      ...(force && { force: true }),
-      ...(merge && { merge: true }),
+export const savingGroup: ScreenGroup<SavingGroup> = {
+  ofScreen: { isSaving: false },
+  operations: (set, get) => {
+    async function saveFile(projectId: string): Promise<void> {
+      const answer = await apiClient.post(`/api/desktop/save/${encodeURIComponent(projectId)}`)
+      const failure = textIn(answer, "error")
+      if (failure || fieldIn(answer, "success") === false)
+        throw new Error(failure ?? textIn(answer, "message"))
+      const isSaved = fieldIn(answer, "saved") === true
+      notificationService.success(
+        "Saved",
+        isSaved ? "Your changes were saved." : "Nothing to save — already up to date.",
+      )
     }
-    const actions =
-      merge && resolutions && Object.entries(resolutions).map(([iri, action]) => [iri, { action }])
-    const answer = await apiClient.post(
-      `/api/ontology/save/${encodeURIComponent(projectId)}`,
-      actions && Object.fromEntries(actions),
-      { params },
-    )
-    if (fieldIn(answer, "success") !== true) {
-      throw new Error(textIn(answer, "error") ?? "Save failed - no response from server")
-    }
-    const count = numberIn(answer, "appliedDrafts") ?? 0
-    notificationService.success(
-      "Saved to Database",
-      `${count} change${count === 1 ? "" : "s"} saved${merge ? " with three-way merge" : ""}.`,
-    )
-    if (get().currentProjectId !== projectId) return
-    set({ conflictStatus: "idle" })
-    await get().fetchData(projectId, false, undefined, true)
-    announceAppliedMutation(projectId, [{ type: "draftPublish" }], undefined, false)
-  }
 
-  return {
-    async handleSave(options = {}) {
-      const { currentProjectId: projectId, isSaving } = get()
-      if (!projectId || isSaving) return
-      set({ isSaving: true })
-      try {
-        await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
-        // Edits that came in meanwhile are still unsaved.
-        await get().updateDraftCount()
-      } catch (error) {
-        const conflict = publishConflictOf(error)
-        if (conflict && get().currentProjectId === projectId) {
-          set({ publishConflictDialog: { isOpen: true, ...conflict }, conflictResolutions: {} })
-        } else {
-          const otherwise = isDesktopApp()
-            ? "Could not save changes."
-            : "Could not save changes. Please try again."
-          notificationService.error("Save Failed", apiErrorText(error, otherwise))
-        }
-      } finally {
-        set({ isSaving: false })
+    async function publish(projectId: string, { force, merge, resolutions }: SaveOptions): Promise<void> {
+      syncService.notifyLocalSave(projectId)
+      const { user } = get()
+      const { userId } = resolveUserIdentity(user?.userId, user?.username)
+      const params = {
+        userId,
+        username: user?.username || "Anonymous",
+        ...(force && { force: true }),
+        ...(merge && { merge: true }),
       }
-    },
-  }
+      const actions =
+        merge && resolutions && Object.entries(resolutions).map(([iri, action]) => [iri, { action }])
+      const answer = await apiClient.post(
+        `/api/ontology/save/${encodeURIComponent(projectId)}`,
+        actions && Object.fromEntries(actions),
+        { params },
+      )
+      if (fieldIn(answer, "success") !== true) {
+        throw new Error(textIn(answer, "error") ?? "Save failed - no response from server")
+      }
+      const count = numberIn(answer, "appliedDrafts") ?? 0
+      notificationService.success(
+        "Saved to Database",
+        `${count} change${count === 1 ? "" : "s"} saved${merge ? " with three-way merge" : ""}.`,
+      )
+      if (get().currentProjectId !== projectId) return
+      set({ conflictStatus: "idle" })
+      await get().fetchData(projectId, false, undefined, true)
+      announceAppliedMutation(projectId, [{ type: "draftPublish" }], undefined, false)
+    }
+
+    return {
+      async handleSave(options = {}) {
+        const { currentProjectId: projectId, isSaving } = get()
+        if (!projectId || isSaving) return
+        set({ isSaving: true })
+        try {
+          await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
+          // Edits that came in meanwhile are still unsaved.
+          await get().updateDraftCount()
+        } catch (error) {
+          const conflict = publishConflictOf(error)
+          if (conflict && get().currentProjectId === projectId) {
+            set({ publishConflictDialog: { isOpen: true, ...conflict }, conflictResolutions: {} })
+          } else {
+            const otherwise = isDesktopApp()
+              ? "Could not save changes."
+              : "Could not save changes. Please try again."
+            notificationService.error("Save Failed", apiErrorText(error, otherwise))
+          }
+        } finally {
+          set({ isSaving: false })
+        }
+      },
+    }
+  },
 }
 
 /** What the server says about changes of others that stand in the way; null for any other failure. */

@@ -4,17 +4,26 @@ import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
 import { isProjectDraftEditor, isProjectViewer } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, ProjectEntry } from "../types.ts"
 
 /** Whether the user's edits of the opened ontology go to everybody or to a private draft. */
-export interface SyncModeOperations {
-  /** The user's stored choice, before anything is read: it decides which version is read. */
-  restoreSyncMode(projectId: string): void
-  /** Without a choice, an ontology outside a project is edited as its sharing suggests. */
-  decideSyncMode(request: ScreenRequest): Promise<void>
+export interface SyncModeGroup {
+  readonly ofOntology: {
+    readonly isFileShared: boolean
+  }
+  readonly ofScreen: {
+    /** Follows `mutationService`, which sends the edits there. */
+    readonly syncMode: SyncMode
+  }
+  readonly operations: {
+    /** The user's stored choice, before anything is read: it decides which version is read. */
+    restoreSyncMode(projectId: string): void
+    /** Without a choice, an ontology outside a project is edited as its sharing suggests. */
+    decideSyncMode(request: ScreenRequest): Promise<void>
+  }
 }
 
 function storageKey(projectId: string): string {
@@ -31,54 +40,58 @@ export function storeSyncMode(projectId: string, mode: SyncMode): void {
   localStore.set(storageKey(projectId), mode)
 }
 
-export const syncModeOperations: OperationGroup<SyncModeOperations> = (set, get) => {
-  function apply(syncMode: SyncMode): void {
-    mutationService.setRealTimeSync(syncMode === "public")
-    mutationService.setDraftRequired(false)
-    set({ syncMode })
-  }
+export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
+  ofOntology: { isFileShared: false },
+  ofScreen: { syncMode: "public" },
+  operations: (set, get) => {
+    function apply(syncMode: SyncMode): void {
+      mutationService.setRealTimeSync(syncMode === "public")
+      mutationService.setDraftRequired(false)
+      set({ syncMode })
+    }
 
-  return {
-    restoreSyncMode(projectId) {
-      const { classHierarchy, syncMode } = get()
-      // A reload must not send edits elsewhere for the time that it takes.
-      apply(storedSyncMode(projectId) ?? (classHierarchy.length > 0 ? syncMode : "public"))
-    },
+    return {
+      restoreSyncMode(projectId) {
+        const { classHierarchy, syncMode } = get()
+        // A reload must not send edits elsewhere for the time that it takes.
+        apply(storedSyncMode(projectId) ?? (classHierarchy.length > 0 ? syncMode : "public"))
+      },
 
-    async decideSyncMode(request) {
-      const { projectId } = request
-      const lists = await get().fetchProjects()
-      if (!request.isCurrent()) return
-      const { user, parentProjectId, draftSettings } = get()
-      const hasWorkspace = isDesktopApp() || parentProjectId !== null || Boolean(user?.workspaceId)
-      const isFileShared = lists !== null && isShared(projectId, lists)
-      set({ isFileShared })
+      async decideSyncMode(request) {
+        const { projectId } = request
+        const lists = await get().fetchProjects()
+        if (!request.isCurrent()) return
+        const { user, parentProjectId, draftSettings } = get()
+        const hasWorkspace = isDesktopApp() || parentProjectId !== null || Boolean(user?.workspaceId)
+        const isFileShared = lists !== null && isShared(projectId, lists)
+        set({ isFileShared })
 
-      const syncMode =
-        storedSyncMode(projectId) ??
-        (!hasWorkspace || isFileShared ? "public" : await defaultMode(projectId, lists !== null))
-      if (!request.isCurrent()) return
-      const hasShownOtherVersion = !isDesktopApp() && syncMode !== get().syncMode
-      apply(syncMode)
-      if (hasShownOtherVersion) {
-        void get().fetchData(projectId, false, undefined, true)
-        return
-      }
+        const syncMode =
+          storedSyncMode(projectId) ??
+          (!hasWorkspace || isFileShared ? "public" : await defaultMode(projectId, lists !== null))
+        if (!request.isCurrent()) return
+        const hasShownOtherVersion = !isDesktopApp() && syncMode !== get().syncMode
+        apply(syncMode)
+        if (hasShownOtherVersion) {
+          void get().fetchData(projectId, false, undefined, true)
+          return
+        }
 
-      if (!hasWorkspace) {
-        draftSettings?.resetDraftSettings()
-        return
-      }
-      const userId = currentUserId(get())
-      if (syncMode === "private" && !isFileShared) void get().ensureDraftCopy(projectId, userId)
-      const settings = await draftSettings?.loadDraftSettings(projectId, userId)
-      if (!settings || !request.isCurrent()) return
-      void get().refreshOpenPrCount()
-      if (mustUseDraft(get(), settings) && syncMode === "public") {
-        mutationService.setDraftRequired(true, get().showDraftRequiredNotice)
-      }
-    },
-  }
+        if (!hasWorkspace) {
+          draftSettings?.resetDraftSettings()
+          return
+        }
+        const userId = currentUserId(get())
+        if (syncMode === "private" && !isFileShared) void get().ensureDraftCopy(projectId, userId)
+        const settings = await draftSettings?.loadDraftSettings(projectId, userId)
+        if (!settings || !request.isCurrent()) return
+        void get().refreshOpenPrCount()
+        if (mustUseDraft(get(), settings) && syncMode === "public") {
+          mutationService.setDraftRequired(true, get().showDraftRequiredNotice)
+        }
+      },
+    }
+  },
 }
 
 /** The desktop has one user, whose unsaved edits are a draft of the file. */

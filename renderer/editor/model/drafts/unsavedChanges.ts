@@ -6,16 +6,22 @@ import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { isPublicEditing } from "../../../editing/draftRequests.ts"
 import { draftTrackingService } from "../../../editing/draftTrackingService.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasonerSnapshots.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
 import { currentUserId } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface UnsavedChangesOperations {
-  /**
-   * Notes that the open ontology was edited. Edits that are announced do this by themselves; after the few that
-   * are not, their handlers call it.
-   */
-  markAsUnsaved(): void
+export interface UnsavedChangesGroup {
+  readonly ofOntology: {
+    readonly hasUnsavedChanges: boolean
+    /** Whether publishing the draft would meet changes of others. */
+    readonly conflictStatus: "idle" | "checking" | "conflict" | "clean"
+  }
+  readonly operations: {
+    /**
+     * Notes that the open ontology was edited. Edits that are announced do this by themselves; after the few that
+     * are not, their handlers call it.
+     */
+    markAsUnsaved(): void
+  }
 }
 
 /** The announcement and the handler of one edit come together. */
@@ -24,72 +30,74 @@ const SETTLE_TIME = 1500
 const CONFLICT_CHECK_DELAY = 3000
 const MARKER_LIFE = 24 * 60 * 60 * 1000
 
-export const unsavedChangesOperations: OperationGroup<UnsavedChangesOperations> = (set, get) => {
-  let lastMark = { projectId: "", at: 0 }
+export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
+  ofOntology: { hasUnsavedChanges: false, conflictStatus: "idle" },
+  operations: (set, get) => {
+    let lastMark = { projectId: "", at: 0 }
 
-  async function countLater(): Promise<void> {
-    if (await get().startRequest().pause(SETTLE_TIME)) await get().updateDraftCount()
-  }
+    async function countLater(): Promise<void> {
+      if (await get().startRequest().pause(SETTLE_TIME)) await get().updateDraftCount()
+    }
 
-  async function checkConflicts(): Promise<void> {
-    const request = get().startRequest({ name: "conflictCheck" })
-    request.set({ conflictStatus: "checking" })
-    if (!(await request.pause(CONFLICT_CHECK_DELAY))) return
-    const userId = currentUserId(get())
-    const preview = await request
-      .answer(draftTrackingService.getPublishPreview(request.projectId, userId))
-      .catch(() => null)
-    const found = preview && (preview.conflicts?.length ? "conflict" : "clean")
-    request.set({ conflictStatus: found ?? "idle" })
-  }
+    async function checkConflicts(): Promise<void> {
+      const request = get().startRequest({ name: "conflictCheck" })
+      request.set({ conflictStatus: "checking" })
+      if (!(await request.pause(CONFLICT_CHECK_DELAY))) return
+      const userId = currentUserId(get())
+      const preview = await request
+        .answer(draftTrackingService.getPublishPreview(request.projectId, userId))
+        .catch(() => null)
+      const found = preview && (preview.conflicts?.length ? "conflict" : "clean")
+      request.set({ conflictStatus: found ?? "idle" })
+    }
 
-  return {
-    markAsUnsaved() {
-      const { currentProjectId: projectId } = get()
-      const now = Date.now()
-      if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < SAME_EDIT)) return
-      lastMark = { projectId, at: now }
-      invalidateReasonerSnapshots({ projectId })
-      if (!isPublicEditing()) {
-        set({ hasUnsavedChanges: true })
-        void countLater()
-      }
-      void get().refreshMetadataSilently(SETTLE_TIME)
-      void checkConflicts()
+    return {
+      markAsUnsaved() {
+        const { currentProjectId: projectId } = get()
+        const now = Date.now()
+        if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < SAME_EDIT)) return
+        lastMark = { projectId, at: now }
+        invalidateReasonerSnapshots({ projectId })
+        if (!isPublicEditing()) {
+          set({ hasUnsavedChanges: true })
+          void countLater()
+        }
+        void get().refreshMetadataSilently(SETTLE_TIME)
+        void checkConflicts()
+      },
+    }
+  },
+  effects: [
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId, markAsUnsaved }) {
+        const endings = [
+          subscribeCommittedChanges(({ projectId, opTypes }) => {
+            const isSaving = opTypes.some(type => savingOps.includes(type))
+            if (projectId === currentProjectId && !isSaving) markAsUnsaved()
+          }),
+          onPageEvent("ontologyRollback", ({ projectId }) => {
+            if (projectId === currentProjectId) markAsUnsaved()
+          }),
+        ]
+        return () => {
+          for (const end of endings) end()
+        }
+      },
     },
-  }
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId }, store) {
+        // When the window closes, the desktop shell asks about unsaved work in this ontology.
+        if (isDesktopApp()) window.__KELVARIN_PROJECT_ID__ = currentProjectId
+        if (currentProjectId && hasDraftMarker(currentProjectId)) store.setState({ hasUnsavedChanges: true })
+      },
+    },
+  ],
 }
 
 /** These bring a draft and the shared ontology together; nothing is left to save after them. */
 const savingOps = ["draftPublish", "draftPull"]
-
-export const unsavedChangesEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [model.currentProjectId],
-    run({ currentProjectId, markAsUnsaved }) {
-      const endings = [
-        subscribeCommittedChanges(({ projectId, opTypes }) => {
-          const isSaving = opTypes.some(type => savingOps.includes(type))
-          if (projectId === currentProjectId && !isSaving) markAsUnsaved()
-        }),
-        onPageEvent("ontologyRollback", ({ projectId }) => {
-          if (projectId === currentProjectId) markAsUnsaved()
-        }),
-      ]
-      return () => {
-        for (const end of endings) end()
-      }
-    },
-  },
-  {
-    reads: model => [model.currentProjectId],
-    run({ currentProjectId }, store) {
-      // When the window closes, the desktop shell asks about unsaved work in this ontology.
-      if (isDesktopApp()) window.__KELVARIN_PROJECT_ID__ = currentProjectId
-      if (currentProjectId && hasDraftMarker(currentProjectId)) store.setState({ hasUnsavedChanges: true })
-    },
-  },
-]
 
 /** Other tools leave a marker when they write a draft; an old or unreadable one is removed. */
 function hasDraftMarker(projectId: string): boolean {

@@ -5,12 +5,14 @@ import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/proper
 import { findParentNode } from "../../../hierarchy/entityTree.ts"
 import type { AddMode } from "../../../hierarchy/HierarchyHeader.tsx"
 import { isProjectDraftEditor, isViewOnly, viewOnlyMessage } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface AddItemOperations {
-  /** Opens the dialog for a new entity of the shown kind: below the selected one, beside it or apart. */
-  handleAddItem(mode: AddMode): void
+export interface AddItemGroup {
+  readonly operations: {
+    /** Opens the dialog for a new entity of the shown kind: below the selected one, beside it or apart. */
+    handleAddItem(mode: AddMode): void
+  }
 }
 
 interface Named {
@@ -51,65 +53,72 @@ function placementOf(
   return parent ? { type: "sibling", parent } : { type: "root", parent: top }
 }
 
-export const addItemOperations: OperationGroup<AddItemOperations> = (set, get) => {
-  function addClass(mode: AddMode) {
-    const { selectedItem, classHierarchy } = get()
-    const placement = placementOf(mode, selectedItem, classHierarchy, topClass)
-    if (!placement) return notifyUser("Select a class first to add a subclass.", "warning")
-    const { type, parent } = placement
-    const isSibling = type === "sibling"
-    set({
-      createClassDialogOpen: true,
-      createClassType: isSibling ? "sibling" : "subclass",
-      createClassParentLabel: (isSibling && selectedItem?.label) || parent.label,
-      createClassParentIri: parent.id,
-    })
-  }
+export const addItemGroup: ScreenGroup<AddItemGroup> = {
+  operations: (set, get) => {
+    function addClass(mode: AddMode) {
+      const { selectedItem, classHierarchy } = get()
+      const placement = placementOf(mode, selectedItem, classHierarchy, topClass)
+      if (!placement) return notifyUser("Select a class first to add a subclass.", "warning")
+      const { type, parent } = placement
+      const isSibling = type === "sibling"
+      set({
+        createClassDialogOpen: true,
+        createClassType: isSibling ? "sibling" : "subclass",
+        createClassParentLabel: (isSibling && selectedItem?.label) || parent.label,
+        createClassParentIri: parent.id,
+      })
+    }
 
-  function addProperty(mode: AddMode, kind: keyof typeof properties) {
-    const { top, tree, missing } = properties[kind]
-    const placement = placementOf(mode, get().selectedItem, tree(get()), top)
-    if (!placement) return notifyUser(missing, "warning")
-    openPropertyDialog(placement.type, placement.parent.label || top.label, placement.parent.id)
-  }
+    function addProperty(mode: AddMode, kind: keyof typeof properties) {
+      const { top, tree, missing } = properties[kind]
+      const placement = placementOf(mode, get().selectedItem, tree(get()), top)
+      if (!placement) return notifyUser(missing, "warning")
+      openPropertyDialog(placement.type, placement.parent.label || top.label, placement.parent.id)
+    }
 
-  /** Annotation properties have no common top and no place beside another one. */
-  function addAnnotationProperty(mode: AddMode) {
-    const { selectedItem } = get()
-    if (mode !== "subclass") return openPropertyDialog("root", "Annotation Property", null)
-    if (selectedItem) return openPropertyDialog("child", selectedItem.label, selectedItem.id)
-    notifyUser("Select an annotation property first to add a sub-property.", "warning")
-  }
+    /** Annotation properties have no common top and no place beside another one. */
+    function addAnnotationProperty(mode: AddMode) {
+      const { selectedItem } = get()
+      if (mode !== "subclass") return openPropertyDialog("root", "Annotation Property", null)
+      if (selectedItem) return openPropertyDialog("child", selectedItem.label, selectedItem.id)
+      notifyUser("Select an annotation property first to add a sub-property.", "warning")
+    }
 
-  function openPropertyDialog(type: Placement["type"], parentLabel: string, parentIri: string | null): void {
-    set({
-      createPropertyDialogOpen: true,
-      createPropertyType: type === "child" ? "subproperty" : type,
-      createPropertyParentLabel: parentLabel,
-      createPropertyParentIri: parentIri,
-    })
-  }
+    function openPropertyDialog(
+      type: Placement["type"],
+      parentLabel: string,
+      parentIri: string | null,
+    ): void {
+      set({
+        createPropertyDialogOpen: true,
+        createPropertyType: type === "child" ? "subproperty" : type,
+        createPropertyParentLabel: parentLabel,
+        createPropertyParentIri: parentIri,
+      })
+    }
 
-  return {
-    handleAddItem(mode) {
-      const model = get()
-      if (!model.currentProjectId) return
-      if (isViewOnly(model)) return notifyUser(viewOnlyMessage, "error")
-      if (isProjectDraftEditor(model) && model.syncMode !== "private") return model.showDraftRequiredNotice()
-      if (mode === "individual") return set({ createIndividualDialogOpen: true })
-      switch (model.entitiesTab) {
-        case "Classes":
-          return addClass(mode)
-        case "ObjectProperties":
-        case "DataProperties":
-          return addProperty(mode, model.entitiesTab)
-        case "AnnotationProperties":
-          return addAnnotationProperty(mode)
-        case "Datatypes":
-          return set({ createDatatypeDialogOpen: true })
-        case "Individuals":
-          return notifyUser("This action is available only for classes right now.", "warning")
-      }
-    },
-  }
+    return {
+      handleAddItem(mode) {
+        const model = get()
+        if (!model.currentProjectId) return
+        if (isViewOnly(model)) return notifyUser(viewOnlyMessage, "error")
+        if (isProjectDraftEditor(model) && model.syncMode !== "private")
+          return model.showDraftRequiredNotice()
+        if (mode === "individual") return set({ createIndividualDialogOpen: true })
+        switch (model.entitiesTab) {
+          case "Classes":
+            return addClass(mode)
+          case "ObjectProperties":
+          case "DataProperties":
+            return addProperty(mode, model.entitiesTab)
+          case "AnnotationProperties":
+            return addAnnotationProperty(mode)
+          case "Datatypes":
+            return set({ createDatatypeDialogOpen: true })
+          case "Individuals":
+            return notifyUser("This action is available only for classes right now.", "warning")
+        }
+      },
+    }
+  },
 }

@@ -6,27 +6,29 @@ import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntity
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import { addChild } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { editorOf } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
 import type { EditorScreenModel, OntologyMetadata } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
-export interface CreationOperations {
-  createEntityFromDialog(name: string): Promise<void>
-  createObjectPropertyFromDialog(name: string): Promise<void>
-  createDataPropertyFromDialog(name: string): Promise<void>
-  createAnnotationPropertyFromDialog(name: string): Promise<void>
-  createDatatypeFromDialog(name: string): Promise<void>
-  createIndividualFromDialog(name: string): Promise<void>
-  /** For the annotation dialogs, which need the property at once. */
-  createAnnotationPropertyForDialog(iri: string, label: string): Promise<void>
-  /** Reads the annotation properties until a change shows in them, or gives up quietly. */
-  waitForAnnotationPropertyChange(
-    hasChanged: (properties: readonly PropertyItem[]) => boolean,
-    attempts?: number,
-    pauseMs?: number,
-  ): Promise<void>
+export interface CreationGroup {
+  readonly operations: {
+    createEntityFromDialog(name: string): Promise<void>
+    createObjectPropertyFromDialog(name: string): Promise<void>
+    createDataPropertyFromDialog(name: string): Promise<void>
+    createAnnotationPropertyFromDialog(name: string): Promise<void>
+    createDatatypeFromDialog(name: string): Promise<void>
+    createIndividualFromDialog(name: string): Promise<void>
+    /** For the annotation dialogs, which need the property at once. */
+    createAnnotationPropertyForDialog(iri: string, label: string): Promise<void>
+    /** Reads the annotation properties until a change shows in them, or gives up quietly. */
+    waitForAnnotationPropertyChange(
+      hasChanged: (properties: readonly PropertyItem[]) => boolean,
+      attempts?: number,
+      pauseMs?: number,
+    ): Promise<void>
+  }
 }
 
 const propertyKinds = {
@@ -50,147 +52,149 @@ const propertyKinds = {
   },
 } as const
 
-export const creationOperations: OperationGroup<CreationOperations> = (_set, get) => {
-  /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
-  async function create(
-    what: string,
-    name: string,
-    send: (projectId: string, iri: string) => Promise<void>,
-    show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
-  ): Promise<string | null> {
-    const { currentProjectId: projectId, startRequest } = get()
-    if (!projectId) throw new Error("No project loaded.")
-    if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-    const iri = buildEntityIri(entityIriBase(get()), name)
-    const request = startRequest()
-    try {
-      await send(projectId, iri)
-    } catch (error) {
-      console.error(`[Dashboard] Failed to create ${what}:`, error)
-      throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
-    }
-    return request.set(model => show(model, iri)) ? iri : null
-  }
-
-  async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
-    const kind = propertyKinds[type]
-    const parentIri = get().createPropertyParentIri ?? kind.top
-    const newIri = await create(
-      kind.name,
-      name,
-      (projectId, iri) => kind.create(projectId, iri, name, parentIri),
-      (model, iri) => {
-        const property = { id: iri, label: name, type, children: [], hasChildren: false }
-        return {
-          [kind.list]: [...model[kind.list], property],
-          [kind.tree]: addChild(model[kind.tree], parentIri, property),
-          ...expanding(model, parentIri),
-          ...counted(model, kind.count),
-        }
-      },
-    )
-    if (!newIri) return
-    void get().refreshProperties()
-    notifyUser(kind.created)
-  }
-
-  return {
-    async createEntityFromDialog(name) {
-      const parentIri = get().createClassParentIri ?? OWL_THING
-      const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
-      const newIri = await create(
-        "entity",
-        name,
-        (projectId, iri) =>
-          mutationService.createClass(
-            projectId,
-            iri,
-            entityLabelFromName(name),
-            parentIri,
-            ...editorOf(get()),
-          ),
-        (model, iri) => ({
-          classHierarchy: addChild(model.classHierarchy, parentIri, nodeFor(iri)),
-          ...expanding(model, parentIri),
-          ...counted(model, "classCount"),
-        }),
-      )
-      if (!newIri) return
-      // The siblings may not be loaded yet; the server may list the new class a moment late.
-      void get().loadChildren(parentIri, [nodeFor(newIri)], true)
-      notifyUser("Class created successfully!")
-    },
-
-    createObjectPropertyFromDialog: name => createProperty("ObjectProperty", name),
-    createDataPropertyFromDialog: name => createProperty("DatatypeProperty", name),
-
-    async createAnnotationPropertyFromDialog(name) {
-      const superIri = get().createPropertyParentIri ?? undefined
-      const newIri = await create(
-        "annotation property",
-        name,
-        (projectId, iri) => mutationService.createAnnotationProperty(projectId, iri, name, superIri),
-        model => ({
-          ...(superIri && expanding(model, superIri)),
-          ...counted(model, "annotationPropertyCount"),
-        }),
-      )
-      if (!newIri) return
-      notifyUser("Annotation property created successfully!")
-      void get().waitForAnnotationPropertyChange(properties => {
-        const property = properties.find(({ id }) => id === newIri)
-        return Boolean(property && (!superIri || property.superProperties?.includes(superIri)))
-      })
-    },
-
-    async createDatatypeFromDialog(name) {
-      const newIri = await create(
-        "datatype",
-        name,
-        (projectId, iri) => mutationService.createDatatype(projectId, iri, name, ...editorOf(get())),
-        ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
-      )
-      if (newIri) notifyUser("Datatype created successfully!")
-    },
-
-    async createIndividualFromDialog(name) {
-      const { entitiesTab, selectedItem } = get()
-      const classIri = (entitiesTab === "Classes" && selectedItem?.id) || OWL_THING
-      const newIri = await create(
-        "individual",
-        name,
-        (projectId, iri) => mutationService.createIndividual(projectId, iri, name, classIri),
-        (model, iri) => ({
-          individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
-          ...counted(model, "individualCount"),
-        }),
-      )
-      if (newIri) notifyUser(`Individual "${name}" created successfully!`)
-    },
-
-    async createAnnotationPropertyForDialog(iri, label) {
-      const { currentProjectId: projectId } = get()
-      if (!projectId) return
+export const creationGroup: ScreenGroup<CreationGroup> = {
+  operations: (_set, get) => {
+    /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
+    async function create(
+      what: string,
+      name: string,
+      send: (projectId: string, iri: string) => Promise<void>,
+      show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
+    ): Promise<string | null> {
+      const { currentProjectId: projectId, startRequest } = get()
+      if (!projectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-      await mutationService.createAnnotationProperty(projectId, iri, label, undefined, ...editorOf(get()))
-      // The property is there, whatever becomes of the list.
-      await get()
-        .refreshAnnotationProperties()
-        .catch(error => console.error("[Dashboard] Could not read the annotation properties:", error))
-    },
-
-    async waitForAnnotationPropertyChange(hasChanged, attempts = 6, pauseMs = 500) {
-      const request = get().startRequest()
-      for (let attempt = 1; attempt <= attempts; attempt++) {
-        const properties = await get()
-          .refreshAnnotationProperties()
-          .catch(() => [])
-        if (hasChanged(properties)) return
-        if (attempt < attempts && !(await request.pause(pauseMs))) return
+      const iri = buildEntityIri(entityIriBase(get()), name)
+      const request = startRequest()
+      try {
+        await send(projectId, iri)
+      } catch (error) {
+        console.error(`[Dashboard] Failed to create ${what}:`, error)
+        throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
       }
-      console.warn("[Dashboard] Annotation property change still not visible after retries")
-    },
-  }
+      return request.set(model => show(model, iri)) ? iri : null
+    }
+
+    async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
+      const kind = propertyKinds[type]
+      const parentIri = get().createPropertyParentIri ?? kind.top
+      const newIri = await create(
+        kind.name,
+        name,
+        (projectId, iri) => kind.create(projectId, iri, name, parentIri),
+        (model, iri) => {
+          const property = { id: iri, label: name, type, children: [], hasChildren: false }
+          return {
+            [kind.list]: [...model[kind.list], property],
+            [kind.tree]: addChild(model[kind.tree], parentIri, property),
+            ...expanding(model, parentIri),
+            ...counted(model, kind.count),
+          }
+        },
+      )
+      if (!newIri) return
+      void get().refreshProperties()
+      notifyUser(kind.created)
+    }
+
+    return {
+      async createEntityFromDialog(name) {
+        const parentIri = get().createClassParentIri ?? OWL_THING
+        const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
+        const newIri = await create(
+          "entity",
+          name,
+          (projectId, iri) =>
+            mutationService.createClass(
+              projectId,
+              iri,
+              entityLabelFromName(name),
+              parentIri,
+              ...editorOf(get()),
+            ),
+          (model, iri) => ({
+            classHierarchy: addChild(model.classHierarchy, parentIri, nodeFor(iri)),
+            ...expanding(model, parentIri),
+            ...counted(model, "classCount"),
+          }),
+        )
+        if (!newIri) return
+        // The siblings may not be loaded yet; the server may list the new class a moment late.
+        void get().loadChildren(parentIri, [nodeFor(newIri)], true)
+        notifyUser("Class created successfully!")
+      },
+
+      createObjectPropertyFromDialog: name => createProperty("ObjectProperty", name),
+      createDataPropertyFromDialog: name => createProperty("DatatypeProperty", name),
+
+      async createAnnotationPropertyFromDialog(name) {
+        const superIri = get().createPropertyParentIri ?? undefined
+        const newIri = await create(
+          "annotation property",
+          name,
+          (projectId, iri) => mutationService.createAnnotationProperty(projectId, iri, name, superIri),
+          model => ({
+            ...(superIri && expanding(model, superIri)),
+            ...counted(model, "annotationPropertyCount"),
+          }),
+        )
+        if (!newIri) return
+        notifyUser("Annotation property created successfully!")
+        void get().waitForAnnotationPropertyChange(properties => {
+          const property = properties.find(({ id }) => id === newIri)
+          return Boolean(property && (!superIri || property.superProperties?.includes(superIri)))
+        })
+      },
+
+      async createDatatypeFromDialog(name) {
+        const newIri = await create(
+          "datatype",
+          name,
+          (projectId, iri) => mutationService.createDatatype(projectId, iri, name, ...editorOf(get())),
+          ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
+        )
+        if (newIri) notifyUser("Datatype created successfully!")
+      },
+
+      async createIndividualFromDialog(name) {
+        const { entitiesTab, selectedItem } = get()
+        const classIri = (entitiesTab === "Classes" && selectedItem?.id) || OWL_THING
+        const newIri = await create(
+          "individual",
+          name,
+          (projectId, iri) => mutationService.createIndividual(projectId, iri, name, classIri),
+          (model, iri) => ({
+            individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
+            ...counted(model, "individualCount"),
+          }),
+        )
+        if (newIri) notifyUser(`Individual "${name}" created successfully!`)
+      },
+
+      async createAnnotationPropertyForDialog(iri, label) {
+        const { currentProjectId: projectId } = get()
+        if (!projectId) return
+        if (isViewOnly(get())) throw new Error(viewOnlyMessage)
+        await mutationService.createAnnotationProperty(projectId, iri, label, undefined, ...editorOf(get()))
+        // The property is there, whatever becomes of the list.
+        await get()
+          .refreshAnnotationProperties()
+          .catch(error => console.error("[Dashboard] Could not read the annotation properties:", error))
+      },
+
+      async waitForAnnotationPropertyChange(hasChanged, attempts = 6, pauseMs = 500) {
+        const request = get().startRequest()
+        for (let attempt = 1; attempt <= attempts; attempt++) {
+          const properties = await get()
+            .refreshAnnotationProperties()
+            .catch(() => [])
+          if (hasChanged(properties)) return
+          if (attempt < attempts && !(await request.pause(pauseMs))) return
+        }
+        console.warn("[Dashboard] Annotation property change still not visible after retries")
+      },
+    }
+  },
 }
 
 export function expanding({ expandedNodes }: EditorScreenModel, id: string): Partial<EditorScreenModel> {

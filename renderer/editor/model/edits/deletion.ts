@@ -7,16 +7,18 @@ import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { isBuiltin } from "../../../hierarchy/builtinEntities.ts"
 import { changeNode, findNode } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { editorOf } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { type CountName, counted } from "./creation.ts"
 
-export interface DeletionOperations {
-  /** Deletes an entity, or the selected one, after a question. */
-  handleDeleteItem(item?: EntityItem | null, kind?: EntityKind): void
-  /** Deletes classes without a question. Their individuals stay. */
-  handleDeleteClasses(iris: readonly string[]): Promise<void>
+export interface DeletionGroup {
+  readonly operations: {
+    /** Deletes an entity, or the selected one, after a question. */
+    handleDeleteItem(item?: EntityItem | null, kind?: EntityKind): void
+    /** Deletes classes without a question. Their individuals stay. */
+    handleDeleteClasses(iris: readonly string[]): Promise<void>
+  }
 }
 
 const without =
@@ -72,103 +74,110 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
 const READY_TIMEOUT = 10_000
 const stillDeleting = "Please wait for the current operation to finish before deleting another item."
 
-export const deletionOperations: OperationGroup<DeletionOperations> = (set, get) => {
-  let isDeleting = false
+export const deletionGroup: ScreenGroup<DeletionGroup> = {
+  operations: (set, get) => {
+    let isDeleting = false
 
-  /** One deletion at a time; a failed one changes nothing. */
-  async function run(what: string, deleteIt: () => Promise<void>): Promise<void> {
-    if (isDeleting) return notifyUser(stillDeleting, "warning")
-    isDeleting = true
-    try {
-      await deleteIt()
-      console.log(`[MUTATION:delete] ✓ ${what}`)
-    } catch (error) {
-      console.error(`[Dashboard] Failed to delete ${what}:`, error)
-      notifyUser(apiErrorText(error, "Failed to delete item. See console for details."), "error")
-    } finally {
-      isDeleting = false
-    }
-  }
-
-  async function deleteItem({ id, label }: EntityItem, kind: keyof typeof deletable): Promise<void> {
-    const { send, count, remove, reload } = deletable[kind]
-    const request = get().startRequest()
-    await send(request.projectId, id, ...editorOf(get()))
-    const isShown = request.set(model => ({
-      ...remove(model, id),
-      ...(count && counted(model, count, -1)),
-      ...(model.selectedItem?.id === id && { selectedItem: null }),
-    }))
-    if (!isShown) return
-    notifyUser(`"${label}" deleted successfully!`)
-    await reload?.(get())?.catch(error => console.error("[Dashboard] Reload after a deletion failed:", error))
-  }
-
-  return {
-    handleDeleteItem(item = get().selectedItem, kind = get().entitiesTab) {
-      const { currentProjectId, showViewOnlyNotice } = get()
-      if (!item || !currentProjectId) return
-      if (isViewOnly(get())) return showViewOnlyNotice()
-      if (!item.id) return notifyUser("Cannot delete: item has no valid IRI", "error")
+    /** One deletion at a time; a failed one changes nothing. */
+    async function run(what: string, deleteIt: () => Promise<void>): Promise<void> {
       if (isDeleting) return notifyUser(stillDeleting, "warning")
-      const { id: iri, label } = item
-      if (isBuiltin(iri)) {
-        return kind === "AnnotationProperties"
-          ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
-          : notifyUser(`"${label}" is built into OWL and cannot be deleted.`, "warning")
+      isDeleting = true
+      try {
+        await deleteIt()
+        console.log(`[MUTATION:delete] ✓ ${what}`)
+      } catch (error) {
+        console.error(`[Dashboard] Failed to delete ${what}:`, error)
+        notifyUser(apiErrorText(error, "Failed to delete item. See console for details."), "error")
+      } finally {
+        isDeleting = false
       }
-      if (kind === "Classes") return set({ deleteClassDialog: { isOpen: true, iri, label } })
-      set({
-        confirmDialog: {
-          isOpen: true,
-          title: "Delete Item",
-          message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
-          onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(item, kind)),
-        },
-      })
-    },
+    }
 
-    async handleDeleteClasses(iris) {
-      const { currentProjectId, classHierarchy, startRequest } = get()
-      const [first] = iris
-      if (first === undefined || !currentProjectId) return
-      if (isViewOnly(get())) return get().showViewOnlyNotice()
-      const request = startRequest()
-      const only = iris.length === 1 ? findNode(classHierarchy, first) : undefined
-      const hadChildren = Boolean(only?.hasChildren || only?.children?.length)
-      const labels = Object.fromEntries(
-        iris.flatMap(iri => {
-          const label = findNode(classHierarchy, iri)?.label
-          return label ? [[iri, label]] : []
-        }),
+    async function deleteItem({ id, label }: EntityItem, kind: keyof typeof deletable): Promise<void> {
+      const { send, count, remove, reload } = deletable[kind]
+      const request = get().startRequest()
+      await send(request.projectId, id, ...editorOf(get()))
+      const isShown = request.set(model => ({
+        ...remove(model, id),
+        ...(count && counted(model, count, -1)),
+        ...(model.selectedItem?.id === id && { selectedItem: null }),
+      }))
+      if (!isShown) return
+      notifyUser(`"${label}" deleted successfully!`)
+      await reload?.(get())?.catch(error =>
+        console.error("[Dashboard] Reload after a deletion failed:", error),
       )
-      if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: READY_TIMEOUT }))) {
-        return notifyUser(
-          "The ontology is still loading into memory. Please try deleting again in a moment.",
-          "warning",
+    }
+
+    return {
+      handleDeleteItem(item = get().selectedItem, kind = get().entitiesTab) {
+        const { currentProjectId, showViewOnlyNotice } = get()
+        if (!item || !currentProjectId) return
+        if (isViewOnly(get())) return showViewOnlyNotice()
+        if (!item.id) return notifyUser("Cannot delete: item has no valid IRI", "error")
+        if (isDeleting) return notifyUser(stillDeleting, "warning")
+        const { id: iri, label } = item
+        if (isBuiltin(iri)) {
+          return kind === "AnnotationProperties"
+            ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
+            : notifyUser(`"${label}" is built into OWL and cannot be deleted.`, "warning")
+        }
+        if (kind === "Classes") return set({ deleteClassDialog: { isOpen: true, iri, label } })
+        set({
+          confirmDialog: {
+            isOpen: true,
+            title: "Delete Item",
+            message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
+            onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(item, kind)),
+          },
+        })
+      },
+
+      async handleDeleteClasses(iris) {
+        const { currentProjectId, classHierarchy, startRequest } = get()
+        const [first] = iris
+        if (first === undefined || !currentProjectId) return
+        if (isViewOnly(get())) return get().showViewOnlyNotice()
+        const request = startRequest()
+        const only = iris.length === 1 ? findNode(classHierarchy, first) : undefined
+        const hadChildren = Boolean(only?.hasChildren || only?.children?.length)
+        const labels = Object.fromEntries(
+          iris.flatMap(iri => {
+            const label = findNode(classHierarchy, iri)?.label
+            return label ? [[iri, label]] : []
+          }),
         )
-      }
-      await run(`Classes:${iris.join(", ")}`, async () => {
-        const [userId, username] = editorOf(get())
-        await (iris.length === 1
-          ? mutationService.deleteClass(currentProjectId, first, userId, username, labels[first])
-          : mutationService.deleteClasses(currentProjectId, iris, userId, username, labels))
-        const isShown = request.set(model => ({
-          classHierarchy: iris.reduce((tree, iri) => changeNode(tree, iri, () => null), model.classHierarchy),
-          ...(iris.includes(model.selectedItem?.id ?? "") && { selectedItem: null }),
-          ...counted(model, "classCount", -iris.length),
-          ...(hadChildren && { lastClassRefreshAt: 0 }),
-        }))
-        if (!isShown) return
-        for (const iri of iris) get().forgetAnnotationLabel(iri)
-        notifyUser(
-          iris.length > 1 ? `Deleted ${iris.length} classes successfully!` : "Class deleted successfully!",
-        )
-        if (hadChildren) void get().refreshClassHierarchy()
-        void get()
-          .refreshIndividuals()
-          .catch(error => console.error("[Dashboard] Failed to reload individuals:", error))
-      })
-    },
-  }
+        if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: READY_TIMEOUT }))) {
+          return notifyUser(
+            "The ontology is still loading into memory. Please try deleting again in a moment.",
+            "warning",
+          )
+        }
+        await run(`Classes:${iris.join(", ")}`, async () => {
+          const [userId, username] = editorOf(get())
+          await (iris.length === 1
+            ? mutationService.deleteClass(currentProjectId, first, userId, username, labels[first])
+            : mutationService.deleteClasses(currentProjectId, iris, userId, username, labels))
+          const isShown = request.set(model => ({
+            classHierarchy: iris.reduce(
+              (tree, iri) => changeNode(tree, iri, () => null),
+              model.classHierarchy,
+            ),
+            ...(iris.includes(model.selectedItem?.id ?? "") && { selectedItem: null }),
+            ...counted(model, "classCount", -iris.length),
+            ...(hadChildren && { lastClassRefreshAt: 0 }),
+          }))
+          if (!isShown) return
+          for (const iri of iris) get().forgetAnnotationLabel(iri)
+          notifyUser(
+            iris.length > 1 ? `Deleted ${iris.length} classes successfully!` : "Class deleted successfully!",
+          )
+          if (hadChildren) void get().refreshClassHierarchy()
+          void get()
+            .refreshIndividuals()
+            .catch(error => console.error("[Dashboard] Failed to reload individuals:", error))
+        })
+      },
+    }
+  },
 }

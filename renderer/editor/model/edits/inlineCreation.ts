@@ -7,8 +7,8 @@ import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntity
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import { addChild, findNode, findParentNode } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { editorOf } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
 import { expanding } from "./creation.ts"
 
@@ -24,10 +24,12 @@ type CreateInline = (
  * Creates an entity in the middle of something else, such as a picker. A failure is shown and passed on, so that
  * the caller keeps what was typed.
  */
-export interface InlineCreationOperations {
-  readonly handleAddClassInline: CreateInline
-  readonly handleAddObjectProperty: CreateInline
-  readonly handleAddDataProperty: CreateInline
+export interface InlineCreationGroup {
+  readonly operations: {
+    readonly handleAddClassInline: CreateInline
+    readonly handleAddObjectProperty: CreateInline
+    readonly handleAddDataProperty: CreateInline
+  }
 }
 
 const kinds = {
@@ -40,63 +42,70 @@ const kinds = {
   "data property": { a: "A data property", top: TOP_DATA_PROPERTY, defaultName: "NewDataProperty" },
 }
 
-export const inlineCreationOperations: OperationGroup<InlineCreationOperations> = (_set, get) => {
-  async function create(
-    kind: keyof typeof kinds,
-    tree: readonly EntityItem[],
-    [placement, referenceIri, typedName]: Parameters<CreateInline>,
-    send: (projectId: string, iri: string, name: string, parentIri: string) => Promise<unknown>,
-  ): Promise<void> {
-    const { a, top, defaultName } = kinds[kind]
-    const projectId = get().currentProjectId
-    if (!projectId) return
-    if (isViewOnly(get())) return notifyUser(viewOnlyMessage, "error")
-    const name = typedName || defaultName
-    const iri = buildEntityIri(entityIriBase(get()), name)
-    const parent =
-      referenceIri && (placement === "subclass" ? referenceIri : findParentNode(tree, referenceIri)?.id)
-    try {
-      if (findNode(tree, iri))
-        throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
-      await send(projectId, iri, name, parent || top)
-    } catch (error) {
-      console.error(`[Dashboard] Failed to create ${kind}:`, error)
-      notifyUser(apiErrorText(error, `Failed to create ${kind}. See console for details.`), "error")
-      throw error
+export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
+  operations: (_set, get) => {
+    async function create(
+      kind: keyof typeof kinds,
+      tree: readonly EntityItem[],
+      [placement, referenceIri, typedName]: Parameters<CreateInline>,
+      send: (projectId: string, iri: string, name: string, parentIri: string) => Promise<unknown>,
+    ): Promise<void> {
+      const { a, top, defaultName } = kinds[kind]
+      const projectId = get().currentProjectId
+      if (!projectId) return
+      if (isViewOnly(get())) return notifyUser(viewOnlyMessage, "error")
+      const name = typedName || defaultName
+      const iri = buildEntityIri(entityIriBase(get()), name)
+      const parent =
+        referenceIri && (placement === "subclass" ? referenceIri : findParentNode(tree, referenceIri)?.id)
+      try {
+        if (findNode(tree, iri))
+          throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
+        await send(projectId, iri, name, parent || top)
+      } catch (error) {
+        console.error(`[Dashboard] Failed to create ${kind}:`, error)
+        notifyUser(apiErrorText(error, `Failed to create ${kind}. See console for details.`), "error")
+        throw error
+      }
+      const title = kind.charAt(0).toUpperCase() + kind.slice(1)
+      notifyUser(`${title} "${name}" created successfully!`)
     }
-    const title = kind.charAt(0).toUpperCase() + kind.slice(1)
-    notifyUser(`${title} "${name}" created successfully!`)
-  }
 
-  return {
-    handleAddClassInline: (...place) =>
-      create("class", get().classHierarchy, place, async (projectId, iri, name, parentIri) => {
-        const request = get().startRequest()
-        const label = entityLabelFromName(name)
-        await mutationService.createClass(projectId, iri, label, parentIri, ...editorOf(get()))
-        const node = { id: iri, label: name, hasChildren: false }
-        request.set(model => ({
-          classHierarchy: addChild(model.classHierarchy, parentIri, node),
-          ...expanding(model, parentIri),
-        }))
-        if (request.isCurrent()) await get().loadChildren(parentIri, [node], true)
-      }),
+    return {
+      handleAddClassInline: (...place) =>
+        create("class", get().classHierarchy, place, async (projectId, iri, name, parentIri) => {
+          const request = get().startRequest()
+          const label = entityLabelFromName(name)
+          await mutationService.createClass(projectId, iri, label, parentIri, ...editorOf(get()))
+          const node = { id: iri, label: name, hasChildren: false }
+          request.set(model => ({
+            classHierarchy: addChild(model.classHierarchy, parentIri, node),
+            ...expanding(model, parentIri),
+          }))
+          if (request.isCurrent()) await get().loadChildren(parentIri, [node], true)
+        }),
 
-    handleAddObjectProperty: (...place) =>
-      create(
-        "object property",
-        get().objectPropertyHierarchy,
-        place,
-        async (projectId, iri, name, parentIri) => {
-          await mutationService.createObjectProperty(projectId, iri, name, parentIri, ...editorOf(get()))
-          await get().refreshProperties()
-        },
-      ),
+      handleAddObjectProperty: (...place) =>
+        create(
+          "object property",
+          get().objectPropertyHierarchy,
+          place,
+          async (projectId, iri, name, parentIri) => {
+            await mutationService.createObjectProperty(projectId, iri, name, parentIri, ...editorOf(get()))
+            await get().refreshProperties()
+          },
+        ),
 
-    handleAddDataProperty: (...place) =>
-      create("data property", get().dataPropertyHierarchy, place, async (projectId, iri, name, parentIri) => {
-        await mutationService.createDataProperty(projectId, iri, name, parentIri, ...editorOf(get()))
-        await get().refreshProperties()
-      }),
-  }
+      handleAddDataProperty: (...place) =>
+        create(
+          "data property",
+          get().dataPropertyHierarchy,
+          place,
+          async (projectId, iri, name, parentIri) => {
+            await mutationService.createDataProperty(projectId, iri, name, parentIri, ...editorOf(get()))
+            await get().refreshProperties()
+          },
+        ),
+    }
+  },
 }

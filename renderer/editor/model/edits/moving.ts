@@ -5,103 +5,107 @@ import { OWL_THING } from "../../../entities/classItem.ts"
 import { findNode, findParentNode, flattenTree } from "../../../hierarchy/entityTree.ts"
 import { LOAD_MORE_ID } from "../../../hierarchy/HierarchyNode.ts"
 import { isViewOnly } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { editorOf } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { expanding } from "./creation.ts"
 
-export interface MovingOperations {
-  /** Puts a class under another parent; `oldParentIri` is the one it was dragged from, since it may have several. */
-  handleMoveClass(classIri: string, newParentIri: string, oldParentIri?: string | null): Promise<void>
-  /** States that the selected class and its siblings have no instances in common, after a question. */
-  handleMakeSiblingsDisjoint(): void
+export interface MovingGroup {
+  readonly operations: {
+    /** Puts a class under another parent; `oldParentIri` is the one it was dragged from, since it may have several. */
+    handleMoveClass(classIri: string, newParentIri: string, oldParentIri?: string | null): Promise<void>
+    /** States that the selected class and its siblings have no instances in common, after a question. */
+    handleMakeSiblingsDisjoint(): void
+  }
 }
 
 /** Every pair is a statement of its own: 200 classes make 19,900, which a server writes within seconds. */
 const MOST_DISJOINT = 200
 
-export const movingOperations: OperationGroup<MovingOperations> = (set, get) => {
-  /** The loaded tree may not reach down to the class; then the server knows. */
-  async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
-    const ancestor = findNode(get().classHierarchy, ancestorIri)
-    if (ancestor?.hasChildren === false) return false
-    if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === classIri)) return true
-    const { iris } = await mutationService.getDescendants(projectId, ancestorIri)
-    return iris.includes(classIri)
-  }
+export const movingGroup: ScreenGroup<MovingGroup> = {
+  operations: (set, get) => {
+    /** The loaded tree may not reach down to the class; then the server knows. */
+    async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
+      const ancestor = findNode(get().classHierarchy, ancestorIri)
+      if (ancestor?.hasChildren === false) return false
+      if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === classIri)) return true
+      const { iris } = await mutationService.getDescendants(projectId, ancestorIri)
+      return iris.includes(classIri)
+    }
 
-  return {
-    async handleMoveClass(
-      classIri,
-      newParentIri,
-      oldParentIri = findParentNode(get().classHierarchy, classIri)?.id,
-    ) {
-      const { currentProjectId: projectId } = get()
-      if (isViewOnly(get())) return get().showViewOnlyNotice()
-      if (!projectId || !classIri || !newParentIri || classIri === newParentIri) return
-      if (classIri === OWL_THING) return notifyUser("Cannot move owl:Thing", "warning")
-      if (newParentIri === oldParentIri) return
-      const request = get().startRequest()
-      try {
-        if (newParentIri !== OWL_THING && (await isBelow(projectId, newParentIri, classIri))) {
-          return notifyUser("A class cannot be moved below itself.", "warning")
-        }
-        if (!request.isCurrent()) return
-        await mutationService.moveSubClassOf(
-          projectId,
-          classIri,
-          oldParentIri,
-          newParentIri,
-          ...editorOf(get()),
-        )
-        if (!request.set({ lastClassRefreshAt: 0 })) return
-        request.set(model => expanding(model, newParentIri))
-        await get().refreshClassHierarchy()
-      } catch (error) {
-        console.error("[Dashboard] Failed to move class:", error)
-        notifyUser(apiErrorText(error, "Failed to move class in hierarchy"), "error")
-      }
-    },
-
-    handleMakeSiblingsDisjoint() {
-      const { currentProjectId: projectId, entitiesTab, selectedItem, classHierarchy } = get()
-      if (isViewOnly(get())) return get().showViewOnlyNotice()
-      if (!projectId || !selectedItem || entitiesTab !== "Classes") return
-      const siblings = findParentNode(classHierarchy, selectedItem.id)?.children ?? []
-      const others = siblings.filter(({ id }) => id !== selectedItem.id && id !== LOAD_MORE_ID)
-      if (others.length === 0) return notifyUser("No siblings found for the selected class.")
-      const iris = [selectedItem.id, ...others.map(({ id }) => id)]
-      const count = iris.length
-      if (count > MOST_DISJOINT) {
-        const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
-        return notifyUser(
-          `${count.toLocaleString("en")} sibling classes would need ${pairs} statements, one for each pair. This works for up to ${MOST_DISJOINT} classes.`,
-          "warning",
-        )
-      }
-
-      async function makeDisjoint(project: string): Promise<void> {
+    return {
+      async handleMoveClass(
+        classIri,
+        newParentIri,
+        oldParentIri = findParentNode(get().classHierarchy, classIri)?.id,
+      ) {
+        const { currentProjectId: projectId } = get()
+        if (isViewOnly(get())) return get().showViewOnlyNotice()
+        if (!projectId || !classIri || !newParentIri || classIri === newParentIri) return
+        if (classIri === OWL_THING) return notifyUser("Cannot move owl:Thing", "warning")
+        if (newParentIri === oldParentIri) return
         const request = get().startRequest()
         try {
-          await mutationService.makeSiblingsDisjoint(project, iris, ...editorOf(get()))
+          if (newParentIri !== OWL_THING && (await isBelow(projectId, newParentIri, classIri))) {
+            return notifyUser("A class cannot be moved below itself.", "warning")
+          }
+          if (!request.isCurrent()) return
+          await mutationService.moveSubClassOf(
+            projectId,
+            classIri,
+            oldParentIri,
+            newParentIri,
+            ...editorOf(get()),
+          )
+          if (!request.set({ lastClassRefreshAt: 0 })) return
+          request.set(model => expanding(model, newParentIri))
+          await get().refreshClassHierarchy()
         } catch (error) {
-          console.error("[Dashboard] Failed to make siblings disjoint:", error)
-          const text = "Failed to make siblings disjoint. See console for details."
-          return notifyUser(apiErrorText(error, text), "error")
+          console.error("[Dashboard] Failed to move class:", error)
+          notifyUser(apiErrorText(error, "Failed to move class in hierarchy"), "error")
         }
-        notifyUser(`Successfully made ${count} classes pairwise disjoint.`)
-        if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
-      }
+      },
 
-      set({
-        confirmDialog: {
-          isOpen: true,
-          title: "Make Siblings Disjoint",
-          message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
-          confirmLabel: "Confirm",
-          isHarmless: true,
-          onConfirm: () => void makeDisjoint(projectId),
-        },
-      })
-    },
-  }
+      handleMakeSiblingsDisjoint() {
+        const { currentProjectId: projectId, entitiesTab, selectedItem, classHierarchy } = get()
+        if (isViewOnly(get())) return get().showViewOnlyNotice()
+        if (!projectId || !selectedItem || entitiesTab !== "Classes") return
+        const siblings = findParentNode(classHierarchy, selectedItem.id)?.children ?? []
+        const others = siblings.filter(({ id }) => id !== selectedItem.id && id !== LOAD_MORE_ID)
+        if (others.length === 0) return notifyUser("No siblings found for the selected class.")
+        const iris = [selectedItem.id, ...others.map(({ id }) => id)]
+        const count = iris.length
+        if (count > MOST_DISJOINT) {
+          const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
+          return notifyUser(
+            `${count.toLocaleString("en")} sibling classes would need ${pairs} statements, one for each pair. This works for up to ${MOST_DISJOINT} classes.`,
+            "warning",
+          )
+        }
+
+        async function makeDisjoint(project: string): Promise<void> {
+          const request = get().startRequest()
+          try {
+            await mutationService.makeSiblingsDisjoint(project, iris, ...editorOf(get()))
+          } catch (error) {
+            console.error("[Dashboard] Failed to make siblings disjoint:", error)
+            const text = "Failed to make siblings disjoint. See console for details."
+            return notifyUser(apiErrorText(error, text), "error")
+          }
+          notifyUser(`Successfully made ${count} classes pairwise disjoint.`)
+          if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
+        }
+
+        set({
+          confirmDialog: {
+            isOpen: true,
+            title: "Make Siblings Disjoint",
+            message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
+            confirmLabel: "Confirm",
+            isHarmless: true,
+            onConfirm: () => void makeDisjoint(projectId),
+          },
+        })
+      },
+    }
+  },
 }

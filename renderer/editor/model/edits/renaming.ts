@@ -5,59 +5,63 @@ import { notifyUser } from "../../../editing/notifyUser.ts"
 import { RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import { isBuiltin } from "../../../hierarchy/builtinEntities.ts"
 import { isViewOnly } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { editorOf } from "../readParameters.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface RenamingOperations {
-  /** Gives an entity another label; its IRI stays. */
-  handleRenameItem(iri: string, label: string): Promise<void>
-  /** Opens the dialog for another IRI. */
-  handleChangeEntityIri(item: { readonly id: string; readonly label: string }): void
-  /** What that dialog does; it shows a failure itself. */
-  changeEntityIri(newIri: string): Promise<void>
+export interface RenamingGroup {
+  readonly operations: {
+    /** Gives an entity another label; its IRI stays. */
+    handleRenameItem(iri: string, label: string): Promise<void>
+    /** Opens the dialog for another IRI. */
+    handleChangeEntityIri(item: { readonly id: string; readonly label: string }): void
+    /** What that dialog does; it shows a failure itself. */
+    changeEntityIri(newIri: string): Promise<void>
+  }
 }
 
-export const renamingOperations: OperationGroup<RenamingOperations> = (set, get) => ({
-  async handleRenameItem(iri, label) {
-    const { currentProjectId: projectId, entitiesTab: kind } = get()
-    if (isViewOnly(get())) return get().showViewOnlyNotice()
-    if (!label.trim() || !projectId) return
-    const request = get().startRequest()
-    try {
-      await mutationService.updateClassLabel(projectId, iri, label, ...editorOf(get()))
-    } catch (error) {
-      console.error("[Dashboard] Failed to rename:", error)
-      const reason = apiErrorText(error, "Failed to rename item. See console for details.")
-      // The field is gone; the notice keeps what was typed in it.
-      return notifyUser(`"${label}" is not set. ${reason}`, "error")
-    }
-    if (!request.isCurrent()) return
-    get().updateItemInState({ id: iri, label }, true, iri, kind)
-    if (get().displayAnnotationPropIri === RDFS_LABEL) {
-      set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, [iri]: label } }))
-    }
-    notifyUser(`Renamed to "${label}"`)
-  },
+export const renamingGroup: ScreenGroup<RenamingGroup> = {
+  operations: (set, get) => ({
+    async handleRenameItem(iri, label) {
+      const { currentProjectId: projectId, entitiesTab: kind } = get()
+      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      if (!label.trim() || !projectId) return
+      const request = get().startRequest()
+      try {
+        await mutationService.updateClassLabel(projectId, iri, label, ...editorOf(get()))
+      } catch (error) {
+        console.error("[Dashboard] Failed to rename:", error)
+        const reason = apiErrorText(error, "Failed to rename item. See console for details.")
+        // The field is gone; the notice keeps what was typed in it.
+        return notifyUser(`"${label}" is not set. ${reason}`, "error")
+      }
+      if (!request.isCurrent()) return
+      get().updateItemInState({ id: iri, label }, true, iri, kind)
+      if (get().displayAnnotationPropIri === RDFS_LABEL) {
+        set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, [iri]: label } }))
+      }
+      notifyUser(`Renamed to "${label}"`)
+    },
 
-  handleChangeEntityIri({ id, label }) {
-    if (isViewOnly(get())) return get().showViewOnlyNotice()
-    if (isBuiltin(id)) return notifyUser(`"${label}" is built into OWL and keeps its IRI.`, "warning")
-    set({ changeIriDialogOpen: true, changeIriTarget: { id, label } })
-  },
+    handleChangeEntityIri({ id, label }) {
+      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      if (isBuiltin(id)) return notifyUser(`"${label}" is built into OWL and keeps its IRI.`, "warning")
+      set({ changeIriDialogOpen: true, changeIriTarget: { id, label } })
+    },
 
-  async changeEntityIri(newIri) {
-    const { currentProjectId: projectId, changeIriTarget } = get()
-    if (!projectId || !changeIriTarget) return
-    const request = get().startRequest()
-    try {
-      await mutationService.renameEntity(projectId, changeIriTarget.id, newIri, ...editorOf(get()))
-    } catch (error) {
-      throw new Error(apiErrorText(error, "Failed to change IRI"))
-    }
-    firePageEvent("ontologyChangesSaved", { projectId })
-    if (!request.isCurrent()) return
-    get().markAsUnsaved()
-    notifyUser("Entity IRI updated successfully")
-    void get().fetchData(projectId, false, undefined, true)
-  },
-})
+    async changeEntityIri(newIri) {
+      const { currentProjectId: projectId, changeIriTarget } = get()
+      if (!projectId || !changeIriTarget) return
+      const request = get().startRequest()
+      try {
+        await mutationService.renameEntity(projectId, changeIriTarget.id, newIri, ...editorOf(get()))
+      } catch (error) {
+        throw new Error(apiErrorText(error, "Failed to change IRI"))
+      }
+      firePageEvent("ontologyChangesSaved", { projectId })
+      if (!request.isCurrent()) return
+      get().markAsUnsaved()
+      notifyUser("Entity IRI updated successfully")
+      void get().fetchData(projectId, false, undefined, true)
+    },
+  }),
+}

@@ -1,59 +1,63 @@
 import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
 import { findStoredFile, hasOntologyExtension } from "../../../accounts/projectFiles.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]
 
 /** The code editor asks what to do with an uploaded file whose name is taken. */
-export interface DuplicateFileOperations {
-  answerDuplicateFilePrompt(action: DuplicateFileAction, copyName?: string): void
-  cancelDuplicateFilePrompt(): void
-  /** Checks the typed name and answers with it. */
-  submitDuplicateFileCopy(): Promise<void>
+export interface DuplicateFileGroup {
+  readonly operations: {
+    answerDuplicateFilePrompt(action: DuplicateFileAction, copyName?: string): void
+    cancelDuplicateFilePrompt(): void
+    /** Checks the typed name and answers with it. */
+    submitDuplicateFileCopy(): Promise<void>
+  }
 }
 
-export const duplicateFileOperations: OperationGroup<DuplicateFileOperations> = (set, get) => ({
-  answerDuplicateFilePrompt(action, copyName) {
-    const { duplicateFileDialog: dialog } = get()
-    if (window.vscode && dialog.requestId) {
-      window.vscode.postMessage({
-        type: "duplicateFilePromptResponse",
-        requestId: dialog.requestId,
-        action,
-        ...(copyName && { copyName }),
+export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
+  operations: (set, get) => ({
+    answerDuplicateFilePrompt(action, copyName) {
+      const { duplicateFileDialog: dialog } = get()
+      if (window.vscode && dialog.requestId) {
+        window.vscode.postMessage({
+          type: "duplicateFilePromptResponse",
+          requestId: dialog.requestId,
+          action,
+          ...(copyName && { copyName }),
+        })
+      }
+      set({
+        duplicateFileDialog: { ...dialog, isOpen: false, requestId: null },
+        duplicateCopyError: null,
+        duplicateCopyName: "",
       })
-    }
-    set({
-      duplicateFileDialog: { ...dialog, isOpen: false, requestId: null },
-      duplicateCopyError: null,
-      duplicateCopyName: "",
-    })
-  },
+    },
 
-  cancelDuplicateFilePrompt: () => get().answerDuplicateFilePrompt("cancel"),
+    cancelDuplicateFilePrompt: () => get().answerDuplicateFilePrompt("cancel"),
 
-  async submitDuplicateFileCopy() {
-    const { duplicateFileDialog: dialog, duplicateCopyName } = get()
-    if (!dialog.isOpen) return
-    const refuse = (duplicateCopyError: string) => set({ duplicateCopyError })
-    const name = withExtension(duplicateCopyName.trim(), fileExtensionOf(dialog.fileName))
-    if (!name) return refuse("Name is required.")
-    if (!isSupportedOntologyFileName(name)) return refuse("Unsupported file type.")
+    async submitDuplicateFileCopy() {
+      const { duplicateFileDialog: dialog, duplicateCopyName } = get()
+      if (!dialog.isOpen) return
+      const refuse = (duplicateCopyError: string) => set({ duplicateCopyError })
+      const name = withExtension(duplicateCopyName.trim(), fileExtensionOf(dialog.fileName))
+      if (!name) return refuse("Name is required.")
+      if (!isSupportedOntologyFileName(name)) return refuse("Unsupported file type.")
 
-    set({ duplicateCopyError: null, isSubmittingDuplicateCopy: true })
-    try {
-      const isTaken =
-        dialog.context === "project" && dialog.projectId && (await findStoredFile(dialog.projectId, name))
-      if (isTaken) refuse(`"${name}" already exists. Please choose a different name.`)
-      else get().answerDuplicateFilePrompt("create_copy", name)
-    } catch (error) {
-      console.warn("[Dashboard] Could not check the copy's name:", error)
-      refuse("Unable to validate copy name. Please try again.")
-    } finally {
-      set({ isSubmittingDuplicateCopy: false })
-    }
-  },
-})
+      set({ duplicateCopyError: null, isSubmittingDuplicateCopy: true })
+      try {
+        const isTaken =
+          dialog.context === "project" && dialog.projectId && (await findStoredFile(dialog.projectId, name))
+        if (isTaken) refuse(`"${name}" already exists. Please choose a different name.`)
+        else get().answerDuplicateFilePrompt("create_copy", name)
+      } catch (error) {
+        console.warn("[Dashboard] Could not check the copy's name:", error)
+        refuse("Unable to validate copy name. Please try again.")
+      } finally {
+        set({ isSubmittingDuplicateCopy: false })
+      }
+    },
+  }),
+}
 
 function withExtension(name: string, extension: string): string {
   return name && !name.toLowerCase().endsWith(extension.toLowerCase()) ? `${name}${extension}` : name

@@ -8,79 +8,86 @@ import { isDraftRequestMode, withDraftUser } from "../../../editing/draftRequest
 import { exportThroughHost, type HostExportOutcome } from "../../hostExport.ts"
 import { exportFileName } from "../../menu/exportMenuFormats.ts"
 import { isViewOnly } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface ExportOperations {
-  /** The format under way, whose menu row shows a spinner. */
-  readonly exportingFormat: string | null
-  /** Saves the open ontology as a file in another format. */
-  exportOntology(format: string, extension: string): Promise<void>
+export interface ExportGroup {
+  readonly ofScreen: {
+    /** The format under way, whose menu row shows a spinner. */
+    readonly exportingFormat: string | null
+    readonly exportInProgress: { readonly projectId: string; readonly filename: string } | null
+  }
+  readonly operations: {
+    /** Saves the open ontology as a file in another format. */
+    exportOntology(format: string, extension: string): Promise<void>
+  }
 }
 
-export const exportOperations: OperationGroup<ExportOperations> = (set, get) => {
-  let isHostBusy = false
+export const exportGroup: ScreenGroup<ExportGroup> = {
+  ofScreen: { exportingFormat: null, exportInProgress: null },
+  operations: (set, get) => {
+    let isHostBusy = false
 
-  async function run(projectId: string, format: string, filename: string): Promise<void> {
-    const url = withDraftUser(
-      `${getBaseUrl()}/api/ontology/export/${encodeURIComponent(projectId)}?format=${format}`,
-    )
-    if (!window.vscode) {
-      const answer = await fetch(url, { headers: getAuthHeaders() })
-      if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
-      downloadBlob(await answer.blob(), filename)
-      return tell({ kind: "complete" }, filename)
-    }
-    isHostBusy = true
-    try {
-      const outcome = exportThroughHost({
-        url,
-        filename,
-        projectId,
-        format,
-        draft: isDraftRequestMode(),
-        userId: resolveUserId(get().user?.userId),
-      })
-      notificationService.info("Exporting…", `${filename} — this can take a few minutes for large ontologies`)
-      tell(await outcome, filename)
-    } finally {
-      isHostBusy = false
-    }
-  }
-
-  return {
-    exportingFormat: null,
-
-    async exportOntology(format, extension) {
-      const { currentProjectId: projectId, activeFileName, myFiles } = get()
-      if (!projectId || isHostBusy || isViewOnly(get())) return
-      set({ exportingFormat: format })
-      void checkRulesInExport(getBaseUrl(), projectId, format)
-      const known = activeFileName || myFiles.find(file => file.id === projectId)?.filename
-      try {
-        await run(projectId, format, exportFileName(known || projectId, extension))
-      } catch (error) {
-        console.error("Export failed:", error)
-        const reason = error instanceof Error ? error.message : ""
-        notificationService.error("Export Failed", reason || "Could not export ontology")
+    async function run(projectId: string, format: string, filename: string): Promise<void> {
+      const url = withDraftUser(
+        `${getBaseUrl()}/api/ontology/export/${encodeURIComponent(projectId)}?format=${format}`,
+      )
+      if (!window.vscode) {
+        const answer = await fetch(url, { headers: getAuthHeaders() })
+        if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
+        downloadBlob(await answer.blob(), filename)
+        return tell({ kind: "complete" }, filename)
       }
-      set({ exportingFormat: null })
-    },
-  }
-}
+      isHostBusy = true
+      try {
+        const outcome = exportThroughHost({
+          url,
+          filename,
+          projectId,
+          format,
+          draft: isDraftRequestMode(),
+          userId: resolveUserId(get().user?.userId),
+        })
+        notificationService.info(
+          "Exporting…",
+          `${filename} — this can take a few minutes for large ontologies`,
+        )
+        tell(await outcome, filename)
+      } finally {
+        isHostBusy = false
+      }
+    }
 
-export const exportEffects: readonly ScreenEffect[] = [
-  {
-    reads: () => [],
-    run: (_model, store) =>
-      onPageEvent("kelvarin:export-status", ({ projectId, filename, status }) => {
-        if (status === "started") store.setState({ exportInProgress: { projectId, filename } })
-        else if (store.getState().exportInProgress?.projectId === projectId) {
-          store.setState({ exportInProgress: null })
+    return {
+      async exportOntology(format, extension) {
+        const { currentProjectId: projectId, activeFileName, myFiles } = get()
+        if (!projectId || isHostBusy || isViewOnly(get())) return
+        set({ exportingFormat: format })
+        void checkRulesInExport(getBaseUrl(), projectId, format)
+        const known = activeFileName || myFiles.find(file => file.id === projectId)?.filename
+        try {
+          await run(projectId, format, exportFileName(known || projectId, extension))
+        } catch (error) {
+          console.error("Export failed:", error)
+          const reason = error instanceof Error ? error.message : ""
+          notificationService.error("Export Failed", reason || "Could not export ontology")
         }
-      }),
+        set({ exportingFormat: null })
+      },
+    }
   },
-]
+  effects: [
+    {
+      reads: () => [],
+      run: (_model, store) =>
+        onPageEvent("kelvarin:export-status", ({ projectId, filename, status }) => {
+          if (status === "started") store.setState({ exportInProgress: { projectId, filename } })
+          else if (store.getState().exportInProgress?.projectId === projectId) {
+            store.setState({ exportInProgress: null })
+          }
+        }),
+    },
+  ],
+}
 
 function tell(outcome: HostExportOutcome, filename: string): void {
   if (outcome.kind === "complete") {

@@ -1,16 +1,21 @@
+import type { ImportStatusRecord } from "../../../../protocol/records.ts"
 import type { ImportQueuePositionRecord } from "../../../accounts/fileImports.ts"
 import { apiClient, unwrapData } from "../../../core/apiClient.ts"
 import { fieldIn } from "../../../core/serverAnswers.ts"
 import { humanizeImportMessage } from "../../../editing/importMessages.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { noImport } from "./loadingMarks.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
 
-export interface ImportQueueOperations {
-  /** Follows an import through the server's queue until it is finished or the screen stops waiting for it. */
-  followImportQueue(): Promise<void>
+export interface ImportQueueGroup {
+  readonly ofScreen: {
+    readonly importStatus: Readonly<Record<string, ImportStatusRecord>>
+  }
+  readonly operations: {
+    /** Follows an import through the server's queue until it is finished or the screen stops waiting for it. */
+    followImportQueue(): Promise<void>
+  }
 }
 
 const POLL = 3000
@@ -21,38 +26,40 @@ function awaitedImport(model: EditorScreenModel): string | null {
   return isWaiting ? (model.pendingImportProjectId ?? model.currentProjectId) : null
 }
 
-export const importQueueOperations: OperationGroup<ImportQueueOperations> = (_set, get) => ({
-  async followImportQueue() {
-    const request = get().startRequest({ name: "importQueue" })
-    const projectId = awaitedImport(get())
-    if (!projectId) return
-    // One answer may come from the import before this one.
-    for (let completed = 0; completed < 2; ) {
-      const position = unwrapData<ImportQueuePositionRecord>(
-        await apiClient.get(`/api/import-queue/position/${encodeURIComponent(projectId)}`).catch(() => null),
-      )
-      if (!request.isCurrent()) return
-      if (position.inQueue) {
-        completed = 0
-        request.set({
-          inImportQueue: true,
-          isImportInProgress: true,
-          queuePosition: position.position ?? 0,
-          totalInQueue: position.totalInQueue ?? 0,
-          estimatedWaitTimeMs: position.estimatedWaitMs ?? 0,
-          ...(position.message && { loadingStatusMessage: humanizeImportMessage(position.message) }),
-        })
-      } else if (position.inQueue === false) {
-        request.set({ inImportQueue: false })
-        const status = await fetchProcessingStatus(projectId).catch(() => null)
-        completed = fieldIn(status, "status") === "COMPLETED" ? completed + 1 : 0
+export const importQueueGroup: ScreenGroup<ImportQueueGroup> = {
+  ofScreen: { importStatus: {} },
+  operations: (_set, get) => ({
+    async followImportQueue() {
+      const request = get().startRequest({ name: "importQueue" })
+      const projectId = awaitedImport(get())
+      if (!projectId) return
+      // One answer may come from the import before this one.
+      for (let completed = 0; completed < 2; ) {
+        const position = unwrapData<ImportQueuePositionRecord>(
+          await apiClient
+            .get(`/api/import-queue/position/${encodeURIComponent(projectId)}`)
+            .catch(() => null),
+        )
+        if (!request.isCurrent()) return
+        if (position.inQueue) {
+          completed = 0
+          request.set({
+            inImportQueue: true,
+            isImportInProgress: true,
+            queuePosition: position.position ?? 0,
+            totalInQueue: position.totalInQueue ?? 0,
+            estimatedWaitTimeMs: position.estimatedWaitMs ?? 0,
+            ...(position.message && { loadingStatusMessage: humanizeImportMessage(position.message) }),
+          })
+        } else if (position.inQueue === false) {
+          request.set({ inImportQueue: false })
+          const status = await fetchProcessingStatus(projectId).catch(() => null)
+          completed = fieldIn(status, "status") === "COMPLETED" ? completed + 1 : 0
+        }
+        if (completed < 2 && !(await request.pause(POLL))) return
       }
-      if (completed < 2 && !(await request.pause(POLL))) return
-    }
-    request.set(noImport)
-  },
-})
-
-export const importQueueEffects: readonly ScreenEffect[] = [
-  { reads: model => [awaitedImport(model)], run: model => void model.followImportQueue() },
-]
+      request.set(noImport)
+    },
+  }),
+  effects: [{ reads: model => [awaitedImport(model)], run: model => void model.followImportQueue() }],
+}

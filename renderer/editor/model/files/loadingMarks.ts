@@ -1,4 +1,38 @@
-import type { LoadingFields } from "../types.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+/** What the screen waits for, and what it says about that. */
+export interface LoadingGroup {
+  readonly ofOntology: {
+    readonly isLoadingClasses: boolean
+    readonly isLoadingMetadata: boolean
+    readonly isLoadingProperties: boolean
+    readonly isLoadingIndividuals: boolean
+    readonly isLoadingAnnotationProperties: boolean
+    readonly isLoadingDatatypes: boolean
+    readonly loadingStatusMessage: string
+    readonly loadFailure: { readonly message: string; readonly projectId: string } | null
+    /** A file of the project is being loaded, or was until a moment ago. */
+    readonly fileLoadInFlight: boolean
+  }
+  /** A file is awaited before its ontology is the open one. */
+  readonly ofScreen: {
+    readonly isLoadingOntology: boolean
+    readonly isProcessingFile: boolean
+    readonly isExpectingFileReady: boolean
+    readonly isImportInProgress: boolean
+    readonly isBackgroundLoading: boolean
+    readonly inImportQueue: boolean
+    readonly readyToBrowse: boolean
+    readonly isOpeningFile: boolean
+    readonly loadingFileName: string
+    readonly uploadProgress: number | null
+    readonly queuePosition: number | null
+    readonly totalInQueue: number | null
+    readonly estimatedWaitTimeMs: number | null
+    readonly pendingImportProjectId: string | null
+  }
+}
 
 /** The marks of the sections, all on or all off. */
 export function sectionsLoading(isLoading: boolean) {
@@ -9,7 +43,7 @@ export function sectionsLoading(isLoading: boolean) {
     isLoadingIndividuals: isLoading,
     isLoadingAnnotationProperties: isLoading,
     isLoadingDatatypes: isLoading,
-  } satisfies Partial<LoadingFields>
+  }
 }
 
 /** The screen waits for no upload and no import. */
@@ -24,7 +58,7 @@ export const noImport = {
   estimatedWaitTimeMs: null,
   uploadProgress: null,
   pendingImportProjectId: null,
-} satisfies Partial<LoadingFields>
+} satisfies Partial<EditorScreenModel>
 
 /** Nothing is being opened: no overlay, no banner. */
 export const nothingLoading = {
@@ -33,9 +67,26 @@ export const nothingLoading = {
   isLoadingOntology: false,
   readyToBrowse: false,
   loadingStatusMessage: "",
-} satisfies Partial<LoadingFields>
+} satisfies Partial<EditorScreenModel>
+
+export const loadingGroup: ScreenGroup<LoadingGroup> = {
+  // An ontology that is being turned to is about to be read.
+  ofOntology: projectId => ({
+    ...sectionsLoading(projectId !== null),
+    loadingStatusMessage: projectId === null ? "" : "Loading ontology…",
+    loadFailure: null,
+    fileLoadInFlight: false,
+  }),
+  ofScreen: {
+    ...noImport,
+    isLoadingOntology: false,
+    readyToBrowse: false,
+    isOpeningFile: false,
+    loadingFileName: "",
+  },
+}
 
 /** A file is being opened and the screen waits for it under the overlay. */
-export function isOverlayUp(model: LoadingFields): boolean {
+export function isOverlayUp(model: EditorScreenModel): boolean {
   return model.isLoadingOntology || model.isProcessingFile || model.isExpectingFileReady
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
-import { loadingWatchdogEffects } from "./loadingWatchdog.ts"
+import { loadingWatchdogGroup } from "./loadingWatchdog.ts"
 
 const STATUS = "GET /api/ontology/status"
 
@@ -21,7 +21,7 @@ function waitBeforeOverlay() {
   const store = createEditorScreenStore()
   store.getState().setCurrentProjectId("p--a")
   store.setState({ isLoadingOntology: true })
-  onTestFinished(startEffects(store, loadingWatchdogEffects))
+  onTestFinished(startEffects(store, loadingWatchdogGroup.effects ?? []))
   return store
 }
 

@@ -1,16 +1,17 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { isOverlayUp } from "./loadingMarks.ts"
 import { isProjectFileId } from "./opening.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
 
-export interface LoadingWatchdogOperations {
-  /** Sees to it that the loading overlay of a project's file ends, whatever becomes of the opening. */
-  loadingWatchdog(): Promise<void>
+export interface LoadingWatchdogGroup {
+  readonly operations: {
+    /** Sees to it that the loading overlay of a project's file ends, whatever becomes of the opening. */
+    loadingWatchdog(): Promise<void>
+  }
 }
 
 const POLL = 3000
@@ -29,47 +30,46 @@ function awaitedFile(model: EditorScreenModel): string | null {
     : null
 }
 
-export const loadingWatchdogOperations: OperationGroup<LoadingWatchdogOperations> = (_set, get) => ({
-  async loadingWatchdog() {
-    const request = get().startRequest({ name: "watchdog" })
-    if (!awaitedFile(get())) return
-    const open = (loadingStatusMessage: string) => {
-      request.set({
-        readyToBrowse: true,
-        loadingStatusMessage,
-        isLoadingOntology: false,
-        isProcessingFile: false,
-        isExpectingFileReady: false,
-      })
-    }
-    const deadline = Date.now() + (isDesktopApp() ? 180_000 : 600_000)
-    let isMissing = false
-    while (await request.pause(POLL)) {
-      if (Date.now() >= deadline) {
-        get().reportLoadFailure(isDesktopApp() ? timedOutHere : timedOut)
-        return
+export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
+  operations: (_set, get) => ({
+    async loadingWatchdog() {
+      const request = get().startRequest({ name: "watchdog" })
+      if (!awaitedFile(get())) return
+      const open = (loadingStatusMessage: string) => {
+        request.set({
+          readyToBrowse: true,
+          loadingStatusMessage,
+          isLoadingOntology: false,
+          isProcessingFile: false,
+          isExpectingFileReady: false,
+        })
       }
-      if (isDesktopApp()) {
-        const url = `/api/ontology/cache-status/${encodeURIComponent(request.projectId)}`
-        const cache = await request.answer(apiClient.get(url)).catch(() => null)
-        if (fieldIn(cache, "owlapiReady") === true) return open("OWLAPI ready — opening editor…")
+      const deadline = Date.now() + (isDesktopApp() ? 180_000 : 600_000)
+      let isMissing = false
+      while (await request.pause(POLL)) {
+        if (Date.now() >= deadline) {
+          get().reportLoadFailure(isDesktopApp() ? timedOutHere : timedOut)
+          return
+        }
+        if (isDesktopApp()) {
+          const url = `/api/ontology/cache-status/${encodeURIComponent(request.projectId)}`
+          const cache = await request.answer(apiClient.get(url)).catch(() => null)
+          if (fieldIn(cache, "owlapiReady") === true) return open("OWLAPI ready — opening editor…")
+        }
+        try {
+          const answer = await request.answer(fetchProcessingStatus(request.projectId))
+          isMissing = false
+          const status = fieldIn(answer, "status")
+          if (status === "ERROR") return get().reportLoadFailure(textIn(answer, "error") ?? unreadable)
+          if (status === "COMPLETED") return open("Ready to browse — class tree and annotations available")
+        } catch (error) {
+          // Right after the choice of a file the server may not know of it yet.
+          if (failureStatus(error) !== 404) continue
+          if (isMissing) return get().reportLoadFailure(missing)
+          isMissing = true
+        }
       }
-      try {
-        const answer = await request.answer(fetchProcessingStatus(request.projectId))
-        isMissing = false
-        const status = fieldIn(answer, "status")
-        if (status === "ERROR") return get().reportLoadFailure(textIn(answer, "error") ?? unreadable)
-        if (status === "COMPLETED") return open("Ready to browse — class tree and annotations available")
-      } catch (error) {
-        // Right after the choice of a file the server may not know of it yet.
-        if (failureStatus(error) !== 404) continue
-        if (isMissing) return get().reportLoadFailure(missing)
-        isMissing = true
-      }
-    }
-  },
-})
-
-export const loadingWatchdogEffects: readonly ScreenEffect[] = [
-  { reads: model => [awaitedFile(model)], run: model => void model.loadingWatchdog() },
-]
+    },
+  }),
+  effects: [{ reads: model => [awaitedFile(model)], run: model => void model.loadingWatchdog() }],
+}

@@ -5,17 +5,27 @@ import {
   type HeaderAnnotation,
   normalizeAnnotationValues,
   normalizePrefixes,
+  type PrefixMapping,
 } from "../../../editing/headerLists.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "../types.ts"
 
-export interface MetadataOperations {
-  /** Reads header and counts of an ontology that is being opened. */
-  loadMetadataAndCounts(request: ScreenRequest, isForced: boolean): Promise<void>
-  /** Reads them again after a change, without any sign of loading; of several calls the last one counts. */
-  refreshMetadataSilently(delayMs?: number): Promise<void>
+export interface MetadataGroup {
+  readonly ofOntology: {
+    readonly metadata: OntologyMetadata | null
+    readonly ontologyImports: readonly string[]
+    readonly generalClassAxioms: readonly GeneralClassAxiom[]
+    readonly ontologyAnnotations: readonly HeaderAnnotation[]
+    readonly ontologyPrefixes: readonly PrefixMapping[]
+  }
+  readonly operations: {
+    /** Reads header and counts of an ontology that is being opened. */
+    loadMetadataAndCounts(request: ScreenRequest, isForced: boolean): Promise<void>
+    /** Reads them again after a change, without any sign of loading; of several calls the last one counts. */
+    refreshMetadataSilently(delayMs?: number): Promise<void>
+  }
 }
 
 /** The counts by entity kind, each with its name inside a `counts` record. */
@@ -109,37 +119,46 @@ function generalClassAxiom(axiom: Partial<GeneralClassAxiom>): GeneralClassAxiom
   }
 }
 
-export const metadataOperations: OperationGroup<MetadataOperations> = (_set, get) => {
-  const readMetadata = (request: ScreenRequest, isForced = false) =>
-    request.answer(
-      apiClient.get(
-        `/api/ontology/metadata/${encodeURIComponent(request.projectId)}`,
-        readParameters(get(), isForced),
-        { signal: request.signal },
-      ),
-    )
+export const metadataGroup: ScreenGroup<MetadataGroup> = {
+  ofOntology: {
+    metadata: null,
+    ontologyImports: [],
+    generalClassAxioms: [],
+    ontologyAnnotations: [],
+    ontologyPrefixes: [],
+  },
+  operations: (_set, get) => {
+    const readMetadata = (request: ScreenRequest, isForced = false) =>
+      request.answer(
+        apiClient.get(
+          `/api/ontology/metadata/${encodeURIComponent(request.projectId)}`,
+          readParameters(get(), isForced),
+          { signal: request.signal },
+        ),
+      )
 
-  return {
-    async loadMetadataAndCounts(request, isForced) {
-      request.set(applyOntologyMetadata(await readMetadata(request, isForced)))
-      // In the web settings the counts can be late by a minute.
-      for (let attempt = 0; attempt < 20 && !isDesktopApp() && !get().metadata?.classCount; attempt++) {
-        if (!(await request.pause(3000))) return
-        const answer = await readMetadata(request, true).catch(() => null)
-        if (parseEntityCounts(answer)?.classCount) request.set(applyOntologyMetadata(answer))
-      }
-    },
+    return {
+      async loadMetadataAndCounts(request, isForced) {
+        request.set(applyOntologyMetadata(await readMetadata(request, isForced)))
+        // In the web settings the counts can be late by a minute.
+        for (let attempt = 0; attempt < 20 && !isDesktopApp() && !get().metadata?.classCount; attempt++) {
+          if (!(await request.pause(3000))) return
+          const answer = await readMetadata(request, true).catch(() => null)
+          if (parseEntityCounts(answer)?.classCount) request.set(applyOntologyMetadata(answer))
+        }
+      },
 
-    async refreshMetadataSilently(delayMs = 0) {
-      if (!get().currentProjectId) return
-      const request = get().startRequest({ name: "metadata" })
-      if (delayMs > 0 && !(await request.pause(delayMs))) return
-      try {
-        const answer = await readMetadata(request)
-        if (get().metadata) request.set(applyOntologyMetadata(answer))
-      } catch (error) {
-        console.debug("[Dashboard] Silent metadata refresh failed:", error)
-      }
-    },
-  }
+      async refreshMetadataSilently(delayMs = 0) {
+        if (!get().currentProjectId) return
+        const request = get().startRequest({ name: "metadata" })
+        if (delayMs > 0 && !(await request.pause(delayMs))) return
+        try {
+          const answer = await readMetadata(request)
+          if (get().metadata) request.set(applyOntologyMetadata(answer))
+        } catch (error) {
+          console.debug("[Dashboard] Silent metadata refresh failed:", error)
+        }
+      },
+    }
+  },
 }

@@ -4,252 +4,248 @@ import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { isViewOnly } from "../access.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
 import { projectListPath } from "./projectLists.ts"
 
-export interface ProjectFileOperations {
-  /** Opens a file of the parent project; one that the server does not hold yet is imported first. */
-  handleLoadProjectFile(fileId: string, fileName: string): Promise<void>
-  /** Opens another ontology by its id. */
-  handleSwitchFile(projectId: string): void
-  selectProjectFromList(projectId: string): void
-  /** Runs the action, after a question when unsaved work would be left behind. */
-  leaveSafely(onLeave: () => void): void
-  requestDeleteProjectFile(projectId: string, fileName: string): void
-  deleteProjectFile(): Promise<void>
-  /** What the loading overlay offers after a failure. */
-  openAnotherFile(): void
-  retryOpenFailedFile(): Promise<void>
+export interface ProjectFileGroup {
+  readonly ofScreen: {
+    readonly currentFileId: string | null
+    readonly activeFileName: string | null
+    /** How the next file is imported. */
+    readonly importMode: string
+    readonly partitionStrategy: string
+  }
+  readonly operations: {
+    /** Opens a file of the parent project; one that the server does not hold yet is imported first. */
+    handleLoadProjectFile(fileId: string, fileName: string): Promise<void>
+    /** Opens another ontology by its id. */
+    handleSwitchFile(projectId: string): void
+    selectProjectFromList(projectId: string): void
+    /** Runs the action, after a question when unsaved work would be left behind. */
+    leaveSafely(onLeave: () => void): void
+    requestDeleteProjectFile(projectId: string, fileName: string): void
+    deleteProjectFile(): Promise<void>
+    /** What the loading overlay offers after a failure. */
+    openAnotherFile(): void
+    retryOpenFailedFile(): Promise<void>
+  }
 }
 
-export const projectFileOperations: OperationGroup<ProjectFileOperations> = (set, get) => {
-  /** Shows a file as the chosen one. Its ontology is still to be read. */
-  function chooseFile(projectId: string, fileId: string, fileName: string): void {
-    get().setCurrentProjectId(projectId)
-    set({
-      currentFileId: fileId,
-      activeFileName: fileName,
-      hasUnsavedChanges: false,
-      draftCount: 0,
-      searchQuery: "",
-      isOpeningFile: true,
-    })
-    tellSelection(fileId, fileName)
-  }
-
-  function tellSelection(fileId: string, fileName: string): void {
-    if (get().isMounted) get().onFileSelected?.(fileId, fileName)
-  }
-
-  async function openFile(fileId: string, fileName: string, parentProjectId: string): Promise<void> {
-    const projectId = importKey(parentProjectId, fileId)
-    chooseFile(projectId, fileId, fileName)
-    set({
-      ...sectionsLoading(true),
-      fileLoadInFlight: true,
-      loadFailure: null,
-      loadingFileName: fileName,
-      loadingStatusMessage: `Loading ${fileName}…`,
-    })
-    const request = get().startRequest({ name: "openFile" })
-    try {
-      await readOrImport(request, fileId, fileName, parentProjectId)
-    } catch (error) {
-      const message = (error instanceof Error && error.message) || "Failed to load file"
-      request.set({ ...nothingLoading, loadFailure: { message, projectId } })
-    }
-    // Whatever the opening has set off may still ask for a refresh that it made needless.
-    await request.pause(1000)
-    request.set({ fileLoadInFlight: false })
-  }
-
-  async function announceLoading(request: ScreenRequest, title: string, message: string): Promise<void> {
-    if (!(await request.pause(NOTICED_WAIT)) || isOverlayUp(get())) return
-    if (get().isLoadingClasses) notificationService.info(title, message)
-  }
-
-  async function readOrImport(
-    request: ScreenRequest,
-    fileId: string,
-    fileName: string,
-    parentProjectId: string,
-  ): Promise<void> {
-    const { projectId } = request
-    const path = encodeURIComponent(projectId)
-    const held = await request
-      .answer(apiClient.get(`/api/ontology/${path}/graphdb/check`, { fileName, fileId }))
-      .catch(error => console.warn("[Dashboard] Could not ask whether the file is loaded:", error))
-    if (!request.isCurrent()) return
-    if (fieldIn(held, "exists") === true && (numberIn(held, "graphSize") ?? 0) > 0) {
-      void announceLoading(request, "Loading", `Loading ${fileName} from cache...`)
-      await get().fetchData(projectId, false, parentProjectId, true)
-      return
-    }
-    if (isViewOnly(get())) {
-      notificationService.error(
-        "Not Available",
-        "This file hasn't been loaded yet. Ask the project owner to open it first.",
-      )
-      request.set(nothingLoading)
-      return
-    }
-
-    void announceLoading(request, "Loading File", `Loading ${fileName}...`)
-    request.set({ pendingImportProjectId: projectId })
-    const { user, importMode, partitionStrategy } = get()
-    const answer = await request.answer(
-      apiClient.post(`/api/ontology/upload-by-file-ref/${path}`, undefined, {
-        params: {
-          fileId,
-          parentProjectId,
-          workspaceId: user?.workspaceId ?? "",
-          importMode,
-          partition: partitionStrategy,
-          action: "replace",
-        },
-      }),
-    )
-    if (!answer) return
-    if (fieldIn(answer, "success") !== true) {
-      throw new Error(textIn(answer, "message") ?? "Failed to trigger server-side import")
-    }
-    const isHeld = fieldIn(answer, "status") === "ALREADY_LOADED"
-    request.set(isHeld ? { pendingImportProjectId: null } : { isExpectingFileReady: true })
-    await get().fetchData(projectId, false, parentProjectId, isHeld)
-  }
-
-  function switchTo(projectId: string): void {
-    get().cancelRequest("open")
-    get().setCurrentProjectId(projectId)
-    set({
-      currentFileId: null,
-      activeFileName: null,
-      searchQuery: "",
-      hasUnsavedChanges: false,
-      draftCount: 0,
-      isOpeningFile: true,
-    })
-    // The desktop shell has the page's message channel too, but delivers no files through it.
-    if (window.vscode && !isDesktopApp()) {
-      set({ isProcessingFile: true, loadingFileName: projectId })
-      window.vscode.postMessage({ type: "fileLoaded", projectId })
-    } else {
-      void get().fetchData(projectId, true)
-    }
-  }
-
-  return {
-    async handleLoadProjectFile(fileId, fileName) {
-      const { parentProjectId, currentProjectId, classHierarchy, currentFileId, fileLoadInFlight } = get()
-      if (!parentProjectId) {
-        console.error("[Dashboard] Cannot load project file without parent project ID")
-        return
-      }
-      if (fileLoadInFlight && currentFileId === fileId) return
-      if (importKey(parentProjectId, fileId) === currentProjectId && classHierarchy.length > 0) {
-        set({ ...nothingLoading, currentFileId: fileId, activeFileName: fileName })
-        tellSelection(fileId, fileName)
-        return
-      }
-      let opening: Promise<void> | undefined
-      get().leaveSafely(() => {
-        opening = openFile(fileId, fileName, parentProjectId)
-      })
-      await opening
-    },
-
-    handleSwitchFile: projectId => get().leaveSafely(() => switchTo(projectId)),
-
-    selectProjectFromList(projectId) {
-      const importing = get().importStatus[projectId]?.type
-      const isImporting = importing && importing !== "IMPORT_COMPLETED" && importing !== "IMPORT_FAILED"
-      if (isImporting && !isDesktopApp()) return
-      get().leaveSafely(() => {
-        set({ projectLibraryOpen: false })
-        get().setCurrentProjectId(projectId)
-        set({
-          currentFileId: get().parentProjectId === null ? projectId : null,
-          activeFileName: null,
-          hasUnsavedChanges: false,
-          draftCount: 0,
-          isOpeningFile: true,
-        })
-        void get().fetchData(projectId)
-      })
-    },
-
-    leaveSafely(onLeave) {
-      const { hasUnsavedChanges, draftCount } = get()
-      if (!hasUnsavedChanges || draftCount === 0) {
-        onLeave()
-        return
-      }
-      const close = () => set({ leaveDialog: { isOpen: false } })
-      set({
-        leaveDialog: {
-          isOpen: true,
-          onLeave() {
-            close()
-            onLeave()
-          },
-        },
-      })
-    },
-
-    requestDeleteProjectFile: (projectId, fileName) =>
-      set({ deleteFileConfirm: { isOpen: true, projectId, fileName } }),
-
-    async deleteProjectFile() {
-      const { projectId, fileName } = get().deleteFileConfirm
-      set({ deleteFileConfirm: { isOpen: false, projectId: "", fileName: "" } })
-      if (!projectId) return
-      try {
-        await apiClient.delete(`${projectListPath(get())}/${encodeURIComponent(projectId)}`)
-      } catch (error) {
-        const message = (error instanceof Error && error.message) || "Could not delete the file."
-        notificationService.error("Delete Failed", message)
-        return
-      }
-      notificationService.success("File Deleted", `"${fileName}" deleted successfully.`)
-      void get().fetchProjects()
-      if (projectId !== get().currentProjectId) return
-      get().setCurrentProjectId(null)
-      set({ currentFileId: null, activeFileName: null, isOpeningFile: false, hasUnsavedChanges: false })
-    },
-
-    openAnotherFile() {
-      get().cancelRequest("open")
-      get().cancelRequest("openFile")
-      set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false, openFileDialogOpen: true })
-      void get().fetchProjects()
-    },
-
-    async retryOpenFailedFile() {
-      const projectId = get().loadFailure?.projectId ?? get().currentProjectId
-      if (!projectId) return
+export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
+  ofScreen: { currentFileId: null, activeFileName: null, importMode: "full", partitionStrategy: "none" },
+  operations: (set, get) => {
+    /** Shows a file as the chosen one. Its ontology is still to be read. */
+    function chooseFile(projectId: string, fileId: string, fileName: string): void {
       get().setCurrentProjectId(projectId)
+      set({ currentFileId: fileId, activeFileName: fileName, isOpeningFile: true })
+      tellSelection(fileId, fileName)
+    }
+
+    function tellSelection(fileId: string, fileName: string): void {
+      if (get().isMounted) get().onFileSelected?.(fileId, fileName)
+    }
+
+    async function openFile(fileId: string, fileName: string, parentProjectId: string): Promise<void> {
+      const projectId = importKey(parentProjectId, fileId)
+      chooseFile(projectId, fileId, fileName)
       set({
+        ...sectionsLoading(true),
+        fileLoadInFlight: true,
         loadFailure: null,
-        isLoadingOntology: true,
-        isExpectingFileReady: false,
-        loadingStatusMessage: "Retrying…",
+        loadingFileName: fileName,
+        loadingStatusMessage: `Loading ${fileName}…`,
       })
       const request = get().startRequest({ name: "openFile" })
       try {
-        if (isProjectFileId(projectId)) {
-          await request.answer(apiClient.post(`/api/ontology/reload/${encodeURIComponent(projectId)}`, {}))
-          // The file is read anew: its progress is shown until it is there.
-          if (!request.set({ isExpectingFileReady: true })) return
-        }
-        await get().fetchData(projectId, true)
+        await readOrImport(request, fileId, fileName, parentProjectId)
       } catch (error) {
-        const message =
-          (error instanceof Error && error.message) || "Retry failed. Try opening the file again."
+        const message = (error instanceof Error && error.message) || "Failed to load file"
         request.set({ ...nothingLoading, loadFailure: { message, projectId } })
       }
-    },
-  }
+      // Whatever the opening has set off may still ask for a refresh that it made needless.
+      await request.pause(1000)
+      request.set({ fileLoadInFlight: false })
+    }
+
+    async function announceLoading(request: ScreenRequest, title: string, message: string): Promise<void> {
+      if (!(await request.pause(NOTICED_WAIT)) || isOverlayUp(get())) return
+      if (get().isLoadingClasses) notificationService.info(title, message)
+    }
+
+    async function readOrImport(
+      request: ScreenRequest,
+      fileId: string,
+      fileName: string,
+      parentProjectId: string,
+    ): Promise<void> {
+      const { projectId } = request
+      const path = encodeURIComponent(projectId)
+      const held = await request
+        .answer(apiClient.get(`/api/ontology/${path}/graphdb/check`, { fileName, fileId }))
+        .catch(error => console.warn("[Dashboard] Could not ask whether the file is loaded:", error))
+      if (!request.isCurrent()) return
+      if (fieldIn(held, "exists") === true && (numberIn(held, "graphSize") ?? 0) > 0) {
+        void announceLoading(request, "Loading", `Loading ${fileName} from cache...`)
+        await get().fetchData(projectId, false, parentProjectId, true)
+        return
+      }
+      if (isViewOnly(get())) {
+        notificationService.error(
+          "Not Available",
+          "This file hasn't been loaded yet. Ask the project owner to open it first.",
+        )
+        request.set(nothingLoading)
+        return
+      }
+
+      void announceLoading(request, "Loading File", `Loading ${fileName}...`)
+      request.set({ pendingImportProjectId: projectId })
+      const { user, importMode, partitionStrategy } = get()
+      const answer = await request.answer(
+        apiClient.post(`/api/ontology/upload-by-file-ref/${path}`, undefined, {
+          params: {
+            fileId,
+            parentProjectId,
+            workspaceId: user?.workspaceId ?? "",
+            importMode,
+            partition: partitionStrategy,
+            action: "replace",
+          },
+        }),
+      )
+      if (!answer) return
+      if (fieldIn(answer, "success") !== true) {
+        throw new Error(textIn(answer, "message") ?? "Failed to trigger server-side import")
+      }
+      const isHeld = fieldIn(answer, "status") === "ALREADY_LOADED"
+      request.set(isHeld ? { pendingImportProjectId: null } : { isExpectingFileReady: true })
+      await get().fetchData(projectId, false, parentProjectId, isHeld)
+    }
+
+    function switchTo(projectId: string): void {
+      get().cancelRequest("open")
+      get().setCurrentProjectId(projectId)
+      set({ currentFileId: null, activeFileName: null, isOpeningFile: true })
+      // The desktop shell has the page's message channel too, but delivers no files through it.
+      if (window.vscode && !isDesktopApp()) {
+        set({ isProcessingFile: true, loadingFileName: projectId })
+        window.vscode.postMessage({ type: "fileLoaded", projectId })
+      } else {
+        void get().fetchData(projectId, true)
+      }
+    }
+
+    return {
+      async handleLoadProjectFile(fileId, fileName) {
+        const { parentProjectId, currentProjectId, classHierarchy, currentFileId, fileLoadInFlight } = get()
+        if (!parentProjectId) {
+          console.error("[Dashboard] Cannot load project file without parent project ID")
+          return
+        }
+        if (fileLoadInFlight && currentFileId === fileId) return
+        if (importKey(parentProjectId, fileId) === currentProjectId && classHierarchy.length > 0) {
+          set({ ...nothingLoading, currentFileId: fileId, activeFileName: fileName })
+          tellSelection(fileId, fileName)
+          return
+        }
+        let opening: Promise<void> | undefined
+        get().leaveSafely(() => {
+          opening = openFile(fileId, fileName, parentProjectId)
+        })
+        await opening
+      },
+
+      handleSwitchFile: projectId => get().leaveSafely(() => switchTo(projectId)),
+
+      selectProjectFromList(projectId) {
+        const importing = get().importStatus[projectId]?.type
+        const isImporting = importing && importing !== "IMPORT_COMPLETED" && importing !== "IMPORT_FAILED"
+        if (isImporting && !isDesktopApp()) return
+        get().leaveSafely(() => {
+          set({ projectLibraryOpen: false })
+          get().setCurrentProjectId(projectId)
+          set({
+            currentFileId: get().parentProjectId === null ? projectId : null,
+            activeFileName: null,
+            isOpeningFile: true,
+          })
+          void get().fetchData(projectId)
+        })
+      },
+
+      leaveSafely(onLeave) {
+        const { hasUnsavedChanges, draftCount } = get()
+        if (!hasUnsavedChanges || draftCount === 0) {
+          onLeave()
+          return
+        }
+        const close = () => set({ leaveDialog: { isOpen: false } })
+        set({
+          leaveDialog: {
+            isOpen: true,
+            onLeave() {
+              close()
+              onLeave()
+            },
+          },
+        })
+      },
+
+      requestDeleteProjectFile: (projectId, fileName) =>
+        set({ deleteFileConfirm: { isOpen: true, projectId, fileName } }),
+
+      async deleteProjectFile() {
+        const { projectId, fileName } = get().deleteFileConfirm
+        set({ deleteFileConfirm: { isOpen: false, projectId: "", fileName: "" } })
+        if (!projectId) return
+        try {
+          await apiClient.delete(`${projectListPath(get())}/${encodeURIComponent(projectId)}`)
+        } catch (error) {
+          const message = (error instanceof Error && error.message) || "Could not delete the file."
+          notificationService.error("Delete Failed", message)
+          return
+        }
+        notificationService.success("File Deleted", `"${fileName}" deleted successfully.`)
+        void get().fetchProjects()
+        if (projectId !== get().currentProjectId) return
+        get().setCurrentProjectId(null)
+        set({ currentFileId: null, activeFileName: null, isOpeningFile: false })
+      },
+
+      openAnotherFile() {
+        get().cancelRequest("open")
+        get().cancelRequest("openFile")
+        set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false, openFileDialogOpen: true })
+        void get().fetchProjects()
+      },
+
+      async retryOpenFailedFile() {
+        const projectId = get().loadFailure?.projectId ?? get().currentProjectId
+        if (!projectId) return
+        get().setCurrentProjectId(projectId)
+        set({
+          loadFailure: null,
+          isLoadingOntology: true,
+          isExpectingFileReady: false,
+          loadingStatusMessage: "Retrying…",
+        })
+        const request = get().startRequest({ name: "openFile" })
+        try {
+          if (isProjectFileId(projectId)) {
+            await request.answer(apiClient.post(`/api/ontology/reload/${encodeURIComponent(projectId)}`, {}))
+            // The file is read anew: its progress is shown until it is there.
+            if (!request.set({ isExpectingFileReady: true })) return
+          }
+          await get().fetchData(projectId, true)
+        } catch (error) {
+          const message =
+            (error instanceof Error && error.message) || "Retry failed. Try opening the file again."
+          request.set({ ...nothingLoading, loadFailure: { message, projectId } })
+        }
+      },
+    }
+  },
 }

@@ -1,15 +1,25 @@
 import { fetchProjectFiles, type ProjectFile } from "../../../accounts/projectFiles.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, fieldIn, listIn } from "../../../core/serverAnswers.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import type { FileLists } from "../drafts/syncMode.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, ProjectEntry, ProjectFileEntry } from "../types.ts"
 
-export interface ProjectListOperations {
-  /** Reads the user's projects and files; null when the server does not tell them. */
-  fetchProjects(): Promise<FileLists | null>
-  /** Reads the files of a project and the user's role in it; empty when that fails. */
-  fetchProjectFiles(projectId: string | null): Promise<readonly ProjectFileEntry[]>
+export interface ProjectListGroup {
+  readonly ofScreen: {
+    readonly projects: readonly ProjectEntry[]
+    readonly myFiles: readonly ProjectEntry[]
+    readonly sharedFiles: readonly ProjectEntry[]
+    readonly projectFiles: readonly ProjectFileEntry[]
+    /** The user's role in the parent project. */
+    readonly userProjectRole: string | null
+  }
+  readonly operations: {
+    /** Reads the user's projects and files; null when the server does not tell them. */
+    fetchProjects(): Promise<FileLists | null>
+    /** Reads the files of a project and the user's role in it; empty when that fails. */
+    fetchProjectFiles(projectId: string | null): Promise<readonly ProjectFileEntry[]>
+  }
 }
 
 const WORKSPACE_PROJECTS = "/api/projects"
@@ -20,34 +30,37 @@ export function projectListPath({ user }: EditorScreenModel): string {
   return user?.workspaceId ? WORKSPACE_PROJECTS : OWN_ONTOLOGIES
 }
 
-export const projectListOperations: OperationGroup<ProjectListOperations> = (set, get) => ({
-  async fetchProjects() {
-    try {
-      const answer = await readProjects(projectListPath(get()))
-      if (fieldIn(answer, "success") !== true) throw new Error("The server sent no projects")
-      const { projects, ...lists } = readLists(answer)
-      set({ ...lists, projects })
-      return lists
-    } catch (error) {
-      console.error("[Dashboard] Could not read the projects:", error)
-      set({ myFiles: [], sharedFiles: [] })
-      return null
-    }
-  },
+export const projectListGroup: ScreenGroup<ProjectListGroup> = {
+  ofScreen: { projects: [], myFiles: [], sharedFiles: [], projectFiles: [], userProjectRole: null },
+  operations: (set, get) => ({
+    async fetchProjects() {
+      try {
+        const answer = await readProjects(projectListPath(get()))
+        if (fieldIn(answer, "success") !== true) throw new Error("The server sent no projects")
+        const { projects, ...lists } = readLists(answer)
+        set({ ...lists, projects })
+        return lists
+      } catch (error) {
+        console.error("[Dashboard] Could not read the projects:", error)
+        set({ myFiles: [], sharedFiles: [] })
+        return null
+      }
+    },
 
-  async fetchProjectFiles(projectId) {
-    if (!projectId) return []
-    try {
-      const { files, role } = await fetchProjectFiles(projectId)
-      const projectFiles = files.map(toEntry)
-      if (projectId === get().parentProjectId) set({ projectFiles, ...(role && { userProjectRole: role }) })
-      return projectFiles
-    } catch (error) {
-      console.error("[Dashboard] Could not read the project's files:", error)
-      return []
-    }
-  },
-})
+    async fetchProjectFiles(projectId) {
+      if (!projectId) return []
+      try {
+        const { files, role } = await fetchProjectFiles(projectId)
+        const projectFiles = files.map(toEntry)
+        if (projectId === get().parentProjectId) set({ projectFiles, ...(role && { userProjectRole: role }) })
+        return projectFiles
+      } catch (error) {
+        console.error("[Dashboard] Could not read the project's files:", error)
+        return []
+      }
+    },
+  }),
+}
 
 async function readProjects(path: string): Promise<unknown> {
   try {

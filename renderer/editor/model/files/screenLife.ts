@@ -1,22 +1,34 @@
+import { importKey } from "../../../accounts/fileImports.ts"
 import { apiClient, unwrapData } from "../../../core/apiClient.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
-import { NO_FILE } from "../startFields.ts"
-import type { EditorScreenModel } from "../types.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenInputs, EditorScreenModel } from "../types.ts"
 import { newOntologyFile, unusedFileName } from "./newOntologyFile.ts"
 
 /** What the screen does by itself when it is shown or given another project or file. */
-export interface ScreenLifeOperations {
-  /** Opens what the user had open last, where nothing else is to be opened. */
-  restoreLastProject(): Promise<void>
-  /** Opens the file that the screen was given. */
-  openSelectedFile(): Promise<void>
-  /** A project that is edited without a file gets an empty one. */
-  autoCreateOntologyFile(): Promise<void>
-  /** Leaves everything of the former project when the screen is given another. */
-  enterParentProject(): void
+export interface ScreenLifeGroup {
+  readonly ofScreen: { readonly isMounted: boolean }
+  readonly operations: {
+    /** Opens what the user had open last, where nothing else is to be opened. */
+    restoreLastProject(): Promise<void>
+    /** Opens the file that the screen was given. */
+    openSelectedFile(): Promise<void>
+    /** A project that is edited without a file gets an empty one. */
+    autoCreateOntologyFile(): Promise<void>
+    /** Leaves everything of the former project when the screen is given another. */
+    enterParentProject(): void
+  }
+}
+
+/** Stands for the file when the editor is opened for a project that has none. */
+const NO_FILE = "__editor__"
+
+/** The file that the screen is given, so that nothing is asked about its project as if that were an ontology. */
+export function startProject(inputs: Partial<EditorScreenInputs>): string | null {
+  const { parentProjectId = null, selectedFileId, selectedFileName } = inputs
+  const isFileGiven = parentProjectId && selectedFileId && selectedFileId !== NO_FILE && selectedFileName
+  return isFileGiven ? importKey(parentProjectId, selectedFileId) : parentProjectId
 }
 
 const LAST_PROJECT = "kelvarin_lastProjectId"
@@ -30,98 +42,112 @@ function shouldRestoreLastProject({ parentProjectId, user }: EditorScreenModel):
   return isDesktopApp() || hasNoProjects || localStore.get("kelvarin_suppress_workspace_auto_open") === "true"
 }
 
-export const screenLifeOperations: OperationGroup<ScreenLifeOperations> = (set, get) => {
-  let creatingFor: string | null = null
-  let enteredProject: string | null | undefined
+export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
+  ofScreen: { isMounted: false },
+  operations: (set, get) => {
+    let creatingFor: string | null = null
+    let enteredProject: string | null | undefined
 
-  return {
-    async restoreLastProject() {
-      if (!get().user) {
-        console.log("[Dashboard] Skipping initial fetch - user not available")
-        return
-      }
-      void get().fetchProjects()
-      const projectId = shouldRestoreLastProject(get()) ? localStore.get(LAST_PROJECT) : null
-      if (!projectId || get().isOpeningFile || hasSelectedFile(get())) return
-      console.log("[Dashboard] Restoring last opened ontology:", projectId)
-      get().setCurrentProjectId(projectId)
-      set({ isOpeningFile: true, ...(get().parentProjectId === null && { currentFileId: projectId }) })
-      await get().fetchData(projectId)
-      if (get().loadFailure?.projectId !== projectId) return
-      // The next start must not run into the same failure.
-      localStore.remove(LAST_PROJECT)
-      get().setCurrentProjectId(null)
-      set({ isOpeningFile: false })
-    },
+    return {
+      async restoreLastProject() {
+        if (!get().user) {
+          console.log("[Dashboard] Skipping initial fetch - user not available")
+          return
+        }
+        void get().fetchProjects()
+        const projectId = shouldRestoreLastProject(get()) ? localStore.get(LAST_PROJECT) : null
+        if (!projectId || get().isOpeningFile || hasSelectedFile(get())) return
+        console.log("[Dashboard] Restoring last opened ontology:", projectId)
+        get().setCurrentProjectId(projectId)
+        set({ isOpeningFile: true, ...(get().parentProjectId === null && { currentFileId: projectId }) })
+        await get().fetchData(projectId)
+        if (get().loadFailure?.projectId !== projectId) return
+        // The next start must not run into the same failure.
+        localStore.remove(LAST_PROJECT)
+        get().setCurrentProjectId(null)
+        set({ isOpeningFile: false })
+      },
 
-    async openSelectedFile() {
-      const { parentProjectId, selectedFileId, selectedFileName } = get()
-      const { currentFileId, fileLoadInFlight, classHierarchy } = get()
-      if (!parentProjectId || !selectedFileId || !selectedFileName || !hasSelectedFile(get())) return
-      // The user has chosen it on this screen, which told the application.
-      if (currentFileId === selectedFileId && (fileLoadInFlight || classHierarchy.length > 0)) return
-      const opening = get().handleLoadProjectFile(selectedFileId, selectedFileName)
-      // Not while the user is asked about unsaved work.
-      if (get().fileLoadInFlight) {
-        set({ isLoadingOntology: true, activeEditorTab: "Entities", entitiesTab: "Classes" })
-      }
-      await opening
-    },
+      async openSelectedFile() {
+        const { parentProjectId, selectedFileId, selectedFileName } = get()
+        const { currentFileId, fileLoadInFlight, classHierarchy } = get()
+        if (!parentProjectId || !selectedFileId || !selectedFileName || !hasSelectedFile(get())) return
+        // The user has chosen it on this screen, which told the application.
+        if (currentFileId === selectedFileId && (fileLoadInFlight || classHierarchy.length > 0)) return
+        const opening = get().handleLoadProjectFile(selectedFileId, selectedFileName)
+        // Not while the user is asked about unsaved work.
+        if (get().fileLoadInFlight) {
+          set({ isLoadingOntology: true, activeEditorTab: "Entities", entitiesTab: "Classes" })
+        }
+        await opening
+      },
 
-    async autoCreateOntologyFile() {
-      const { parentProjectId, projectName } = get()
-      if (!parentProjectId || hasSelectedFile(get()) || creatingFor === parentProjectId) return
-      creatingFor = parentProjectId
-      const isWanted = () => get().isMounted && get().parentProjectId === parentProjectId
-      try {
-        const files = await get().fetchProjectFiles(parentProjectId)
-        const fileName = unusedFileName(
-          projectName,
-          files.map(file => file.filename),
-        )
-        const form = new FormData()
-        form.append("file", newOntologyFile(fileName))
-        form.append("fileName", fileName)
-        form.append("fileType", "application/rdf+xml")
-        const stored = unwrapData<{ readonly fileId?: string; readonly filename?: string }>(
-          await apiClient.post(`/api/projects/${encodeURIComponent(parentProjectId)}/files`, form),
-        )
-        if (!isWanted()) return
-        if (!stored.fileId) throw new Error("The server did not say where it stored the file")
-        await get().handleLoadProjectFile(stored.fileId, stored.filename || fileName)
-      } catch (error) {
-        console.error("[Dashboard] Failed to auto-create file:", error)
-        if (isWanted()) get().openAnotherFile()
-      } finally {
-        if (creatingFor === parentProjectId) creatingFor = null
-      }
-    },
+      async autoCreateOntologyFile() {
+        const { parentProjectId, projectName } = get()
+        if (!parentProjectId || hasSelectedFile(get()) || creatingFor === parentProjectId) return
+        creatingFor = parentProjectId
+        const isWanted = () => get().isMounted && get().parentProjectId === parentProjectId
+        try {
+          const files = await get().fetchProjectFiles(parentProjectId)
+          const fileName = unusedFileName(
+            projectName,
+            files.map(file => file.filename),
+          )
+          const form = new FormData()
+          form.append("file", newOntologyFile(fileName))
+          form.append("fileName", fileName)
+          form.append("fileType", "application/rdf+xml")
+          const stored = unwrapData<{ readonly fileId?: string; readonly filename?: string }>(
+            await apiClient.post(`/api/projects/${encodeURIComponent(parentProjectId)}/files`, form),
+          )
+          if (!isWanted()) return
+          if (!stored.fileId) throw new Error("The server did not say where it stored the file")
+          await get().handleLoadProjectFile(stored.fileId, stored.filename || fileName)
+        } catch (error) {
+          console.error("[Dashboard] Failed to auto-create file:", error)
+          if (isWanted()) get().openAnotherFile()
+        } finally {
+          if (creatingFor === parentProjectId) creatingFor = null
+        }
+      },
 
-    enterParentProject() {
-      const { parentProjectId } = get()
-      const isFormer = enteredProject === undefined || enteredProject === parentProjectId
-      enteredProject = parentProjectId
-      if (isFormer) return
-      get().setCurrentProjectId(parentProjectId)
-      set({ currentFileId: null, activeFileName: null, projectFiles: [], userProjectRole: null })
+      enterParentProject() {
+        const { parentProjectId } = get()
+        const isFormer = enteredProject === undefined || enteredProject === parentProjectId
+        enteredProject = parentProjectId
+        if (isFormer) return
+        get().setCurrentProjectId(parentProjectId)
+        set({ currentFileId: null, activeFileName: null, projectFiles: [], userProjectRole: null })
+      },
+    }
+  },
+  effects: [
+    {
+      reads: model => [model.collaboration, model.currentProjectId],
+      run: ({ collaboration, currentProjectId }) => void collaboration?.setCurrentProject(currentProjectId),
     },
-  }
+    {
+      reads: model => [model.user],
+      run({ user }) {
+        // A code editor around the page reads who works here.
+        if (!user) delete window.vscodeUser
+        else window.vscodeUser = { id: user.userId, email: user.email, username: user.username }
+      },
+    },
+    {
+      reads: model => [model.parentProjectId],
+      run(model) {
+        model.enterParentProject()
+        void model.autoCreateOntologyFile()
+      },
+    },
+    {
+      reads: model => [model.parentProjectId, model.selectedFileId, model.selectedFileName],
+      run: model => void model.openSelectedFile(),
+    },
+    {
+      reads: model => [model.user?.email, model.user?.token, model.user?.workspaceId],
+      run: model => void model.restoreLastProject(),
+    },
+  ],
 }
-
-export const screenLifeEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [model.parentProjectId],
-    run(model) {
-      model.enterParentProject()
-      void model.autoCreateOntologyFile()
-    },
-  },
-  {
-    reads: model => [model.parentProjectId, model.selectedFileId, model.selectedFileName],
-    run: model => void model.openSelectedFile(),
-  },
-  {
-    reads: model => [model.user?.email, model.user?.token, model.user?.workspaceId],
-    run: model => void model.restoreLastProject(),
-  },
-]

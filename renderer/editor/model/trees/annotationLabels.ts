@@ -1,88 +1,105 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { withDraftUser } from "../../../editing/draftRequests.ts"
-import { preferencesService } from "../../../editing/preferencesService.ts"
+import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
 import { flattenTree } from "../../../hierarchy/entityTree.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 
 /** The values of the annotation by which the user has the rows of trees and lists labelled. */
-export interface AnnotationLabelOperations {
-  /** Reads the values of some entities; never throws. */
-  fetchAnnotationLabels(iris: readonly string[], propertyIri: string): Promise<void>
-  /** Reads the labels of all loaded entities that have not been asked for. */
-  loadMissingAnnotationLabels(): void
-  /** For an entity that was deleted or whose annotations changed: its value is read again when it is shown. */
-  forgetAnnotationLabel(iri: string): void
-}
-
-export const annotationLabelOperations: OperationGroup<AnnotationLabelOperations> = (set, get) => {
-  const requestedLabels = new Set<string>()
-  let labelsRequestedFor = ""
-
-  return {
-    async fetchAnnotationLabels(iris, propertyIri) {
-      const request = get().startRequest()
-      if (!request.projectId || !propertyIri || iris.length === 0) return
-      const url = withDraftUser(`/api/ontology/annotations/batch/${encodeURIComponent(request.projectId)}`)
-      // Rows without a value show their label.
-      const answer = await request
-        .answer(apiClient.post(url, { iris, propertyIri }, { signal: request.signal }))
-        .catch(() => null)
-      const values = unwrapInnermost<Record<string, string>>(answer)
-      if (!values || get().displayAnnotationPropIri !== propertyIri) return
-      request.set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, ...values } }))
-    },
-
-    forgetAnnotationLabel(iri) {
-      requestedLabels.delete(iri)
-      set(({ annotationValues: { [iri]: _forgotten, ...annotationValues } }) => ({ annotationValues }))
-      get().loadMissingAnnotationLabels()
-    },
-
-    loadMissingAnnotationLabels() {
-      const model = get()
-      const isShown = model.displayMode === "annotation" && model.displayAnnotationPropIri !== ""
-      const purpose = isShown ? `${model.currentProjectId} ${model.displayAnnotationPropIri}` : ""
-      if (purpose !== labelsRequestedFor) {
-        labelsRequestedFor = purpose
-        requestedLabels.clear()
-        set({ annotationValues: {} })
-      }
-      if (!isShown) return
-      const missing = [
-        ...flattenTree(model.classHierarchy),
-        ...flattenTree(model.objectPropertyHierarchy),
-        ...flattenTree(model.dataPropertyHierarchy),
-        ...flattenTree(model.annotationPropertyHierarchy),
-        ...model.individuals,
-        ...model.datatypes,
-      ].flatMap(({ id }) => (id && !requestedLabels.has(id) ? [id] : []))
-      for (const id of missing) requestedLabels.add(id)
-      void model.fetchAnnotationLabels([...new Set(missing)], model.displayAnnotationPropIri)
-    },
+export interface AnnotationLabelGroup {
+  readonly ofOntology: {
+    /** The display annotation's value by entity IRI. */
+    readonly annotationValues: Readonly<Record<string, string>>
+  }
+  readonly ofScreen: {
+    readonly displayMode: HierarchyDisplayMode
+    readonly displayAnnotationPropIri: string
+    readonly customTemplate: string
+  }
+  readonly operations: {
+    /** Reads the values of some entities; never throws. */
+    fetchAnnotationLabels(iris: readonly string[], propertyIri: string): Promise<void>
+    /** Reads the labels of all loaded entities that have not been asked for. */
+    loadMissingAnnotationLabels(): void
+    /** For an entity that was deleted or whose annotations changed: its value is read again when it is shown. */
+    forgetAnnotationLabel(iri: string): void
   }
 }
 
-export const annotationLabelEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [
-      model.currentProjectId,
-      model.displayMode,
-      model.displayAnnotationPropIri,
-      model.classHierarchy,
-      model.objectPropertyHierarchy,
-      model.dataPropertyHierarchy,
-      model.annotationPropertyHierarchy,
-      model.individuals,
-      model.datatypes,
-    ],
-    run: model => void model.loadMissingAnnotationLabels(),
+export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
+  ofOntology: { annotationValues: {} },
+  ofScreen: () => ({
+    displayMode: preferencesService.getDisplayMode(),
+    displayAnnotationPropIri: preferencesService.getAnnotationPropIri(),
+    customTemplate: preferencesService.getCustomTemplate(),
+  }),
+  operations: (set, get) => {
+    const requestedLabels = new Set<string>()
+    let labelsRequestedFor = ""
+
+    return {
+      async fetchAnnotationLabels(iris, propertyIri) {
+        const request = get().startRequest()
+        if (!request.projectId || !propertyIri || iris.length === 0) return
+        const url = withDraftUser(`/api/ontology/annotations/batch/${encodeURIComponent(request.projectId)}`)
+        // Rows without a value show their label.
+        const answer = await request
+          .answer(apiClient.post(url, { iris, propertyIri }, { signal: request.signal }))
+          .catch(() => null)
+        const values = unwrapInnermost<Record<string, string>>(answer)
+        if (!values || get().displayAnnotationPropIri !== propertyIri) return
+        request.set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, ...values } }))
+      },
+
+      forgetAnnotationLabel(iri) {
+        requestedLabels.delete(iri)
+        set(({ annotationValues: { [iri]: _forgotten, ...annotationValues } }) => ({ annotationValues }))
+        get().loadMissingAnnotationLabels()
+      },
+
+      loadMissingAnnotationLabels() {
+        const model = get()
+        const isShown = model.displayMode === "annotation" && model.displayAnnotationPropIri !== ""
+        const purpose = isShown ? `${model.currentProjectId} ${model.displayAnnotationPropIri}` : ""
+        if (purpose !== labelsRequestedFor) {
+          labelsRequestedFor = purpose
+          requestedLabels.clear()
+          set({ annotationValues: {} })
+        }
+        if (!isShown) return
+        const missing = [
+          ...flattenTree(model.classHierarchy),
+          ...flattenTree(model.objectPropertyHierarchy),
+          ...flattenTree(model.dataPropertyHierarchy),
+          ...flattenTree(model.annotationPropertyHierarchy),
+          ...model.individuals,
+          ...model.datatypes,
+        ].flatMap(({ id }) => (id && !requestedLabels.has(id) ? [id] : []))
+        for (const id of missing) requestedLabels.add(id)
+        void model.fetchAnnotationLabels([...new Set(missing)], model.displayAnnotationPropIri)
+      },
+    }
   },
-  {
-    reads: model => [model.displayMode, model.displayAnnotationPropIri, model.customTemplate],
-    run({ displayMode, displayAnnotationPropIri, customTemplate }) {
-      preferencesService.saveDisplayPreferences(displayMode, displayAnnotationPropIri, customTemplate)
+  effects: [
+    {
+      reads: model => [
+        model.currentProjectId,
+        model.displayMode,
+        model.displayAnnotationPropIri,
+        model.classHierarchy,
+        model.objectPropertyHierarchy,
+        model.dataPropertyHierarchy,
+        model.annotationPropertyHierarchy,
+        model.individuals,
+        model.datatypes,
+      ],
+      run: model => void model.loadMissingAnnotationLabels(),
     },
-  },
-]
+    {
+      reads: model => [model.displayMode, model.displayAnnotationPropIri, model.customTemplate],
+      run({ displayMode, displayAnnotationPropIri, customTemplate }) {
+        preferencesService.saveDisplayPreferences(displayMode, displayAnnotationPropIri, customTemplate)
+      },
+    },
+  ],
+}

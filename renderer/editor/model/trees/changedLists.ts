@@ -4,15 +4,16 @@ import {
   subscribeCommittedChanges,
 } from "../../../core/committedChanges.ts"
 import { findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { sourceData } from "./hierarchySources.ts"
 
-export interface ChangedListOperations {
-  /** Reads anew what a change has made out of date. */
-  refreshLists(categories: readonly EntityCategory[]): Promise<void>
+export interface ChangedListGroup {
+  readonly operations: {
+    /** Reads anew what a change has made out of date. */
+    refreshLists(categories: readonly EntityCategory[]): Promise<void>
+  }
 }
 
 const refreshers: Readonly<Record<EntityCategory, (model: EditorScreenModel) => Promise<unknown>>> = {
@@ -33,59 +34,60 @@ function isSelectionShown(model: EditorScreenModel): boolean {
   return path.length > 0 && path.slice(0, -1).every(({ id }) => model.expandedNodes.includes(id))
 }
 
-export const changedListOperations: OperationGroup<ChangedListOperations> = (_set, get) => ({
-  async refreshLists(categories) {
-    // Refreshes are ignored while a file is being opened, but this change came after the file was read.
-    const { pause } = get().startRequest()
-    while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
-    const request = get().startRequest({ forSelection: true })
-    const wasShown = isSelectionShown(get())
-    await Promise.all(
-      categories.map(category =>
-        refreshers[category](get()).catch(error =>
-          console.error(`[Dashboard] Could not read the ${category} after a change:`, error),
+export const changedListGroup: ScreenGroup<ChangedListGroup> = {
+  operations: (_set, get) => ({
+    async refreshLists(categories) {
+      // Refreshes are ignored while a file is being opened, but this change came after the file was read.
+      const { pause } = get().startRequest()
+      while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
+      const request = get().startRequest({ forSelection: true })
+      const wasShown = isSelectionShown(get())
+      await Promise.all(
+        categories.map(category =>
+          refreshers[category](get()).catch(error =>
+            console.error(`[Dashboard] Could not read the ${category} after a change:`, error),
+          ),
         ),
-      ),
-    )
-    const { selectedItem } = get()
-    if (!wasShown || !selectedItem || !request.isCurrent()) return
-    // A class that has lost a parent may stand where the tree is not loaded.
-    const exists = await get().revealEntity(selectedItem.id)
-    request.set(model => {
-      const selected = model.selectedItem
-      if (!selected) return {}
-      // Undoing its creation takes an entity away; undoing a new name gives it the old one back.
-      const latest = findNode(sourceData(model), selected.id)
-      if (!exists) return { selectedItem: null }
-      return !latest || latest.label === selected.label
-        ? {}
-        : { selectedItem: { ...selected, label: latest.label } }
-    })
-  },
-})
-
-export const changedListEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [model.currentProjectId],
-    run({ currentProjectId }, store) {
-      const changed = new Set<EntityCategory>()
-      let timer: ReturnType<typeof setTimeout> | undefined
-      const unsubscribe = subscribeCommittedChanges(change => {
-        if (change.projectId !== currentProjectId) return
-        // A step back or forward does not say what it changes.
-        const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everything
-        for (const category of affected) changed.add(category)
-        clearTimeout(timer)
-        timer = setTimeout(() => {
-          const categories = [...changed]
-          changed.clear()
-          if (categories.length > 0) void store.getState().refreshLists(categories)
-        }, SETTLE_TIME)
+      )
+      const { selectedItem } = get()
+      if (!wasShown || !selectedItem || !request.isCurrent()) return
+      // A class that has lost a parent may stand where the tree is not loaded.
+      const exists = await get().revealEntity(selectedItem.id)
+      request.set(model => {
+        const selected = model.selectedItem
+        if (!selected) return {}
+        // Undoing its creation takes an entity away; undoing a new name gives it the old one back.
+        const latest = findNode(sourceData(model), selected.id)
+        if (!exists) return { selectedItem: null }
+        return !latest || latest.label === selected.label
+          ? {}
+          : { selectedItem: { ...selected, label: latest.label } }
       })
-      return () => {
-        clearTimeout(timer)
-        unsubscribe()
-      }
     },
-  },
-]
+  }),
+  effects: [
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId }, store) {
+        const changed = new Set<EntityCategory>()
+        let timer: ReturnType<typeof setTimeout> | undefined
+        const unsubscribe = subscribeCommittedChanges(change => {
+          if (change.projectId !== currentProjectId) return
+          // A step back or forward does not say what it changes.
+          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everything
+          for (const category of affected) changed.add(category)
+          clearTimeout(timer)
+          timer = setTimeout(() => {
+            const categories = [...changed]
+            changed.clear()
+            if (categories.length > 0) void store.getState().refreshLists(categories)
+          }, SETTLE_TIME)
+        })
+        return () => {
+          clearTimeout(timer)
+          unsubscribe()
+        }
+      },
+    },
+  ],
+}

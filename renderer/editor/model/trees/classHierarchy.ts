@@ -2,6 +2,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, isNotReady, listIn } from "../../../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
 import type { EntityItem } from "../../../entities/entityItem.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import {
   childNodes,
   readTopLevelClasses,
@@ -10,26 +11,44 @@ import {
   topLevelNodes,
 } from "../../../hierarchy/classTree.ts"
 import { changeNode, findNode } from "../../../hierarchy/entityTree.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import { shownTree, treeKindShown, viewModeOf } from "./hierarchySources.ts"
 import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 
-export interface ClassHierarchyOperations {
-  /** Loads the subclasses of a class unless they are there. `keepChildren` are shown even if the answer lacks them. */
-  loadChildren(classIri: string, keepChildren?: readonly ClassItem[], force?: boolean): Promise<void>
-  /** Reads the tree anew as far as it is expanded; calls that come close together count as one. */
-  refreshClassHierarchy(): Promise<void>
-  loadMoreTopLevel(): Promise<void>
-  /** Expands or collapses a node of the shown tree, loading what stands below it. */
-  toggleNode(nodeId: string): Promise<void>
-  loadInferredChildren(classIri: string): Promise<void>
-  /** Asks for the top-level classes; null while the server still prepares them. */
-  fetchTopLevelClasses(request: ScreenRequest, page?: TopLevelPage): Promise<TopLevelClasses | null>
-  /** Makes them the class tree and fills the expanded classes below them. */
-  setTopLevelClasses(request: ScreenRequest, page: TopLevelClasses): Promise<void>
+export interface ClassHierarchyGroup {
+  readonly ofOntology: {
+    /** One root, owl:Thing, whose descendants load when they are expanded. */
+    readonly classHierarchy: readonly ClassItem[]
+    readonly hasMoreTopLevelClasses: boolean
+    readonly isLoadingMoreTopLevel: boolean
+    readonly topLevelClassTotal: number
+    /** When the class tree was last read; 0 lets the next refresh run at once. */
+    readonly lastClassRefreshAt: number
+    /** The expanded nodes of all trees, in the order of their expansion. */
+    readonly expandedNodes: readonly string[]
+    readonly loadingNodes: ReadonlySet<string>
+  }
+  readonly ofScreen: {
+    /** Whether class trees cover the open ontology alone or its imports too. */
+    readonly importsScope: "active" | "closure"
+  }
+  readonly operations: {
+    /** Loads the subclasses of a class unless they are there. `keepChildren` are shown even if the answer lacks them. */
+    loadChildren(classIri: string, keepChildren?: readonly ClassItem[], force?: boolean): Promise<void>
+    /** Reads the tree anew as far as it is expanded; calls that come close together count as one. */
+    refreshClassHierarchy(): Promise<void>
+    loadMoreTopLevel(): Promise<void>
+    /** Expands or collapses a node of the shown tree, loading what stands below it. */
+    toggleNode(nodeId: string): Promise<void>
+    loadInferredChildren(classIri: string): Promise<void>
+    /** Asks for the top-level classes; null while the server still prepares them. */
+    fetchTopLevelClasses(request: ScreenRequest, page?: TopLevelPage): Promise<TopLevelClasses | null>
+    /** Makes them the class tree and fills the expanded classes below them. */
+    setTopLevelClasses(request: ScreenRequest, page: TopLevelClasses): Promise<void>
+  }
 }
 
 interface TopLevelPage {
@@ -41,240 +60,272 @@ interface TopLevelPage {
 const PAGE_SIZE = 5000
 const REFRESH_INTERVAL = 2000
 
-export const classHierarchyOperations: OperationGroup<ClassHierarchyOperations> = (set, get) => {
-  let isRefreshing = false
-  let isRefreshWanted = false
-  let isRefreshDue = false
+export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
+  ofOntology: {
+    classHierarchy: [],
+    hasMoreTopLevelClasses: false,
+    isLoadingMoreTopLevel: false,
+    topLevelClassTotal: 0,
+    lastClassRefreshAt: 0,
+    // Every tree shows what stands below its root at once.
+    expandedNodes: [OWL_THING, TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY],
+    loadingNodes: new Set(),
+  },
+  ofScreen: { importsScope: "active" },
+  operations: (set, get) => {
+    let isRefreshing = false
+    let isRefreshWanted = false
+    let isRefreshDue = false
 
-  /** As many top-level classes as the user has loaded, so that a reload takes none away. */
-  const loadedSize = () => Math.max(PAGE_SIZE, topLevelNodes(get().classHierarchy).length)
+    /** As many top-level classes as the user has loaded, so that a reload takes none away. */
+    const loadedSize = () => Math.max(PAGE_SIZE, topLevelNodes(get().classHierarchy).length)
 
-  return {
-    async loadChildren(classIri, keepChildren = [], force = false) {
-      const { currentProjectId, classHierarchy } = get()
-      if (!currentProjectId) return
-      if (!force && findNode(classHierarchy, classIri)?.children?.length) return
-      const request = get().startRequest()
-      try {
-        const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
-        if (!page) return
-        request.set(model => ({
-          ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
-          classHierarchy: changeNode(model.classHierarchy, classIri, node => {
-            const sent = new Set(page.classes.map(({ id }) => id))
-            const children = [
-              ...childNodes(page.classes, node, model.instanceCounts),
-              ...keepChildren.filter(({ id }) => !sent.has(id)),
-            ]
-            if (classIri === OWL_THING) return thingNode(children, page.truncated)
+    return {
+      async loadChildren(classIri, keepChildren = [], force = false) {
+        const { currentProjectId, classHierarchy } = get()
+        if (!currentProjectId) return
+        if (!force && findNode(classHierarchy, classIri)?.children?.length) return
+        const request = get().startRequest()
+        try {
+          const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
+          if (!page) return
+          request.set(model => ({
+            ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
+            classHierarchy: changeNode(model.classHierarchy, classIri, node => {
+              const sent = new Set(page.classes.map(({ id }) => id))
+              const children = [
+                ...childNodes(page.classes, node, model.instanceCounts),
+                ...keepChildren.filter(({ id }) => !sent.has(id)),
+              ]
+              if (classIri === OWL_THING) return thingNode(children, page.truncated)
+              return { ...node, children, hasChildren: children.length > 0 }
+            }),
+          }))
+        } catch (error) {
+          console.error(`Failed to load children for ${classIri}`, error)
+        }
+      },
+
+      async refreshClassHierarchy() {
+        if (!get().currentProjectId || isFileOpenInProgress(get())) return
+        if (isRefreshing) {
+          isRefreshWanted = true
+          return
+        }
+        const wait = get().lastClassRefreshAt + REFRESH_INTERVAL - Date.now()
+        if (wait > 0) {
+          if (isRefreshDue) return
+          isRefreshDue = true
+          const isStillOpen = await get().startRequest().pause(wait)
+          isRefreshDue = false
+          if (isStillOpen) await get().refreshClassHierarchy()
+          return
+        }
+        isRefreshing = true
+        set({ lastClassRefreshAt: Date.now() })
+        await reloadClassTree()
+        isRefreshing = false
+        if (!isRefreshWanted) return
+        isRefreshWanted = false
+        set({ lastClassRefreshAt: 0 })
+        await get().refreshClassHierarchy()
+      },
+
+      async loadMoreTopLevel() {
+        if (get().isLoadingMoreTopLevel || !get().currentProjectId) return
+        const request = get().startRequest()
+        request.set({ isLoadingMoreTopLevel: true })
+        try {
+          const offset = topLevelNodes(get().classHierarchy).length
+          const page = await get().fetchTopLevelClasses(request, { offset })
+          if (!page) return
+          request.set(({ classHierarchy, instanceCounts }) => {
+            const [root] = classHierarchy
+            if (root?.id !== OWL_THING) return {}
+            const loaded = topLevelNodes(classHierarchy)
+            const known = new Set(loaded.map(({ id }) => id))
+            const added = childNodes(page.classes, root, instanceCounts).filter(({ id }) => !known.has(id))
+            return {
+              classHierarchy: changeNode(classHierarchy, OWL_THING, () =>
+                thingNode([...loaded, ...added], page.truncated),
+              ),
+              hasMoreTopLevelClasses: page.truncated,
+            }
+          })
+        } catch (error) {
+          console.error("[Dashboard] loadMoreTopLevel failed:", error)
+        } finally {
+          request.set({ isLoadingMoreTopLevel: false })
+        }
+      },
+
+      async toggleNode(nodeId) {
+        const { expandedNodes } = get()
+        if (expandedNodes.includes(nodeId)) {
+          set({ expandedNodes: expandedNodes.filter(id => id !== nodeId) })
+          return
+        }
+        set({ expandedNodes: [...expandedNodes, nodeId] })
+
+        const kind = treeKindShown(get())
+        const inShownTree = findNode<EntityItem>(shownTree(get()), nodeId)
+        const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
+        const isClass = !inShownTree || kind === "Classes"
+        if (!node?.hasChildren || node.children?.length || !isClass) return
+
+        markLoading(nodeId, true)
+        const guard = setTimeout(() => markLoading(nodeId, false), 30_000)
+        const isInferred = inShownTree !== undefined && viewModeOf(get(), kind) === "inferred"
+        await (isInferred ? get().loadInferredChildren(nodeId) : get().loadChildren(nodeId))
+        clearTimeout(guard)
+        markLoading(nodeId, false)
+      },
+
+      async loadInferredChildren(classIri) {
+        if (!get().currentProjectId) return
+        const request = get().startRequest()
+        const records = await fetchInferredSubclasses(request, get(), classIri)
+        request.set(({ inferredClassHierarchy, instanceCounts }) => ({
+          inferredClassHierarchy: changeNode(inferredClassHierarchy, classIri, node => {
+            const children = childNodes(records, node, instanceCounts)
             return { ...node, children, hasChildren: children.length > 0 }
           }),
         }))
-      } catch (error) {
-        console.error(`Failed to load children for ${classIri}`, error)
-      }
-    },
+      },
 
-    async refreshClassHierarchy() {
-      if (!get().currentProjectId || isFileOpenInProgress(get())) return
-      if (isRefreshing) {
-        isRefreshWanted = true
-        return
-      }
-      const wait = get().lastClassRefreshAt + REFRESH_INTERVAL - Date.now()
-      if (wait > 0) {
-        if (isRefreshDue) return
-        isRefreshDue = true
-        const isStillOpen = await get().startRequest().pause(wait)
-        isRefreshDue = false
-        if (isStillOpen) await get().refreshClassHierarchy()
-        return
-      }
-      isRefreshing = true
-      set({ lastClassRefreshAt: Date.now() })
-      await reloadClassTree()
-      isRefreshing = false
-      if (!isRefreshWanted) return
-      isRefreshWanted = false
-      set({ lastClassRefreshAt: 0 })
-      await get().refreshClassHierarchy()
-    },
+      async fetchTopLevelClasses(request, { limit = PAGE_SIZE, offset, isForced = false } = {}) {
+        const answer = await request.answer(
+          apiClient.get(
+            `/api/ontology/classes/top-level/${encodeURIComponent(request.projectId)}`,
+            { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
+            { signal: request.signal },
+          ),
+        )
+        return answer ? readTopLevelClasses(answer) : null
+      },
 
-    async loadMoreTopLevel() {
-      if (get().isLoadingMoreTopLevel || !get().currentProjectId) return
-      const request = get().startRequest()
-      request.set({ isLoadingMoreTopLevel: true })
-      try {
-        const offset = topLevelNodes(get().classHierarchy).length
-        const page = await get().fetchTopLevelClasses(request, { offset })
-        if (!page) return
-        request.set(({ classHierarchy, instanceCounts }) => {
-          const [root] = classHierarchy
-          if (root?.id !== OWL_THING) return {}
-          const loaded = topLevelNodes(classHierarchy)
-          const known = new Set(loaded.map(({ id }) => id))
-          const added = childNodes(page.classes, root, instanceCounts).filter(({ id }) => !known.has(id))
+      async setTopLevelClasses(request, { classes, truncated, total }) {
+        const isSet = request.set(model => {
+          const expanded = new Set(model.expandedNodes)
+          const former = model.classHierarchy[0]
+          const root = thingNode([], false)
+          // Expanded classes keep what is below them until it is read anew, so that the tree does not jump.
+          const children = childNodes(classes, { ...root, children: former?.children }, model.instanceCounts)
           return {
-            classHierarchy: changeNode(classHierarchy, OWL_THING, () =>
-              thingNode([...loaded, ...added], page.truncated),
-            ),
-            hasMoreTopLevelClasses: page.truncated,
+            classHierarchy: [thingNode(onlyBelow(expanded, children), truncated)],
+            hasMoreTopLevelClasses: truncated,
+            topLevelClassTotal: total ?? 0,
           }
         })
-      } catch (error) {
-        console.error("[Dashboard] loadMoreTopLevel failed:", error)
-      } finally {
-        request.set({ isLoadingMoreTopLevel: false })
-      }
-    },
+        if (isSet) await reloadExpandedClasses(request)
+      },
+    }
 
-    async toggleNode(nodeId) {
-      const { expandedNodes } = get()
-      if (expandedNodes.includes(nodeId)) {
-        set({ expandedNodes: expandedNodes.filter(id => id !== nodeId) })
-        return
-      }
-      set({ expandedNodes: [...expandedNodes, nodeId] })
-
-      const kind = treeKindShown(get())
-      const inShownTree = findNode<EntityItem>(shownTree(get()), nodeId)
-      const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
-      const isClass = !inShownTree || kind === "Classes"
-      if (!node?.hasChildren || node.children?.length || !isClass) return
-
-      markLoading(nodeId, true)
-      const guard = setTimeout(() => markLoading(nodeId, false), 30_000)
-      const isInferred = inShownTree !== undefined && viewModeOf(get(), kind) === "inferred"
-      await (isInferred ? get().loadInferredChildren(nodeId) : get().loadChildren(nodeId))
-      clearTimeout(guard)
-      markLoading(nodeId, false)
-    },
-
-    async loadInferredChildren(classIri) {
-      if (!get().currentProjectId) return
-      const request = get().startRequest()
-      const records = await fetchInferredSubclasses(request, get(), classIri)
-      request.set(({ inferredClassHierarchy, instanceCounts }) => ({
-        inferredClassHierarchy: changeNode(inferredClassHierarchy, classIri, node => {
-          const children = childNodes(records, node, instanceCounts)
-          return { ...node, children, hasChildren: children.length > 0 }
-        }),
-      }))
-    },
-
-    async fetchTopLevelClasses(request, { limit = PAGE_SIZE, offset, isForced = false } = {}) {
+    async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
+      if (classIri === OWL_THING) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
       const answer = await request.answer(
         apiClient.get(
-          `/api/ontology/classes/top-level/${encodeURIComponent(request.projectId)}`,
-          { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
+          `/api/ontology/classes/children/${encodeURIComponent(request.projectId)}`,
+          { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
           { signal: request.signal },
         ),
       )
-      return answer ? readTopLevelClasses(answer) : null
-    },
-
-    async setTopLevelClasses(request, { classes, truncated, total }) {
-      const isSet = request.set(model => {
-        const expanded = new Set(model.expandedNodes)
-        const former = model.classHierarchy[0]
-        const root = thingNode([], false)
-        // Expanded classes keep what is below them until it is read anew, so that the tree does not jump.
-        const children = childNodes(classes, { ...root, children: former?.children }, model.instanceCounts)
-        return {
-          classHierarchy: [thingNode(onlyBelow(expanded, children), truncated)],
-          hasMoreTopLevelClasses: truncated,
-          topLevelClassTotal: total ?? 0,
-        }
-      })
-      if (isSet) await reloadExpandedClasses(request)
-    },
-  }
-
-  async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
-    if (classIri === OWL_THING) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
-    const answer = await request.answer(
-      apiClient.get(
-        `/api/ontology/classes/children/${encodeURIComponent(request.projectId)}`,
-        { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
-        { signal: request.signal },
-      ),
-    )
-    return !answer || isNotReady(answer)
-      ? null
-      : { classes: listIn(answer, "classes") ?? [], truncated: false }
-  }
-
-  /** Asks up to nine times; null when the server was never ready or nobody waits any more. */
-  async function whenReady<Answer>(
-    request: ScreenRequest,
-    classIri: string,
-    ask: () => Promise<Answer | null>,
-  ): Promise<Answer | null> {
-    for (let attempt = 1; ; attempt++) {
-      const answer = await ask()
-      if (answer || attempt > 8) return answer
-      console.warn(
-        `[loadChildren] Class hierarchy not ready for ${classIri} (attempt ${attempt}) — keeping current tree and retrying`,
-      )
-      if (!(await request.pause(1500))) return null
+      return !answer || isNotReady(answer)
+        ? null
+        : { classes: listIn(answer, "classes") ?? [], truncated: false }
     }
-  }
 
-  /** Keeps the shown tree until there is a new one. */
-  async function reloadClassTree(): Promise<void> {
-    const request = get().startRequest({ name: "classTree" })
-    for (let attempt = 1; attempt <= 61; attempt++) {
-      try {
-        const page = await get().fetchTopLevelClasses(request, { limit: loadedSize(), isForced: true })
-        if (page) {
-          request.set({ isLoadingClasses: false, loadingStatusMessage: "" })
-          await get().setTopLevelClasses(request, page)
-          return
-        }
-      } catch (error) {
-        if (failureStatus(error) !== 503) {
-          console.error("[Dashboard] Failed to refresh class hierarchy:", error)
-          request.set({ isLoadingClasses: false })
-          return
-        }
-        request.set({
-          isLoadingClasses: true,
-          loadingStatusMessage: "Ontology editor is busy — still loading…",
-        })
+    /** Asks up to nine times; null when the server was never ready or nobody waits any more. */
+    async function whenReady<Answer>(
+      request: ScreenRequest,
+      classIri: string,
+      ask: () => Promise<Answer | null>,
+    ): Promise<Answer | null> {
+      for (let attempt = 1; ; attempt++) {
+        const answer = await ask()
+        if (answer || attempt > 8) return answer
+        console.warn(
+          `[loadChildren] Class hierarchy not ready for ${classIri} (attempt ${attempt}) — keeping current tree and retrying`,
+        )
+        if (!(await request.pause(1500))) return null
       }
-      console.warn(
-        `[Dashboard] Class hierarchy snapshot not ready yet (attempt ${attempt}) — keeping current tree and retrying`,
-      )
-      if (!(await request.pause(REFRESH_INTERVAL))) return
     }
-    console.error("[Dashboard] Class hierarchy snapshot never became ready after retries — giving up")
-    request.set({ isLoadingClasses: false })
-  }
 
-  /** Level by level, since a class is there only once its parent has been read. */
-  async function reloadExpandedClasses(request: ScreenRequest): Promise<void> {
-    const done = new Set([OWL_THING])
-    for (let level = [OWL_THING]; level.length > 0 && request.isCurrent(); ) {
-      const { classHierarchy, expandedNodes } = get()
-      const expanded = new Set(expandedNodes)
-      const next = new Set<string>()
-      for (const id of level) {
-        for (const child of findNode(classHierarchy, id)?.children ?? []) {
-          if (child.hasChildren && expanded.has(child.id) && !done.has(child.id)) next.add(child.id)
+    /** Keeps the shown tree until there is a new one. */
+    async function reloadClassTree(): Promise<void> {
+      const request = get().startRequest({ name: "classTree" })
+      for (let attempt = 1; attempt <= 61; attempt++) {
+        try {
+          const page = await get().fetchTopLevelClasses(request, { limit: loadedSize(), isForced: true })
+          if (page) {
+            request.set({ isLoadingClasses: false, loadingStatusMessage: "" })
+            await get().setTopLevelClasses(request, page)
+            return
+          }
+        } catch (error) {
+          if (failureStatus(error) !== 503) {
+            console.error("[Dashboard] Failed to refresh class hierarchy:", error)
+            request.set({ isLoadingClasses: false })
+            return
+          }
+          request.set({
+            isLoadingClasses: true,
+            loadingStatusMessage: "Ontology editor is busy — still loading…",
+          })
         }
+        console.warn(
+          `[Dashboard] Class hierarchy snapshot not ready yet (attempt ${attempt}) — keeping current tree and retrying`,
+        )
+        if (!(await request.pause(REFRESH_INTERVAL))) return
       }
-      level = [...next]
-      for (const id of level) done.add(id)
-      await Promise.all(level.map(id => get().loadChildren(id, [], true)))
+      console.error("[Dashboard] Class hierarchy snapshot never became ready after retries — giving up")
+      request.set({ isLoadingClasses: false })
     }
-  }
 
-  function markLoading(nodeId: string, isLoading: boolean): void {
-    const loadingNodes = new Set(get().loadingNodes)
-    if (isLoading) loadingNodes.add(nodeId)
-    else loadingNodes.delete(nodeId)
-    set({ loadingNodes })
-  }
+    /** Level by level, since a class is there only once its parent has been read. */
+    async function reloadExpandedClasses(request: ScreenRequest): Promise<void> {
+      const done = new Set([OWL_THING])
+      for (let level = [OWL_THING]; level.length > 0 && request.isCurrent(); ) {
+        const { classHierarchy, expandedNodes } = get()
+        const expanded = new Set(expandedNodes)
+        const next = new Set<string>()
+        for (const id of level) {
+          for (const child of findNode(classHierarchy, id)?.children ?? []) {
+            if (child.hasChildren && expanded.has(child.id) && !done.has(child.id)) next.add(child.id)
+          }
+        }
+        level = [...next]
+        for (const id of level) done.add(id)
+        await Promise.all(level.map(id => get().loadChildren(id, [], true)))
+      }
+    }
+
+    function markLoading(nodeId: string, isLoading: boolean): void {
+      const loadingNodes = new Set(get().loadingNodes)
+      if (isLoading) loadingNodes.add(nodeId)
+      else loadingNodes.delete(nodeId)
+      set({ loadingNodes })
+    }
+  },
+  effects: [
+    {
+      reads: model => [model.classHierarchy],
+      run({ classHierarchy: [root], expandedNodes }, store) {
+        if (root?.id !== OWL_THING || !root.children?.length || expandedNodes.includes(OWL_THING)) return
+        store.setState({ expandedNodes: [...expandedNodes, OWL_THING] })
+      },
+    },
+    {
+      reads: () => [],
+      run({ toggleNode }) {
+        window.toggleNode = toggleNode
+        return () => {
+          // A newer screen may have put its own there.
+          if (window.toggleNode === toggleNode) delete window.toggleNode
+        }
+      },
+    },
+  ],
 }
 
 /** Only expanded classes keep what was loaded below them: the others are read when they are expanded again. */

@@ -7,7 +7,7 @@ import type { DatatypeItem } from "../../../entities/datatypeItem.ts"
 import type { EntityChanges, EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import type { IndividualItem } from "../../../entities/individualItem.ts"
 import type { PropertyItem } from "../../../entities/propertyItem.ts"
-import { type InstanceCount, mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
+import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
 import { changeNode, type TreeNode } from "../../../hierarchy/entityTree.ts"
 import {
   type AnnotationPropertyRecord,
@@ -15,163 +15,194 @@ import {
   buildAnnotationPropertyTree,
   buildPropertyHierarchies,
 } from "../../../hierarchy/propertyTree.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
 import type { sectionsLoading } from "../files/loadingMarks.ts"
 import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface EntityListOperations {
-  /** Reads everything but the class tree of an ontology that is being opened. */
-  loadEntityLists(opening: ScreenRequest, isForced: boolean): Promise<void>
-  /** Reads how many individuals each class has, and puts it into the class tree; never throws. */
-  loadInstanceCounts(): Promise<void>
-  /** Reads the object and data properties anew; never throws. */
-  refreshProperties(): Promise<void>
-  /** Gives the new list; empty when the server still prepares it. */
-  refreshAnnotationProperties(): Promise<readonly PropertyItem[]>
-  refreshIndividuals(): Promise<void>
-  refreshDatatypes(): Promise<void>
-  /**
-   * Puts what has changed of an entity into its tree or list and, when it is selected, into the selection; fields
-   * that `changes` does not name stay. `previousId` is its former IRI. Pass `kind` for whatever comes late: the user
-   * may look at another kind by then.
-   */
-  updateItemInState(
-    changes: EntityChanges,
-    markChanged?: boolean,
-    previousId?: string,
-    kind?: EntityKind,
-  ): void
+export interface EntityListGroup {
+  readonly ofOntology: {
+    readonly instanceCounts: InstanceCounts
+    readonly objectProperties: readonly PropertyItem[]
+    readonly objectPropertyHierarchy: readonly PropertyItem[]
+    readonly dataProperties: readonly PropertyItem[]
+    readonly dataPropertyHierarchy: readonly PropertyItem[]
+    readonly annotationProperties: readonly PropertyItem[]
+    readonly annotationPropertyHierarchy: readonly PropertyItem[]
+    /** At most 10,000; `metadata` knows how many there are. */
+    readonly individuals: readonly IndividualItem[]
+    readonly datatypes: readonly DatatypeItem[]
+  }
+  readonly operations: {
+    /** Reads everything but the class tree of an ontology that is being opened. */
+    loadEntityLists(opening: ScreenRequest, isForced: boolean): Promise<void>
+    /** Reads how many individuals each class has, and puts it into the class tree; never throws. */
+    loadInstanceCounts(): Promise<void>
+    /** Reads the object and data properties anew; never throws. */
+    refreshProperties(): Promise<void>
+    /** Gives the new list; empty when the server still prepares it. */
+    refreshAnnotationProperties(): Promise<readonly PropertyItem[]>
+    refreshIndividuals(): Promise<void>
+    refreshDatatypes(): Promise<void>
+    /**
+     * Puts what has changed of an entity into its tree or list and, when it is selected, into the selection; fields
+     * that `changes` does not name stay. `previousId` is its former IRI. Pass `kind` for whatever comes late: the user
+     * may look at another kind by then.
+     */
+    updateItemInState(
+      changes: EntityChanges,
+      markChanged?: boolean,
+      previousId?: string,
+      kind?: EntityKind,
+    ): void
+  }
 }
 
 type SectionFlag = keyof ReturnType<typeof sectionsLoading>
 
-export const entityListOperations: OperationGroup<EntityListOperations> = (set, get) => {
-  /** What the server has just been told needs a moment to reach its lists. */
-  async function settled({ projectId, signal, pause }: ScreenRequest): Promise<void> {
-    if (isDesktopApp()) await waitForOwlapiReady(projectId, { signal })
-    else await pause(300)
-  }
-
-  /** Null when the server still warms up after all attempts or nobody needs the list any more. */
-  async function readList(request: ScreenRequest, path: string, query = ""): Promise<unknown> {
-    if (!request.isCurrent()) return null
-    const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}${query}`)
-    const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
-    if (answer === undefined) {
-      console.warn(`[Dashboard] The list of ${path} is still warming after retries — keeping the current one`)
+export const entityListGroup: ScreenGroup<EntityListGroup> = {
+  ofOntology: {
+    instanceCounts: new Map(),
+    objectProperties: [],
+    objectPropertyHierarchy: [],
+    dataProperties: [],
+    dataPropertyHierarchy: [],
+    annotationProperties: [],
+    annotationPropertyHierarchy: [],
+    individuals: [],
+    datatypes: [],
+  },
+  operations: (set, get) => {
+    /** What the server has just been told needs a moment to reach its lists. */
+    async function settled({ projectId, signal, pause }: ScreenRequest): Promise<void> {
+      if (isDesktopApp()) await waitForOwlapiReady(projectId, { signal })
+      else await pause(300)
     }
-    return answer ?? null
-  }
 
-  async function readProperties(request: ScreenRequest): Promise<void> {
-    const answer = await readList(request, "properties")
-    if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
-  }
-
-  async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
-    const answer = await readList(request, "annotation-properties")
-    if (!answer) return []
-    const sent = listIn<AnnotationPropertyRecord>(answer, "annotationProperties") ?? []
-    const built = buildAnnotationProperties(sent)
-    request.set(built)
-    return built.annotationProperties
-  }
-
-  async function readIndividuals(request: ScreenRequest): Promise<void> {
-    const answer = await readList(request, "individuals", "?limit=10000")
-    if (answer) request.set({ individuals: listIn<IndividualItem>(answer, "individuals") ?? [] })
-  }
-
-  async function readDatatypes(request: ScreenRequest): Promise<void> {
-    const answer = await readList(request, "datatypes")
-    if (answer) request.set({ datatypes: listIn<DatatypeItem>(answer, "datatypes") ?? [] })
-  }
-
-  return {
-    async loadEntityLists(opening, isForced) {
-      const load = async (flag: SectionFlag, read: () => Promise<unknown>) => {
-        opening.set({ [flag]: true })
-        await read().catch(error => console.error(`[Dashboard] Load failed (${flag}):`, error))
-        opening.set({ [flag]: false })
+    /** Null when the server still warms up after all attempts or nobody needs the list any more. */
+    async function readList(request: ScreenRequest, path: string, query = ""): Promise<unknown> {
+      if (!request.isCurrent()) return null
+      const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}${query}`)
+      const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
+      if (answer === undefined) {
+        console.warn(
+          `[Dashboard] The list of ${path} is still warming after retries — keeping the current one`,
+        )
       }
-      const start = (name: string) => get().startRequest({ name })
-      await Promise.all([
-        load("isLoadingMetadata", () => get().loadMetadataAndCounts(opening, isForced)),
-        load("isLoadingProperties", () => readProperties(start("properties"))),
-        load("isLoadingIndividuals", () => readIndividuals(start("individuals"))),
-        load("isLoadingAnnotationProperties", () => readAnnotationProperties(start("annotationProperties"))),
-        load("isLoadingDatatypes", () => readDatatypes(start("datatypes"))),
-      ])
-    },
+      return answer ?? null
+    }
 
-    async loadInstanceCounts() {
-      const request = get().startRequest({ name: "instanceCounts" })
-      const url = withDraftFlag(
-        `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
-      )
-      try {
-        const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
-        const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
-        if (!counts) return
-        const instanceCounts = new Map(Object.entries(counts))
-        request.set(({ classHierarchy }) => ({
-          instanceCounts,
-          classHierarchy: mergeInstanceCounts(classHierarchy, instanceCounts),
-        }))
-      } catch (error) {
-        console.warn("[Dashboard] Instance counts fetch failed (non-blocking):", error)
-      }
-    },
+    async function readProperties(request: ScreenRequest): Promise<void> {
+      const answer = await readList(request, "properties")
+      if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
+    }
 
-    async refreshProperties() {
-      if (!get().currentProjectId) return
-      const request = get().startRequest({ name: "properties" })
-      await settled(request)
-      await readProperties(request).catch(error => console.error("Failed to refresh properties:", error))
-    },
+    async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
+      const answer = await readList(request, "annotation-properties")
+      if (!answer) return []
+      const sent = listIn<AnnotationPropertyRecord>(answer, "annotationProperties") ?? []
+      const built = buildAnnotationProperties(sent)
+      request.set(built)
+      return built.annotationProperties
+    }
 
-    async refreshAnnotationProperties() {
-      if (!get().currentProjectId) return []
-      const request = get().startRequest({ name: "annotationProperties" })
-      await settled(request)
-      return readAnnotationProperties(request)
-    },
+    async function readIndividuals(request: ScreenRequest): Promise<void> {
+      const answer = await readList(request, "individuals", "?limit=10000")
+      if (answer) request.set({ individuals: listIn<IndividualItem>(answer, "individuals") ?? [] })
+    }
 
-    async refreshIndividuals() {
-      if (!get().currentProjectId) return
-      const request = get().startRequest({ name: "individuals" })
-      await settled(request)
-      await readIndividuals(request)
-      if (request.isCurrent()) void get().loadInstanceCounts()
-    },
+    async function readDatatypes(request: ScreenRequest): Promise<void> {
+      const answer = await readList(request, "datatypes")
+      if (answer) request.set({ datatypes: listIn<DatatypeItem>(answer, "datatypes") ?? [] })
+    }
 
-    async refreshDatatypes() {
-      if (!get().currentProjectId) return
-      const request = get().startRequest({ name: "datatypes" })
-      await settled(request)
-      await readDatatypes(request)
-    },
-
-    updateItemInState(
-      changes,
-      markChanged = true,
-      previousId = changes.id,
-      kind = kindOf(changes, get().entitiesTab),
-    ) {
-      set(model => {
-        const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
-        return {
-          ...withChanges(model, kind, changes, previousId),
-          ...(isSelected && { selectedItem: { ...model.selectedItem, ...changes } }),
-          ...(changes.id !== previousId && {
-            expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),
-          }),
-          ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
+    return {
+      async loadEntityLists(opening, isForced) {
+        const load = async (flag: SectionFlag, read: () => Promise<unknown>) => {
+          opening.set({ [flag]: true })
+          await read().catch(error => console.error(`[Dashboard] Load failed (${flag}):`, error))
+          opening.set({ [flag]: false })
         }
-      })
-    },
-  }
+        const start = (name: string) => get().startRequest({ name })
+        await Promise.all([
+          load("isLoadingMetadata", () => get().loadMetadataAndCounts(opening, isForced)),
+          load("isLoadingProperties", () => readProperties(start("properties"))),
+          load("isLoadingIndividuals", () => readIndividuals(start("individuals"))),
+          load("isLoadingAnnotationProperties", () =>
+            readAnnotationProperties(start("annotationProperties")),
+          ),
+          load("isLoadingDatatypes", () => readDatatypes(start("datatypes"))),
+        ])
+      },
+
+      async loadInstanceCounts() {
+        const request = get().startRequest({ name: "instanceCounts" })
+        const url = withDraftFlag(
+          `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
+        )
+        try {
+          const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
+          const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
+          if (!counts) return
+          const instanceCounts = new Map(Object.entries(counts))
+          request.set(({ classHierarchy }) => ({
+            instanceCounts,
+            classHierarchy: mergeInstanceCounts(classHierarchy, instanceCounts),
+          }))
+        } catch (error) {
+          console.warn("[Dashboard] Instance counts fetch failed (non-blocking):", error)
+        }
+      },
+
+      async refreshProperties() {
+        if (!get().currentProjectId) return
+        const request = get().startRequest({ name: "properties" })
+        await settled(request)
+        await readProperties(request).catch(error => console.error("Failed to refresh properties:", error))
+      },
+
+      async refreshAnnotationProperties() {
+        if (!get().currentProjectId) return []
+        const request = get().startRequest({ name: "annotationProperties" })
+        await settled(request)
+        return readAnnotationProperties(request)
+      },
+
+      async refreshIndividuals() {
+        if (!get().currentProjectId) return
+        const request = get().startRequest({ name: "individuals" })
+        await settled(request)
+        await readIndividuals(request)
+        if (request.isCurrent()) void get().loadInstanceCounts()
+      },
+
+      async refreshDatatypes() {
+        if (!get().currentProjectId) return
+        const request = get().startRequest({ name: "datatypes" })
+        await settled(request)
+        await readDatatypes(request)
+      },
+
+      updateItemInState(
+        changes,
+        markChanged = true,
+        previousId = changes.id,
+        kind = kindOf(changes, get().entitiesTab),
+      ) {
+        set(model => {
+          const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
+          return {
+            ...withChanges(model, kind, changes, previousId),
+            ...(isSelected && { selectedItem: { ...model.selectedItem, ...changes } }),
+            ...(changes.id !== previousId && {
+              expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),
+            }),
+            ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
+          }
+        })
+      },
+    }
+  },
 }
 
 const kindsByType = {

@@ -2,69 +2,143 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { withDraftFlag } from "../../../editing/draftRequests.ts"
-import type { EntityKind } from "../../../entities/entityItem.ts"
+import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
-import type { OperationGroup } from "../createEditorScreenStore.ts"
-import type { ScreenEffect } from "../effects.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
 /** What is read because the user looks at a kind of entity or selects one. */
-export interface ShownKindOperations {
-  /** Shows the asserted or the inferred side of the shown kind. */
-  setHierarchyViewMode(mode: HierarchyViewMode): void
-  /** In the desktop application, reads the list of the shown kind when the opening did not bring it. */
-  loadEntityKindOnDemand(): Promise<void>
-  loadSelectedPropertyDetails(): Promise<void>
+export interface ShownKindGroup {
+  readonly ofOntology: {
+    readonly selectedItem: EntityItem | null
+    readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
+    /** The kinds whose lists were asked for again since the ontology was opened. */
+    readonly loadedEntityRequests: ReadonlySet<EntityKind>
+  }
+  readonly ofScreen: {
+    readonly entitiesTab: EntityKind
+    /** Raised to make the entity editor read its entity anew. */
+    readonly entityEditorKey: number
+  }
+  readonly operations: {
+    /** Shows the asserted or the inferred side of the shown kind. */
+    setHierarchyViewMode(mode: HierarchyViewMode): void
+    /** In the desktop application, reads the list of the shown kind when the opening did not bring it. */
+    loadEntityKindOnDemand(): Promise<void>
+    loadSelectedPropertyDetails(): Promise<void>
+  }
 }
 
-export const shownKindOperations: OperationGroup<ShownKindOperations> = (set, get) => ({
-  setHierarchyViewMode(mode) {
-    set(({ hierarchyViewModes, entitiesTab }) => ({
-      hierarchyViewModes: { ...hierarchyViewModes, [entitiesTab]: mode },
-    }))
+export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
+  ofOntology: {
+    selectedItem: null,
+    hierarchyViewModes: {
+      Classes: "asserted",
+      ObjectProperties: "asserted",
+      DataProperties: "asserted",
+      AnnotationProperties: "asserted",
+      Datatypes: "asserted",
+      Individuals: "asserted",
+    },
+    loadedEntityRequests: new Set(),
   },
-
-  async loadEntityKindOnDemand() {
-    const model = get()
-    const { entitiesTab: kind, loadedEntityRequests } = model
-    if (!isDesktopApp() || !model.currentProjectId || model.activeEditorTab !== "Entities") return
-    const list = listsOnDemand[kind]
-    if (!list || loadedEntityRequests.has(kind) || model[list.flag]) return
-    const request = model.startRequest()
-    request.set({ loadedEntityRequests: new Set([...loadedEntityRequests, kind]) })
-    if (list.isLoaded(model)) return
-    request.set({ [list.flag]: true })
-    try {
-      await list.load(model)
-    } catch (error) {
-      console.error(`[Dashboard] Desktop load of ${kind} failed:`, error)
-    }
-    request.set({ [list.flag]: false })
-  },
-
-  async loadSelectedPropertyDetails() {
-    const selected = get().selectedItem
-    const isDetailed = selected && "type" in selected && !selected._propertyDetailsLoaded
-    if (!isDetailed || selected.id === TOP_OBJECT_PROPERTY || selected.id === TOP_DATA_PROPERTY) return
-    const request = get().startRequest({ name: "propertyDetails", forSelection: true })
-    const url = withDraftFlag(`/api/ontology/properties/detail/${encodeURIComponent(request.projectId)}`)
-    try {
-      const answer = await request.answer(
-        apiClient.get(url, { iri: selected.id }, { signal: request.signal }),
-      )
-      const details = unwrapInnermost<PropertyItem>(answer)
-      if (!details?.id) return
-      request.set(({ selectedItem }) => ({
-        selectedItem: { ...selectedItem, ...details, _propertyDetailsLoaded: true },
+  ofScreen: { entitiesTab: "Classes", entityEditorKey: 0 },
+  operations: (set, get) => ({
+    setHierarchyViewMode(mode) {
+      set(({ hierarchyViewModes, entitiesTab }) => ({
+        hierarchyViewModes: { ...hierarchyViewModes, [entitiesTab]: mode },
       }))
-    } catch (error) {
-      console.warn("[Dashboard] Property detail fetch failed (non-critical):", error)
-    }
-  },
-})
+    },
+
+    async loadEntityKindOnDemand() {
+      const model = get()
+      const { entitiesTab: kind, loadedEntityRequests } = model
+      if (!isDesktopApp() || !model.currentProjectId || model.activeEditorTab !== "Entities") return
+      const list = listsOnDemand[kind]
+      if (!list || loadedEntityRequests.has(kind) || model[list.flag]) return
+      const request = model.startRequest()
+      request.set({ loadedEntityRequests: new Set([...loadedEntityRequests, kind]) })
+      if (list.isLoaded(model)) return
+      request.set({ [list.flag]: true })
+      try {
+        await list.load(model)
+      } catch (error) {
+        console.error(`[Dashboard] Desktop load of ${kind} failed:`, error)
+      }
+      request.set({ [list.flag]: false })
+    },
+
+    async loadSelectedPropertyDetails() {
+      const selected = get().selectedItem
+      const isDetailed = selected && "type" in selected && !selected._propertyDetailsLoaded
+      if (!isDetailed || selected.id === TOP_OBJECT_PROPERTY || selected.id === TOP_DATA_PROPERTY) return
+      const request = get().startRequest({ name: "propertyDetails", forSelection: true })
+      const url = withDraftFlag(`/api/ontology/properties/detail/${encodeURIComponent(request.projectId)}`)
+      try {
+        const answer = await request.answer(
+          apiClient.get(url, { iri: selected.id }, { signal: request.signal }),
+        )
+        const details = unwrapInnermost<PropertyItem>(answer)
+        if (!details?.id) return
+        request.set(({ selectedItem }) => ({
+          selectedItem: { ...selectedItem, ...details, _propertyDetailsLoaded: true },
+        }))
+      } catch (error) {
+        console.warn("[Dashboard] Property detail fetch failed (non-critical):", error)
+      }
+    },
+  }),
+  effects: [
+    {
+      reads: model => [model.currentProjectId, model.activeEditorTab, model.entitiesTab, viewModeOf(model)],
+      run(model) {
+        // What is being opened comes by itself.
+        if (viewModeOf(model) === "inferred" || model.isLoadingClasses || isFileOpenInProgress(model)) return
+        if (shows(model, "Classes")) void model.refreshClassHierarchy()
+      },
+    },
+    {
+      reads: model => [model.importsScope],
+      run(model, store) {
+        if (!shows(model, "Classes") || model.classHierarchy.length === 0) return
+        store.setState({ lastClassRefreshAt: 0 })
+        void model.refreshClassHierarchy()
+      },
+    },
+    {
+      reads: model => [
+        model.currentProjectId,
+        model.activeEditorTab,
+        model.entitiesTab,
+        viewModeOf(model),
+        model.metadata,
+      ],
+      run(model) {
+        if (viewModeOf(model) === "inferred" || model.isLoadingProperties) return
+        if (shows(model, "ObjectProperties", "DataProperties")) void model.refreshProperties()
+      },
+    },
+    {
+      reads: model => [
+        model.currentProjectId,
+        model.activeEditorTab,
+        model.entitiesTab,
+        model.isLoadingProperties,
+        model.isLoadingAnnotationProperties,
+        model.isLoadingIndividuals,
+        model.isLoadingDatatypes,
+      ],
+      run: model => void model.loadEntityKindOnDemand(),
+    },
+    {
+      reads: model => [model.selectedItem?.id],
+      run: model => void model.loadSelectedPropertyDetails(),
+    },
+  ],
+}
 
 interface ListOnDemand {
   readonly flag:
@@ -106,51 +180,3 @@ const listsOnDemand: Readonly<Partial<Record<EditorScreenModel["entitiesTab"], L
 function shows(model: EditorScreenModel, ...kinds: readonly EntityKind[]): boolean {
   return model.activeEditorTab === "Entities" && kinds.includes(model.entitiesTab)
 }
-
-export const shownKindEffects: readonly ScreenEffect[] = [
-  {
-    reads: model => [model.currentProjectId, model.activeEditorTab, model.entitiesTab, viewModeOf(model)],
-    run(model) {
-      // What is being opened comes by itself.
-      if (viewModeOf(model) === "inferred" || model.isLoadingClasses || isFileOpenInProgress(model)) return
-      if (shows(model, "Classes")) void model.refreshClassHierarchy()
-    },
-  },
-  {
-    reads: model => [model.importsScope],
-    run(model, store) {
-      if (!shows(model, "Classes") || model.classHierarchy.length === 0) return
-      store.setState({ lastClassRefreshAt: 0 })
-      void model.refreshClassHierarchy()
-    },
-  },
-  {
-    reads: model => [
-      model.currentProjectId,
-      model.activeEditorTab,
-      model.entitiesTab,
-      viewModeOf(model),
-      model.metadata,
-    ],
-    run(model) {
-      if (viewModeOf(model) === "inferred" || model.isLoadingProperties) return
-      if (shows(model, "ObjectProperties", "DataProperties")) void model.refreshProperties()
-    },
-  },
-  {
-    reads: model => [
-      model.currentProjectId,
-      model.activeEditorTab,
-      model.entitiesTab,
-      model.isLoadingProperties,
-      model.isLoadingAnnotationProperties,
-      model.isLoadingIndividuals,
-      model.isLoadingDatatypes,
-    ],
-    run: model => void model.loadEntityKindOnDemand(),
-  },
-  {
-    reads: model => [model.selectedItem?.id],
-    run: model => void model.loadSelectedPropertyDetails(),
-  },
-]
