@@ -4,7 +4,7 @@ import { createServer } from "node:http"
 import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
-import { HttpError } from "./http/HttpError.ts"
+import { Refusal } from "./Refusal.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { Access, desktopMemberships, noMemberships } from "./store/Access.ts"
@@ -87,7 +87,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const gate: Gate = {
       admission: new Admission({ ...options, desktopMode, tokenSecret }),
       checkOntology: (id, user, right) => {
-        if (!projects.find(id)) throw new HttpError(404, "This ontology does not exist any more.")
+        if (!projects.find(id)) throw new Refusal("missing", "This ontology does not exist any more.")
         access.require(projects.projectOf(id), user, right)
       },
       hasOneCopy: desktopMode,

@@ -1,4 +1,3 @@
-import type { Fields } from "../http/Fields.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
@@ -50,11 +49,16 @@ const fieldNames = [
   "ancestorIri",
 ] as const satisfies readonly (keyof EditOp)[]
 
+/** The fields of a request, read as texts; a missing one without a fallback is refused. */
+interface SentFields {
+  text(name: keyof EditOp, fallback?: string): string
+}
+
 /** Fields that were not sent are empty. */
-export function readOp(fields: Fields): EditOp {
-  const text = (name: keyof EditOp) => fields.text(name, "")
+export function readOp(sent: SentFields): EditOp {
+  const text = (name: keyof EditOp) => sent.text(name, "")
   return {
-    type: fields.text("type"),
+    type: sent.text("type"),
     iri: text("iri").trim(),
     label: text("label").trim(),
     parent: text("parent").trim(),

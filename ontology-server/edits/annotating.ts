@@ -1,9 +1,9 @@
 import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { rdfs, xsd } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readEntity } from "./naming.ts"
@@ -49,7 +49,7 @@ export const annotationRules = {
   updateClassLabel: {
     title: "Change label of",
     changes: (open, { iri, label }) => {
-      if (label === "") throw new HttpError(400, "A label cannot be empty.")
+      if (label === "") throw new Refusal("invalid", "A label cannot be empty.")
       const old = shownLabel(open, iri)
       if (!old)
         return state<"AnnotationAssertion">(open, {

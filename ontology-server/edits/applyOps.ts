@@ -1,11 +1,11 @@
-import { HttpError } from "../http/HttpError.ts"
-import type { User } from "../http/User.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
 import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
@@ -42,7 +42,7 @@ function isReplacement(ops: readonly EditOp[]): boolean {
 function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
   for (const op of ops) {
     const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
-    if (!rule) throw new HttpError(400, `There is no edit “${op.type}”.`)
+    if (!rule) throw new Refusal("invalid", `There is no edit “${op.type}”.`)
     checkSubject(open, op)
     const subject = subjectOf(open, op)
     const value = rule.value?.(open, op)
@@ -65,7 +65,7 @@ function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
 
 /** Whom an edit is about, as the history names it. */
 function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
-  if (op.iri === "") throw new HttpError(400, "An edit has to say whom it is about.")
+  if (op.iri === "") throw new Refusal("invalid", "An edit has to say whom it is about.")
   if (op.type.startsWith("create")) {
     const iri = newIri(open, op.iri)
     return { iri, name: op.label !== "" && !isFullIri(op.label) ? op.label : localName(iri) }
@@ -77,7 +77,7 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
 function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
   if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
-  if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new HttpError(400, `“${iri}” is no IRI.`)
+  if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
   if (/^(add|update)/.test(type) && !isStandardIri(iri) && ontology.naming(iri).length === 0)
-    throw new HttpError(409, `${localName(iri)} does not exist any more.`)
+    throw new Refusal("conflict", `${localName(iri)} does not exist any more.`)
 }

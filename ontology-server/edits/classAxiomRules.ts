@@ -1,9 +1,9 @@
 import { axiomId } from "../entities/axiomId.ts"
 import { ancestorRows, type ClassAxiomType, classRows } from "../entities/classRows.ts"
 import { findStated, type Stated } from "../entities/findStated.ts"
-import { type GeneralAxiom, generalAxiomsNaming, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
-import { HttpError } from "../http/HttpError.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import { generalAxiomsNaming, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
+import type { AxiomChanges, GeneralAxiom, Iri } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
@@ -20,8 +20,8 @@ export const classAxiomRules = {
     title: "Add disjoint union to",
     changes: (open, { iri, value }) => {
       const classes = readIriList(open, value)
-      if (classes.length < 2) throw new HttpError(400, "A disjoint union needs at least two classes.")
-      if (classes.includes(iri)) throw new HttpError(400, "A class cannot be put in relation to itself.")
+      if (classes.length < 2) throw new Refusal("invalid", "A disjoint union needs at least two classes.")
+      if (classes.includes(iri)) throw new Refusal("invalid", "A class cannot be put in relation to itself.")
       return state(open, { type: "DisjointUnion", class: iri, classes })
     },
   },
@@ -34,7 +34,7 @@ export const classAxiomRules = {
     title: "Add key to",
     changes: (open, { iri, value }) => {
       const properties = readIriList(open, value)
-      if (properties.length === 0) throw new HttpError(400, "Choose at least one property.")
+      if (properties.length === 0) throw new Refusal("invalid", "Choose at least one property.")
       const isData = (property: Iri) => open.names.kindsOf(property).includes("DataProperty")
       return state(open, {
         type: "HasKey",
@@ -63,9 +63,9 @@ function addGeneral(type: "ObjectIntersectionOf" | "ObjectUnionOf"): EditRule {
     title: "Add general class axiom to",
     changes: (open, { iri, value }) => {
       if (!open.names.kindsOf(iri).includes("Class"))
-        throw new HttpError(400, `${open.names.label(iri)} is no class.`)
+        throw new Refusal("invalid", `${open.names.label(iri)} is no class.`)
       const operands = readIriList(open, value)
-      if (operands.length < 2) throw new HttpError(400, "Choose at least two classes.")
+      if (operands.length < 2) throw new Refusal("invalid", "Choose at least two classes.")
       return state(open, { type: "SubClassOf", subClass: { type, operands }, superClass: iri })
     },
   }

@@ -1,4 +1,3 @@
-import { HttpError } from "../http/HttpError.ts"
 import {
   type Axiom,
   type AxiomChanges,
@@ -9,6 +8,7 @@ import {
 } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { namesEntity } from "./replaceIri.ts"
@@ -35,7 +35,8 @@ export const headerTypes: readonly AxiomType[] = ["OntologyIri", "VersionIri", "
 
 /** Removes an entity with everything that names it. */
 function deleteEntity(open: OpenOntology, iri: Iri): AxiomChanges {
-  if (isStandardIri(iri)) throw new HttpError(400, "Entities of the standard vocabulary cannot be deleted.")
+  if (isStandardIri(iri))
+    throw new Refusal("invalid", "Entities of the standard vocabulary cannot be deleted.")
   const { ontology } = open
   const removed = ontology.naming(iri).filter(({ type }) => !headerTypes.includes(type))
   const importing = open.imports.find(each => each.ontology.kindsOf(iri).length > 0)

@@ -1,8 +1,8 @@
 import { isSameExpression } from "../entities/axiomId.ts"
 import { readTags } from "../entities/readAnnotationValue.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readClass, readEntity } from "./naming.ts"
@@ -127,7 +127,7 @@ function addEqual(title: string, type: Equal): EditRule {
     title,
     changes: (open, { iri, target }) => {
       const other = readIndividual(open, target)
-      if (other === iri) throw new HttpError(400, "An individual cannot be put in relation to itself.")
+      if (other === iri) throw new Refusal("invalid", "An individual cannot be put in relation to itself.")
       const isStated = open.ontology
         .find(type, "individuals", iri)
         .some(({ individuals }) => individuals.includes(other))

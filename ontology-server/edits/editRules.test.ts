@@ -4,13 +4,14 @@ import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { classDetails } from "../entities/classRecords.ts"
 import { Fields } from "../http/Fields.ts"
-import { desktopUser } from "../http/User.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
+import type { RefusalKind } from "../Refusal.ts"
 import { OpenOntology } from "../store/OpenOntology.ts"
+import { desktopUser } from "../store/User.ts"
 import { applyOps } from "./applyOps.ts"
 import { readOp } from "./EditRule.ts"
 import { type EditType, editRules } from "./editRules.ts"
@@ -510,21 +511,33 @@ test.each(cases)("$type, undone exactly and made again", async (op, changes) => 
 
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
-const refusals: [op: Record<string, string> & { type: EditType }, status: number, text: string][] = [
-  [{ type: "createClass", iri: ":lunch" }, 409, "An entity with this IRI already exists."],
+const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [
+  [{ type: "createClass", iri: ":lunch" }, "conflict", "An entity with this IRI already exists."],
   [
     { type: "createClass", iri: "http://x.org/a b" },
-    400,
+    "invalid",
     "An IRI holds no blanks, quotes or angle brackets.",
   ],
-  [{ type: "createClass", iri: 'Say "cheese"' }, 400, "An IRI holds no blanks, quotes or angle brackets."],
-  [{ type: "createClass", iri: owl("Pizza") }, 400, "Entities of the standard vocabulary exist already."],
-  [{ type: "deleteClass", iri: owl("Thing") }, 400, "Entities of the standard vocabulary cannot be deleted."],
-  [{ type: "updateClassLabel", iri: ":Pizza", label: " " }, 400, "A label cannot be empty."],
-  [{ type: "updateClassLabel", iri: ":Pizza", label: "Piz\u0002za" }, 400, "control characters"],
+  [
+    { type: "createClass", iri: 'Say "cheese"' },
+    "invalid",
+    "An IRI holds no blanks, quotes or angle brackets.",
+  ],
+  [
+    { type: "createClass", iri: owl("Pizza") },
+    "invalid",
+    "Entities of the standard vocabulary exist already.",
+  ],
+  [
+    { type: "deleteClass", iri: owl("Thing") },
+    "invalid",
+    "Entities of the standard vocabulary cannot be deleted.",
+  ],
+  [{ type: "updateClassLabel", iri: ":Pizza", label: " " }, "invalid", "A label cannot be empty."],
+  [{ type: "updateClassLabel", iri: ":Pizza", label: "Piz\u0002za" }, "invalid", "control characters"],
   [
     { type: "addAnnotation", iri: ":Pizza", property: "rdfs:label", value: "Pizza", language: "en_US" },
-    400,
+    "invalid",
     "“en_US” is no language tag.",
   ],
   [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, 400, itself],
@@ -532,26 +545,30 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
   [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, 400, itself],
   [
     { type: "addSubClassOf", iri: ":Pizza", target: "Bread" },
-    400,
+    "invalid",
     "“Bread” is not the name of a class (line 1, column 1)",
   ],
-  [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, 409, "Gone does not exist any more."],
-  [{ type: "addAnnotation", iri: "_:nobody", property: "rdfs:label", value: "x" }, 409, "does not exist"],
-  [{ type: "addAnnotation", iri: owl("a b"), property: "rdfs:label", value: "x" }, 400, "is no IRI"],
+  [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, "conflict", "Gone does not exist any more."],
+  [
+    { type: "addAnnotation", iri: "_:nobody", property: "rdfs:label", value: "x" },
+    "conflict",
+    "does not exist",
+  ],
+  [{ type: "addAnnotation", iri: owl("a b"), property: "rdfs:label", value: "x" }, "invalid", "is no IRI"],
   [{ type: "updateSubClassOf", iri: ":Pizza", value: ":Cheese", target: ":Drink" }, 409, stale],
   [
     { type: "updateAnnotation", iri: ":Pizza", property: "rdfs:comment", oldValue: "Oval", value: "Flat" },
-    409,
+    "conflict",
     stale,
   ],
   [
     { type: "deleteAxiom", iri: "row has_topping some 'Red Tomato'", ancestorIri: ":Margherita" },
-    409,
+    "conflict",
     "This condition is part of the definition of Margherita. Edit the definition.",
   ],
   [
     { type: "deleteAxiom", iri: ":Pizza", ancestorIri: ":Margherita" },
-    409,
+    "conflict",
     "This condition is part of the definition of Margherita. Edit the definition.",
   ],
   [
@@ -562,7 +579,7 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
       restrictionType: "some",
       target: ":Tomato",
     },
-    409,
+    "conflict",
     "This condition is part of the definition of Margherita. Edit the definition.",
   ],
   [
@@ -573,31 +590,31 @@ const refusals: [op: Record<string, string> & { type: EditType }, status: number
       restrictionType: "value",
       target: ":Cheese",
     },
-    400,
+    "invalid",
     "Cheese is a class. “value” needs an individual.",
   ],
   [
     { type: "addCharacteristic", iri: ":price", target: owl("TransitiveProperty") },
-    400,
+    "invalid",
     "Only object properties have this characteristic.",
   ],
   [
     { type: "addInverseProperty", iri: ":price", target: ":isIn" },
-    400,
+    "invalid",
     "Properties of this kind have no inverse properties.",
   ],
   [
     { type: "addGCAUnion", iri: "Pizza and Food", value: ":Food,:Cheese" },
-    400,
+    "invalid",
     "“Pizza and Food” is no IRI.",
   ],
 ]
 
-test.each(refusals)("$type of $iri is refused", async (op, status, text) => {
+test.each(refusals)("$type of $iri is refused", async (op, kind, text) => {
   const before = axioms(open.ontology)
   const refused = await edit({ type: "createClass", iri: "New" }, op).catch(error => error)
   expect(refused.message).toContain(text)
-  expect(refused.status ?? 400).toBe(status)
+  expect(refused.kind).toBe(kind)
   // A batch is made as a whole or not at all.
   expect(axioms(open.ontology)).toEqual(before)
   expect(open.history.nextUndos(1)).toEqual([])

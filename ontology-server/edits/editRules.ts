@@ -1,3 +1,4 @@
+import type { MutationOpType } from "../../protocol/mutations.ts"
 import { annotationRules } from "./annotating.ts"
 import { classAxiomRules } from "./classAxiomRules.ts"
 import { creationRules } from "./creating.ts"
@@ -16,7 +17,7 @@ export const editRules = {
   ...classAxiomRules,
   ...propertyRules,
   ...individualRules,
-} as const satisfies Record<string, EditRule>
+} as const satisfies Record<MutationOpType, EditRule>
 
 export type EditType = keyof typeof editRules
 

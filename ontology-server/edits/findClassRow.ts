@@ -1,8 +1,8 @@
 import { isSameExpression } from "../entities/axiomId.ts"
 import { ancestorRows, type ClassAxiomType, type ClassRow, classRows } from "../entities/classRows.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { readClass } from "./naming.ts"
 
@@ -36,8 +36,8 @@ export function findClassRow(
 }
 
 export function refuseDefinitionPart(open: OpenOntology, iri: Iri): never {
-  throw new HttpError(
-    409,
+  throw new Refusal(
+    "conflict",
     `This condition is part of the definition of ${open.names.label(iri)}. Edit the definition.`,
   )
 }

@@ -1,11 +1,11 @@
 import { readClassExpression } from "../entities/readClassExpression.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import { namespaceOfIri } from "../store/EntityIndex.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -30,11 +30,14 @@ export function readEntity(
   const bare = /^<([^<>]*)>$/.exec(name)?.[1] ?? name
   if (scheme.test(bare)) {
     if (isAbsoluteIri(bare)) return bare
-    throw new HttpError(400, "An IRI holds no blanks, quotes or angle brackets.")
+    throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
   }
   const found = names.find(name, kinds) ?? names.find(name, entityKinds)
   if (found !== undefined) return found
-  throw new HttpError(400, name === "" ? "A name is missing." : `“${name}” is not known in this ontology.`)
+  throw new Refusal(
+    "invalid",
+    name === "" ? "A name is missing." : `“${name}” is not known in this ontology.`,
+  )
 }
 
 /** A class by name, or an expression in Manchester syntax. */
@@ -82,9 +85,10 @@ export function newIri(open: OpenOntology, text: string): Iri {
   const iri = scheme.test(text)
     ? text
     : (prefixedIri(open, text) ?? namespaceOf(open) + text.replace(/\s+/g, "_"))
-  if (!isAbsoluteIri(iri)) throw new HttpError(400, "An IRI holds no blanks, quotes or angle brackets.")
-  if (isStandardIri(iri)) throw new HttpError(400, "Entities of the standard vocabulary exist already.")
-  if (open.names.kindsOf(iri).length > 0) throw new HttpError(409, "An entity with this IRI already exists.")
+  if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
+  if (isStandardIri(iri)) throw new Refusal("invalid", "Entities of the standard vocabulary exist already.")
+  if (open.names.kindsOf(iri).length > 0)
+    throw new Refusal("conflict", "An entity with this IRI already exists.")
   return iri
 }
 
@@ -98,5 +102,5 @@ function namespaceOf(open: OpenOntology): string {
   if (header) return /[#/]$/.test(header.iri) ? header.iri : `${header.iri}#`
   for (const kind of entityKinds)
     for (const iri of open.ontology.entities(kind)) if (!isStandardIri(iri)) return namespaceOfIri(iri)
-  throw new HttpError(400, "Type a full IRI, or give the ontology an IRI first.")
+  throw new Refusal("invalid", "Type a full IRI, or give the ontology an IRI first.")
 }

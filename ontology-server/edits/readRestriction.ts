@@ -1,6 +1,6 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
@@ -62,7 +62,7 @@ function dataRestriction(open: OpenOntology, op: EditOp, quantifier: string): Cl
 
 function cardinalityOf({ cardinality }: EditOp): number {
   if (!/^\d{1,9}$/.test(cardinality))
-    throw new HttpError(400, "The number of a restriction must be 0 or more.")
+    throw new Refusal("invalid", "The number of a restriction must be 0 or more.")
   return Number(cardinality)
 }
 
@@ -70,10 +70,10 @@ function readIndividual(open: OpenOntology, text: string): Iri {
   const iri = readEntity(open, text, ["NamedIndividual"])
   const kinds = open.names.kindsOf(iri)
   if (kinds.includes("Class") && !kinds.includes("NamedIndividual"))
-    throw new HttpError(400, `${open.names.label(iri)} is a class. “value” needs an individual.`)
+    throw new Refusal("invalid", `${open.names.label(iri)} is a class. “value” needs an individual.`)
   return iri
 }
 
 function refuseQuantifier(quantifier: string): never {
-  throw new HttpError(400, `There is no restriction “${quantifier}”.`)
+  throw new Refusal("invalid", `There is no restriction “${quantifier}”.`)
 }

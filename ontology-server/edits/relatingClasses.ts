@@ -6,8 +6,8 @@ import {
   classAxiom,
   classRows,
 } from "../entities/classRows.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
@@ -132,7 +132,7 @@ export function relate(
 }
 
 function refuseItself(iri: Iri, other: ClassExpression): void {
-  if (iri === other) throw new HttpError(400, "A class cannot be put in relation to itself.")
+  if (iri === other) throw new Refusal("invalid", "A class cannot be put in relation to itself.")
 }
 
 /** Ends the relation that a row of the class editor shows. */
@@ -175,6 +175,6 @@ function operation(
   list: string,
 ): ClassExpression {
   const [first, ...others] = readIriList(open, list)
-  if (first === undefined) throw new HttpError(400, "Choose at least one class.")
+  if (first === undefined) throw new Refusal("invalid", "Choose at least one class.")
   return others.length === 0 ? first : { type, operands: [first, ...others] }
 }

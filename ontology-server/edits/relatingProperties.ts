@@ -8,10 +8,10 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "../entities/propertyRelations.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
@@ -43,7 +43,8 @@ export const propertyRules = {
     title: "Add property chain to",
     changes: (open, op) => {
       const axiom = chain(open, op)
-      if (axiom.chain.length < 2) throw new HttpError(400, "A property chain needs at least two properties.")
+      if (axiom.chain.length < 2)
+        throw new Refusal("invalid", "A property chain needs at least two properties.")
       return state(open, axiom)
     },
   },
@@ -87,7 +88,7 @@ interface NewRelation {
 function relationOf(open: OpenOntology, name: PropertyRelationName, op: EditOp): NewRelation {
   if (op.restrictionType === "") return readRelation(open, name, op.iri, op.target)
   const rule = ruleFor(open, name, op.iri)
-  if (rule.targets !== "class") throw new HttpError(400, "A restriction is no range of this property.")
+  if (rule.targets !== "class") throw new Refusal("invalid", "A restriction is no range of this property.")
   const target = readRestriction(
     open,
     op,
@@ -131,13 +132,13 @@ const kindsOfTargets = {
 
 function ruleFor(open: OpenOntology, name: PropertyRelationName, iri: Iri): PropertyRelation {
   const rule = propertyRelations[name][kindOf(open, iri)]
-  if (!rule) throw new HttpError(400, `Properties of this kind have no ${name} properties.`)
+  if (!rule) throw new Refusal("invalid", `Properties of this kind have no ${name} properties.`)
   return rule
 }
 
 function kindOf(open: OpenOntology, iri: Iri): PropertyKind {
   const kind = propertyKindOf(open.names.kindsOf(iri))
-  if (!kind) throw new HttpError(400, `${open.names.label(iri)} is no property.`)
+  if (!kind) throw new Refusal("invalid", `${open.names.label(iri)} is no property.`)
   return kind
 }
 
@@ -148,7 +149,7 @@ export function relate(
   { target, axiom }: NewRelation,
 ): AxiomChanges {
   if (target === iri && name !== "inverse")
-    throw new HttpError(400, "A property cannot be put in relation to itself.")
+    throw new Refusal("invalid", "A property cannot be put in relation to itself.")
   const isStated = ruleFor(open, name, iri)
     .stated(open, iri)
     .some(stated => stated.ontologyIri === undefined && isSameExpression(stated.target, target))
@@ -197,12 +198,12 @@ function withoutTarget(axiom: Axiom, iri: Iri, target: RelationTarget): AxiomCha
 
 function characteristic(open: OpenOntology, { iri, target }: EditOp): Axiom {
   const name = characteristics.find(name => [owl(`${name}Property`), `owl:${name}Property`].includes(target))
-  if (!name) throw new HttpError(400, `There is no characteristic “${target}”.`)
+  if (!name) throw new Refusal("invalid", `There is no characteristic “${target}”.`)
   const kind = kindOf(open, iri)
   if (kind === "ObjectProperty") return { type: `${name}ObjectProperty`, property: iri }
   if (kind === "DataProperty" && name === "Functional")
     return { type: "FunctionalDataProperty", property: iri }
-  throw new HttpError(400, "Only object properties have this characteristic.")
+  throw new Refusal("invalid", "Only object properties have this characteristic.")
 }
 
 /** "{IRI} o {IRI}" */

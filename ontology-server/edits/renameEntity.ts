@@ -1,7 +1,7 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { headerTypes } from "./deleting.ts"
 import { replaceIri } from "./replaceIri.ts"
@@ -9,14 +9,14 @@ import { replaceIri } from "./replaceIri.ts"
 /** Puts a new IRI in place of an entity's old one, wherever the ontology names it. Never merges two entities. */
 export function renameEntity(open: OpenOntology, oldIri: Iri, iri: Iri): AxiomChanges {
   if (!isAbsoluteIri(iri))
-    throw new HttpError(400, "The new IRI must be a full one, without blanks or quotes.")
+    throw new Refusal("invalid", "The new IRI must be a full one, without blanks or quotes.")
   if (isStandardIri(oldIri) || isStandardIri(iri))
-    throw new HttpError(400, "Entities of the standard vocabulary cannot be renamed.")
+    throw new Refusal("invalid", "Entities of the standard vocabulary cannot be renamed.")
   const removed = open.ontology.naming(oldIri).filter(({ type }) => !headerTypes.includes(type))
-  if (removed.length === 0) throw new HttpError(404, "This entity does not exist any more.")
+  if (removed.length === 0) throw new Refusal("missing", "This entity does not exist any more.")
   if (oldIri === iri) return { added: [], removed: [] }
   const isTaken =
     open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
-  if (isTaken) throw new HttpError(409, "An entity with this IRI already exists.")
+  if (isTaken) throw new Refusal("conflict", "An entity with this IRI already exists.")
   return { added: removed.map(axiom => replaceIri(axiom, oldIri, iri)), removed }
 }

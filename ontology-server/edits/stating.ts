@@ -1,5 +1,5 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, AxiomOf, AxiomType } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
 export const nothing: AxiomChanges = { added: [], removed: [] }
@@ -20,12 +20,12 @@ export function retract<Type extends AxiomType>(open: OpenOntology, axiom: Axiom
 }
 
 export function refuseImported(iri: string): never {
-  throw new HttpError(409, `This is stated in the imported ontology ${iri}.`)
+  throw new Refusal("conflict", `This is stated in the imported ontology ${iri}.`)
 }
 
 /** For an edit whose old value is gone. */
 export function refuseStale(): never {
-  throw new HttpError(409, "This was changed or removed meanwhile. Reload and try again.")
+  throw new Refusal("conflict", "This was changed or removed meanwhile. Reload and try again.")
 }
 
 export function joined(...changes: readonly AxiomChanges[]): AxiomChanges {

@@ -1,8 +1,6 @@
 import { isAxiomKind, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
-import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import type { ClassExpression, GeneralAxiom, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-
-export type GeneralAxiom = AxiomOf<"SubClassOf" | "EquivalentClasses" | "DisjointClasses">
 
 const SUBCLASS = kindOf("SubClassOf")
 const pairs = new Set([kindOf("EquivalentClasses"), kindOf("DisjointClasses")])

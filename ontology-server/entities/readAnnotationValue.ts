@@ -1,7 +1,7 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { AnnotationValue, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { xsd } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
 export interface SentValue {
@@ -28,6 +28,6 @@ export function readTags(
   if (datatype === "") return {}
   if (!datatype.includes(":")) return { language: datatype }
   const iri = names.expand(datatype)
-  if (iri === undefined) throw new HttpError(400, `“${datatype}” is no datatype.`)
+  if (iri === undefined) throw new Refusal("invalid", `“${datatype}” is no datatype.`)
   return { datatype: iri }
 }

@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import { setTimeout as wait } from "node:timers/promises"
-import { HttpError } from "../http/HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
 import type { Pattern } from "./findRanges.ts"
 import type { TextQuery } from "./TextQuery.ts"
@@ -30,7 +30,7 @@ export async function withExpressionQuery<Result>(
     }
     const query: TextQuery = { find: ask, textsWith: table => ask(table.pack()) }
     const tooLong = wait(longestSearch, undefined, { signal: ended.signal }).then(() => {
-      throw new HttpError(400, "This expression takes too long.")
+      throw new Refusal("invalid", "This expression takes too long.")
     })
     return await Promise.race([search(query), tooLong])
   } finally {

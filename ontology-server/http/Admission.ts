@@ -2,9 +2,9 @@ import { timingSafeEqual } from "node:crypto"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
 import { isThisMachine } from "../../protocol/isThisMachine.ts"
-import { HttpError } from "./HttpError.ts"
+import { Refusal } from "../Refusal.ts"
+import { desktopUser, type User } from "../store/User.ts"
 import { readToken } from "./token.ts"
-import { desktopUser, type User } from "./User.ts"
 
 export interface AdmissionRules {
   readonly desktopMode: boolean
@@ -34,14 +34,14 @@ export class Admission {
     response?.setHeader("Vary", "Origin")
     // A foreign name that leads to this machine would make a web site's page a page of the same origin.
     if (desktopMode && !isThisMachine(host))
-      throw new HttpError(403, "This server only answers under its own name.")
+      throw new Refusal("forbidden", "This server only answers under its own name.")
     if (origin !== undefined) {
-      if (!this.#accepts(origin, host)) throw new HttpError(403, "This page may not use the server.")
+      if (!this.#accepts(origin, host)) throw new Refusal("forbidden", "This page may not use the server.")
       for (const [name, value] of Object.entries(crossOriginHeaders(origin))) response?.setHeader(name, value)
     }
     const key = headers["x-kelvarin-desktop-key"]
     if (launchKey && key !== undefined && !same(String(key), launchKey))
-      throw new HttpError(403, "This request belongs to another start of the application.")
+      throw new Refusal("forbidden", "This request belongs to another start of the application.")
   }
 
   #accepts(origin: string, host: string): boolean {

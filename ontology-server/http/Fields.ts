@@ -1,4 +1,4 @@
-import { HttpError } from "./HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 
 /**
  * The fields of a query or of a JSON body, read by type. A field without a default must be there and be
@@ -65,6 +65,6 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
-function wrong(name: string, wanted: string, value: unknown): HttpError {
-  return new HttpError(400, value == null ? `“${name}” is missing.` : `“${name}” must be ${wanted}.`)
+function wrong(name: string, wanted: string, value: unknown): Refusal {
+  return new Refusal("invalid", value == null ? `“${name}” is missing.` : `“${name}” must be ${wanted}.`)
 }

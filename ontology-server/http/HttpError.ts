@@ -1,11 +1,10 @@
-/** A refusal: `text` is shown to the user, `extra` joins it in the answer (`code`, `viewOnly` …). */
-export class HttpError extends Error {
-  readonly status: number
-  readonly extra: Readonly<Record<string, unknown>>
+import { Refusal, type RefusalKind } from "../Refusal.ts"
+import { statuses } from "./answer.ts"
 
-  constructor(status: number, text: string, extra: Readonly<Record<string, unknown>> = {}) {
-    super(text)
-    this.status = status
-    this.extra = extra
+/** For code that still refuses by status; write `Refusal` instead. */
+export class HttpError extends Refusal {
+  constructor(status: number, text: string, extra?: Readonly<Record<string, unknown>>) {
+    const kinds = Object.keys(statuses) as RefusalKind[]
+    super(kinds.find(kind => statuses[kind] === status) ?? "failed", text, extra)
   }
 }

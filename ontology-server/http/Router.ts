@@ -1,9 +1,9 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import type { Done } from "../../protocol/routes/answers.ts"
 import type { FieldName, ParameterName, RouteAnswer, RouteName } from "../../protocol/routes/routes.ts"
+import { Refusal } from "../Refusal.ts"
+import type { User } from "../store/User.ts"
 import type { Fields } from "./Fields.ts"
-import { HttpError } from "./HttpError.ts"
-import type { User } from "./User.ts"
 
 /** What a handler knows of its request. */
 export interface RequestContext<
@@ -22,7 +22,7 @@ export interface RequestContext<
   readonly response: ServerResponse
 }
 
-/** Answers with a JSON record. Nothing means "done": `{"success": true}`. Refusals are thrown as `HttpError`. */
+/** Answers with a JSON record. Nothing means "done": `{"success": true}`. Refusals are thrown as `Refusal`. */
 export type Handler<Path extends string = string> = (
   context: RequestContext<Path>,
 ) => object | undefined | Promise<object | undefined>
@@ -150,6 +150,6 @@ function decode(segment: string): string {
   try {
     return decodeURIComponent(segment)
   } catch {
-    throw new HttpError(400, "The address of this request is malformed.")
+    throw new Refusal("invalid", "The address of this request is malformed.")
   }
 }

@@ -1,14 +1,25 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
-import { UnwritableFault } from "../owl/xmlText.ts"
+import { Refusal, type RefusalKind } from "../Refusal.ts"
+import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
-import { HttpError } from "./HttpError.ts"
 import type { Router } from "./Router.ts"
-import type { User } from "./User.ts"
 
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
+
+export const statuses: Readonly<Record<RefusalKind, number>> = {
+  invalid: 400,
+  signedOut: 401,
+  forbidden: 403,
+  missing: 404,
+  conflict: 409,
+  tooLarge: 413,
+  unacceptable: 422,
+  failed: 500,
+  unsupported: 501,
+  notReady: 503,
+}
 
 export interface Gate {
   readonly admission: Admission
@@ -34,8 +45,8 @@ export async function answer(
     const [, path = "", query] = /^([^?]*)\??(.*)$/s.exec(url) ?? []
     const found = router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
     const user = admission.identify(request)
-    if (!user && !found?.route.open) throw new HttpError(401, "Please sign in again.")
-    if (!found) throw new HttpError(404, "The server does not know this request.")
+    if (!user && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
+    if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
     const right = route.reads || isRead(method) ? "read" : "edit"
     if (params.pid !== undefined) checkOntology(params.pid, user ?? nobody, right)
@@ -60,7 +71,8 @@ export async function answer(
 /** An edit that is meant for a private draft must not reach what everybody sees. */
 function refuseDraftEdit(fields: { readonly query: Fields; readonly body: Fields }): void {
   const isForDraft = Object.values(fields).some(sent => String(sent.get("draft")) === "true")
-  if (isForDraft) throw new HttpError(501, "This server keeps no private drafts. Nothing was changed.")
+  if (isForDraft)
+    throw new Refusal("unsupported", "This server keeps no private drafts. Nothing was changed.")
 }
 
 function isRead(method: string): boolean {
@@ -73,18 +85,16 @@ function refuse(request: IncomingMessage, response: ServerResponse, error: unkno
     response.destroy()
     return
   }
-  const { status, message, extra } = refusalOf(request, error)
-  send(response, status, { error: message, message, ...extra })
+  const { kind, message, extra } = refusalOf(request, error)
+  send(response, statuses[kind], { error: message, message, ...extra })
 }
 
-function refusalOf({ method, url }: IncomingMessage, error: unknown): HttpError {
-  if (error instanceof HttpError) return error
-  if (error instanceof SyntaxFault) return new HttpError(400, error.message)
-  if (error instanceof UnwritableFault) return new HttpError(422, error.message)
+function refusalOf({ method, url }: IncomingMessage, error: unknown): Refusal {
+  if (error instanceof Refusal) return error
   console.error(`${method} ${url?.split("?")[0]} failed:`, error)
   const isFull = error instanceof Error && "code" in error && error.code === "ENOSPC"
-  return new HttpError(
-    500,
+  return new Refusal(
+    "failed",
     isFull ? "The disk is full. Nothing was changed." : "The server could not finish this. Please try again.",
   )
 }
@@ -105,7 +115,7 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   let length = 0
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     length += chunk.length
-    if (length > longestBody) throw new HttpError(413, "This is too large to be sent as text.")
+    if (length > longestBody) throw new Refusal("tooLarge", "This is too large to be sent as text.")
     chunks.push(chunk)
   }
   const text = Buffer.concat(chunks).toString("utf8")
@@ -113,6 +123,6 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   try {
     return JSON.parse(text)
   } catch {
-    throw new HttpError(400, "The body of this request is no valid JSON.")
+    throw new Refusal("invalid", "The body of this request is no valid JSON.")
   }
 }

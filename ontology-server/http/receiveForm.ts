@@ -2,8 +2,8 @@ import { createWriteStream } from "node:fs"
 import type { IncomingMessage } from "node:http"
 import { finished, pipeline } from "node:stream/promises"
 import busboy from "busboy"
+import { Refusal } from "../Refusal.ts"
 import { Fields } from "./Fields.ts"
-import { HttpError } from "./HttpError.ts"
 
 export interface ReceivedForm {
   readonly fields: Fields
@@ -20,7 +20,8 @@ export async function receiveForm(
   path: string,
   sizeLimit: number,
 ): Promise<ReceivedForm> {
-  const tooLarge = () => new HttpError(413, `Files can have up to ${Math.floor(sizeLimit / 1024 / 1024)} MB.`)
+  const tooLarge = () =>
+    new Refusal("tooLarge", `Files can have up to ${Math.floor(sizeLimit / 1024 / 1024)} MB.`)
   if (Number(request.headers["content-length"]) > sizeLimit + formOverhead) throw tooLarge()
   const form = newForm(request, sizeLimit)
   const fields = new Map<string, string>()
@@ -37,7 +38,7 @@ export async function receiveForm(
       saved = pipeline(content, createWriteStream(path, { flush: true }))
       saved.catch(reject)
     })
-    form.on("error", () => reject(new HttpError(400, "The upload was not complete. Please try again.")))
+    form.on("error", () => reject(new Refusal("invalid", "The upload was not complete. Please try again.")))
     form.on("close", () => saved.then(resolve, reject))
     finished(request, { writable: false }).catch(reject)
   })
@@ -61,6 +62,6 @@ function newForm(request: IncomingMessage, sizeLimit: number): busboy.Busboy {
       limits: { files: 1, fileSize: sizeLimit, fields: 100, fieldSize: 1024 * 1024 },
     })
   } catch {
-    throw new HttpError(400, "The form of this upload is malformed.")
+    throw new Refusal("invalid", "The form of this upload is malformed.")
   }
 }

@@ -1,10 +1,10 @@
 import type { IncomingMessage } from "node:http"
+import { Refusal } from "../Refusal.ts"
 import { lastSegment, ontologyFileName } from "../store/names.ts"
 import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
 import { writeFlushed } from "../store/replaceFile.ts"
 import { unpackOntology } from "../store/unpackOntology.ts"
 import type { Fields } from "./Fields.ts"
-import { HttpError } from "./HttpError.ts"
 import { receiveForm } from "./receiveForm.ts"
 
 interface UploadRequest {
@@ -41,13 +41,13 @@ export async function takeOntologyFile<Stored>(
 export async function receiveFile({ request, body }: UploadRequest, path: string): Promise<string> {
   if (request.headers["content-type"]?.startsWith("multipart/")) {
     const { fields, fileName } = await receiveForm(request, path, largestFile)
-    if (fileName === undefined) throw new HttpError(400, "This upload contains no file.")
+    if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
     return fields.text("fileName", "") || fileName
   }
   const sent = body.text("fileData")
   const comma = sent.indexOf(",")
   const isBase64 = sent.startsWith("data:") && sent.slice(0, comma).endsWith(";base64")
-  if (!isBase64) throw new HttpError(400, "“fileData” must be a data address in base64.")
+  if (!isBase64) throw new Refusal("invalid", "“fileData” must be a data address in base64.")
   await writeFlushed(path, Buffer.from(sent.slice(comma + 1), "base64"))
   return body.text("fileName")
 }

@@ -1,12 +1,14 @@
+import { Refusal } from "../Refusal.ts"
+
 /** A text that cannot be read as an ontology or expression: says what is wrong and where, for the person who wrote it. */
-export class SyntaxFault extends Error {
+export class SyntaxFault extends Refusal {
   readonly reason: string
   readonly line: number
   readonly column: number
 
   /** Line and column count from 1. */
   constructor(reason: string, line: number, column: number) {
-    super(`${shortened(reason)} (line ${line}, column ${column})`)
+    super("invalid", `${shortened(reason)} (line ${line}, column ${column})`)
     this.reason = reason
     this.line = line
     this.column = column

@@ -232,6 +232,9 @@ export type AxiomType = Axiom["type"]
 /** The axioms of one type, or of several. */
 export type AxiomOf<Type extends AxiomType> = Axiom & { readonly type: Type }
 
+/** The kinds of class axioms that need not be about a named class. */
+export type GeneralAxiom = AxiomOf<"SubClassOf" | "EquivalentClasses" | "DisjointClasses">
+
 /** What one edit does to an ontology. The opposite edit swaps the two lists. */
 export interface AxiomChanges {
   readonly added: readonly Axiom[]

@@ -1,5 +1,11 @@
+import { Refusal } from "../Refusal.ts"
+
 /** An ontology that a format has no way to write down: the text says what stands in the way. */
-export class UnwritableFault extends Error {}
+export class UnwritableFault extends Refusal {
+  constructor(text: string) {
+    super("unacceptable", text)
+  }
+}
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold these at all
 const impossible = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/

@@ -2,12 +2,12 @@ import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { findRowAxiom } from "../entities/findRowAxiom.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
 import type { Annotation, OwlAxiom } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -57,14 +57,14 @@ function axiomsIn(open: OpenOntology, fields: Fields): readonly OwlAxiom[] {
     fields.text("relatedIri"),
     fields.text("sectionName", ""),
   )
-  if (axioms.length === 0) throw new HttpError(404, "This axiom does not exist any more.")
+  if (axioms.length === 0) throw new Refusal("missing", "This axiom does not exist any more.")
   return axioms
 }
 
 function propertyIn({ names }: OpenOntology, fields: Fields) {
   const text = fields.text("annotationProperty")
   const iri = names.expand(text.trim())
-  if (iri === undefined) throw new HttpError(400, `“${text}” is no annotation property.`)
+  if (iri === undefined) throw new Refusal("invalid", `“${text}” is no annotation property.`)
   return iri
 }
 

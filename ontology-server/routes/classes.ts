@@ -5,9 +5,9 @@ import { individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
 import { classUsages } from "../entities/usages.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import type { Iri } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -105,8 +105,8 @@ export function classRoutes(router: Router, services: Services): void {
 /** For an entity that has another IRI now the answer names it. */
 export function refuseUnknown({ history, names }: OpenOntology, iri: Iri): never {
   const renamedTo = history.irisOf(iri).find(known => known !== iri && names.kindsOf(known).length > 0)
-  throw new HttpError(
-    404,
+  throw new Refusal(
+    "missing",
     "This entity does not exist any more.",
     renamedTo === undefined ? {} : { renamedTo },
   )

@@ -2,12 +2,12 @@ import { readEntity, readRange } from "../edits/naming.ts"
 import { state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
 import { writeWithNames } from "../entities/writeWithNames.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
 import type { AxiomChanges, AxiomOf, DataRange, Iri } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -25,7 +25,7 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
     const open = await whenOpen(services, params.pid)
     const datatype = readEntity(open, body.text("datatypeIri"), ["Datatype"])
     const range = readRange(open, body.text("expression"))
-    if (range === datatype) throw new HttpError(400, "A datatype cannot be defined by itself.")
+    if (range === datatype) throw new Refusal("invalid", "A datatype cannot be defined by itself.")
     const axiom: Definition = { type: "DatatypeDefinition", datatype, range }
     await commit(open, user, datatype, "Define datatype", state(open, axiom))
     return { success: true, data: recordOf(open, axiom) }

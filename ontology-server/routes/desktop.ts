@@ -1,5 +1,5 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 
 /** What only the desktop application asks. It has one working copy of each ontology, which it saves itself. */
@@ -18,7 +18,7 @@ export function desktopRoutes(
   }))
 
   router.post("/api/desktop/save/{id}", async ({ params }) => {
-    if (!projects.find(params.id)) throw new HttpError(404, "This ontology does not exist any more.")
+    if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
     return { saved: (await unsavedCount(params.id)) > 0 && (await (await ontologies.open(params.id)).save()) }
   })
 

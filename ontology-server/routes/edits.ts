@@ -9,9 +9,8 @@ import type { ClassAxiomType } from "../entities/classRows.ts"
 import type { PropertyRelationName } from "../entities/propertyRelations.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
 import { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -57,7 +56,7 @@ export function editRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const iri = body.text("entityIri")
     const relation = body.text("relationshipType")
-    if (!isRelation(relation)) throw new HttpError(400, `There is no relation “${relation}”.`)
+    if (!isRelation(relation)) throw new Refusal("invalid", `There is no relation “${relation}”.`)
     const [oldTarget, target] = [body.text("oldTargetIri").trim(), body.text("targetIri").trim()]
     const old = retractRelation(open, relation, iri, oldTarget) ?? refuseStale()
     const name = open.names.label(iri)
@@ -88,8 +87,7 @@ export function editRoutes(router: Router, services: Services): void {
           isAnonymous,
         }
       } catch (error) {
-        if (error instanceof SyntaxFault || error instanceof HttpError)
-          return { success: false, error: error.message }
+        if (error instanceof Refusal) return { success: false, error: error.message }
         throw error
       }
     },
@@ -100,7 +98,7 @@ export function editRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const iri = body.text("classIri")
     const axiomType = body.text("axiomType")
-    if (!isClassAxiomType(axiomType)) throw new HttpError(400, `There is no class axiom “${axiomType}”.`)
+    if (!isClassAxiomType(axiomType)) throw new Refusal("invalid", `There is no class axiom “${axiomType}”.`)
     const expression = readClass(open, body.text("expression"))
     const name = open.names.label(iri)
     const value = open.names.expression(expression)
@@ -122,7 +120,7 @@ export function editRoutes(router: Router, services: Services): void {
     const iri = body.text("propertyIri")
     const relation = body.text("relationType").toLowerCase()
     if (relation !== "domain" && relation !== "range")
-      throw new HttpError(400, `There is no relation “${relation}”.`)
+      throw new Refusal("invalid", `There is no relation “${relation}”.`)
     const value = body.text("expression").trim()
     const changes =
       action === "add"

@@ -5,14 +5,12 @@ import type { ServerResponse } from "node:http"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { rdf, swrl } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
-import { UnwritableFault } from "../owl/xmlText.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -81,7 +79,7 @@ export function exportRoutes(router: Router, services: Services): void {
   router.get("/api/ontology/export-async/download/{jobId}", async ({ params, user, response, request }) => {
     const job = jobs.get(params.jobId)
     if (job?.userId !== user.id || job.status !== "COMPLETED")
-      throw new HttpError(404, "This export is no longer available.")
+      throw new Refusal("missing", "This export is no longer available.")
     const file = join(folder, params.jobId)
     startFile(response, job, (await stat(file)).size)
     if (request.method === "HEAD") response.end()
@@ -111,7 +109,7 @@ export function exportRoutes(router: Router, services: Services): void {
 function formatIn(query: Fields): ExportFormat {
   const format = query.text("format", "rdfxml")
   if (isExportFormat(format)) return format
-  throw new HttpError(400, `“${format}” is not a format for exports.`)
+  throw new Refusal("invalid", `“${format}” is not a format for exports.`)
 }
 
 /** OBO has no rules. Those that are not understood are plain data, which only the RDF formats have. */
@@ -138,8 +136,7 @@ function startFile(
 }
 
 function reasonOf(error: unknown): string {
-  if (error instanceof UnwritableFault || error instanceof SyntaxFault || error instanceof HttpError)
-    return error.message
+  if (error instanceof Refusal) return error.message
   console.error("An export failed:", error)
   return "The export failed. Please try again."
 }

@@ -3,17 +3,17 @@ import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { resolveIri } from "../owl/resolveIri.ts"
 import { xsd } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 import { generalAxiomList } from "./generalAxioms.ts"
 import { moveImports } from "./moveImports.ts"
@@ -116,7 +116,7 @@ export function headerRoutes(router: Router, services: Services): void {
       findAnnotation(open, oldProperty, oldValue, readTags(open, sentValue(body, "newValue"))) ??
       // The tags that were sent may be new ones.
       findAnnotation(open, oldProperty, oldValue)
-    if (!old) throw new HttpError(409, "This annotation was changed or removed meanwhile.")
+    if (!old) throw new Refusal("conflict", "This annotation was changed or removed meanwhile.")
     const sent = sentValue(body, "newValue")
     const { language, datatype } = readTags(open, sent)
     const keepsTags = !language && (!datatype || datatype === xsd("string"))
@@ -182,7 +182,7 @@ export function headerRoutes(router: Router, services: Services): void {
   router.post("/api/ontology/metadata/{pid}/imports", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const sent = importReference(body.text("importIri"))
-    if (sent === "") throw new HttpError(400, "Please give the IRI or the name of a file.")
+    if (sent === "") throw new Refusal("invalid", "Please give the IRI or the name of a file.")
     const iri = importIri(open, sent)
     const answer = await commit(
       open,
@@ -224,15 +224,15 @@ export function headerRoutes(router: Router, services: Services): void {
     const oldPrefix = body.has("oldPrefix") ? withoutColon(body.text("oldPrefix")) : undefined
     // What every format can write; anything else would make the saved file unreadable.
     if (!/^([a-z][\w-]*)?$/i.test(prefix))
-      throw new HttpError(
-        400,
+      throw new Refusal(
+        "invalid",
         "A prefix begins with a letter (A to Z) and has only letters, digits, “_” and “-”.",
       )
-    if (!isAbsoluteIri(namespace)) throw new HttpError(400, "The namespace must be an absolute IRI.")
+    if (!isAbsoluteIri(namespace)) throw new Refusal("invalid", "The namespace must be an absolute IRI.")
     const known = prefixList(open)
     const taken = known.find(entry => entry.prefix === prefix)
     if (taken && taken.namespace !== namespace && prefix !== oldPrefix)
-      throw new HttpError(409, `The prefix “${prefix}:” stands for ${taken.namespace} already.`)
+      throw new Refusal("conflict", `The prefix “${prefix}:” stands for ${taken.namespace} already.`)
     const declared = OntologyHeader.of(open).statements("Prefix")
     const removed = declared.filter(old => old.prefix === oldPrefix)
     const isNew = !declared.some(old => old.prefix === prefix && old.namespace === namespace)
@@ -325,14 +325,14 @@ function sentValue(fields: Fields, name: string) {
 
 function propertyIn({ names }: OpenOntology, text: string): Iri {
   const iri = names.expand(text.trim())
-  if (iri === undefined) throw new HttpError(400, `“${text}” is no annotation property.`)
+  if (iri === undefined) throw new Refusal("invalid", `“${text}” is no annotation property.`)
   return iri
 }
 
 function webIri(text: string, what: string): Iri {
   const iri = text.trim()
   if (!/^https?:\/\/./i.test(iri) || !isAbsoluteIri(iri))
-    throw new HttpError(400, `${what} must be an absolute http or https address.`)
+    throw new Refusal("invalid", `${what} must be an absolute http or https address.`)
   return iri
 }
 

@@ -1,6 +1,6 @@
-import type { User } from "../http/User.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { Services } from "../Services.ts"
+import type { User } from "../store/User.ts"
 
 interface MovedImport {
   readonly name: string

@@ -1,8 +1,8 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { Project } from "../store/Project.ts"
+import type { User } from "../store/User.ts"
 import { importWords } from "./opening.ts"
 
 /** The ontologies that somebody can open, whatever project they belong to. */
@@ -58,7 +58,7 @@ export async function deleteOntology(services: Services, ontologyId: string, use
   const { projects, access, release } = services
   const stored = projects.find(ontologyId)
   const project = projects.projectOf(ontologyId)
-  if (!stored || !project) throw new HttpError(404, "This ontology does not exist any more.")
+  if (!stored || !project) throw new Refusal("missing", "This ontology does not exist any more.")
   access.require(project, user, "read")
   const file = access.requireFile(project, project.files.get(stored.fileId), user)
   if (project.record.plainId !== undefined) await projects.remove(project.record.id, release)

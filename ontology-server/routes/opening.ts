@@ -1,11 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { ImportRecord } from "../store/ImportQueue.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { StoredFile } from "../store/StoredFile.ts"
+import type { User } from "../store/User.ts"
 
 /** The longest wait for an ontology when the asker names none. */
 const patience = 300_000
@@ -16,7 +16,7 @@ export function openingRoutes(router: Router, services: Services): void {
 
   const fileFor = (id: string, user: User): StoredFile => {
     const file = projects.find(id)
-    if (!file) throw new HttpError(404, "This ontology does not exist any more.")
+    if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
     access.require(projects.projectOf(id), user, "read")
     return file
   }
@@ -73,7 +73,7 @@ export function openingRoutes(router: Router, services: Services): void {
   router.get("/api/ontology/status/{id}", ({ params, user }) => {
     const file = fileFor(params.id, user)
     const record = imports.get(file.ontologyId)
-    if (!record) throw new HttpError(404, "Nobody has asked to read this file yet.")
+    if (!record) throw new Refusal("missing", "Nobody has asked to read this file yet.")
     const figures = record.state === "done" ? record.figures : undefined
     const reason = record.state === "failed" ? record.reason : undefined
     return {

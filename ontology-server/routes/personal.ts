@@ -1,7 +1,7 @@
 import type { LastOpened } from "../../protocol/routes/personal.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 
 const nowhere: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null }
@@ -28,7 +28,7 @@ export function personalRoutes(router: Router, { notes }: Services): void {
   router.on("PUT /api/preferences/{id}", async ({ user, params, body }) => {
     const syncMode = body.text("syncMode", "")
     if (syncMode !== "public" && syncMode !== "private")
-      throw new HttpError(400, "“syncMode” must be “public” or “private”.")
+      throw new Refusal("invalid", "“syncMode” must be “public” or “private”.")
     await notes.change(user, ({ syncModes }) => ({ syncModes: { ...syncModes, [params.id]: syncMode } }))
   })
 

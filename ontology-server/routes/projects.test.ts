@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { signToken } from "../http/token.ts"
-import type { User } from "../http/User.ts"
 import type { WorkspaceRole } from "../store/Project.ts"
+import type { User } from "../store/User.ts"
 import { testServer, uploadForm } from "../testServer.ts"
 
 const person = (id: string): User => ({ id, name: id, email: `${id}@x.org`, isAdministrator: false })

@@ -1,12 +1,12 @@
 import type { InvitedMember, ProjectRole } from "../../protocol/routes/projects.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import { desktopWorkspaceId, type User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { firstMembers, withMember, withRole } from "../store/members.ts"
 import { projectName } from "../store/names.ts"
 import type { Project } from "../store/Project.ts"
+import { desktopWorkspaceId, type User } from "../store/User.ts"
 import { deleteOntology } from "./ontologies.ts"
 
 export function projectRoutes(router: Router, services: Services): void {
@@ -36,7 +36,7 @@ export function projectRoutes(router: Router, services: Services): void {
   router.on("GET /api/projects/my", ({ query, user }) => {
     const workspaceId = workspaceOf(query)
     if (workspaceId !== "" && !access.workspaceRole(workspaceId, user))
-      throw new HttpError(403, "You do not belong to this workspace.")
+      throw new Refusal("forbidden", "You do not belong to this workspace.")
     const own = [...projects.all()].filter(
       project =>
         project.record.plainId === undefined &&
@@ -50,7 +50,7 @@ export function projectRoutes(router: Router, services: Services): void {
   router.on("GET /api/projects/check", ({ query, user }) => {
     const workspaceId = workspaceOf(query)
     if (!access.workspaceRole(workspaceId, user))
-      throw new HttpError(403, "You do not belong to this workspace.")
+      throw new Refusal("forbidden", "You do not belong to this workspace.")
     return { exists: projects.isNameTaken(workspaceId, query.text("name")) }
   })
 
@@ -58,8 +58,9 @@ export function projectRoutes(router: Router, services: Services): void {
     const workspaceId = workspaceOf(body)
     const workspace = memberships.members(workspaceId)
     const owner = workspace.find(member => member.user.id === user.id)
-    if (!owner) throw new HttpError(403, "You do not belong to this workspace.")
-    if (owner.role === "VIEWER") throw new HttpError(403, "You may only view the projects of this workspace.")
+    if (!owner) throw new Refusal("forbidden", "You do not belong to this workspace.")
+    if (owner.role === "VIEWER")
+      throw new Refusal("forbidden", "You may only view the projects of this workspace.")
     const project = await projects.create({
       workspaceId,
       name: projectName(body.text("name")),
@@ -104,12 +105,12 @@ export function projectRoutes(router: Router, services: Services): void {
     const { record } = access.require(projects.get(params.projectId), user, "manage")
     await projects.change(record.id, ({ members, ownerId, workspaceId }) => {
       const member = members.find(({ userId }) => userId === params.userId)
-      if (!member) throw new HttpError(404, "This person is no member of the project.")
+      if (!member) throw new Refusal("missing", "This person is no member of the project.")
       const link = member.workspaceEditorLink
       if (member.userId === ownerId || link === "WORKSPACE_OWNER")
-        throw new HttpError(403, "The owner of a project or its workspace cannot be removed from it.")
+        throw new Refusal("forbidden", "The owner of a project or its workspace cannot be removed from it.")
       if (link === "WORKSPACE_ADMIN" && access.workspaceRole(workspaceId, user) !== "OWNER")
-        throw new HttpError(403, "Only the workspace's owner may remove its administrators.")
+        throw new Refusal("forbidden", "Only the workspace's owner may remove its administrators.")
       return { members: members.filter(other => other !== member) }
     })
   })
@@ -125,7 +126,7 @@ function shareWith(body: Fields): "all" | "specific" | null {
   const choice = body.text("shareWith", "")
   if (choice === "all" || choice === "specific") return choice
   if (choice === "") return null
-  throw new HttpError(400, "“shareWith” must be “all”, “specific” or null.")
+  throw new Refusal("invalid", "“shareWith” must be “all”, “specific” or null.")
 }
 
 function invited(person: Fields): InvitedMember {
@@ -137,5 +138,5 @@ function roleIn(fields: Fields, ...also: readonly ProjectRole[]): ProjectRole {
   const roles: readonly ProjectRole[] = ["VIEWER", "DRAFT_EDITOR", "EDITOR", "ADMIN", ...also]
   const role = roles.find(role => role === sent)
   if (role) return role
-  throw new HttpError(400, `“role” must be one of ${roles.join(", ")}.`)
+  throw new Refusal("invalid", `“role” must be one of ${roles.join(", ")}.`)
 }

@@ -2,8 +2,8 @@ import { asWholeWords, type Pattern, type QueryOptions } from "../entities/findR
 import { type SearchType, searchEntities, searchTypes } from "../entities/searchEntities.ts"
 import { PlainQuery, type TextQuery } from "../entities/TextQuery.ts"
 import { withExpressionQuery } from "../entities/withExpressionQuery.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { scopeIn } from "./classes.ts"
 import { orWarming, whenOpen } from "./whenOpen.ts"
@@ -49,7 +49,7 @@ function expressionIn(source: string, { caseSensitive, wholeWords }: QueryOption
   try {
     new RegExp(pattern.source, pattern.flags)
   } catch {
-    throw new HttpError(400, "This is no valid regular expression.")
+    throw new Refusal("invalid", "This is no valid regular expression.")
   }
   return wholeWords ? asWholeWords(pattern) : pattern
 }

@@ -1,9 +1,9 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { sameEmail } from "../store/Access.ts"
 import type { SharedWith } from "../store/Project.ts"
+import type { User } from "../store/User.ts"
 
 /** An ontology id stands for its project in all of these. */
 export function shareRoutes(router: Router, { projects, access }: Services): void {
@@ -23,7 +23,7 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
 
   router.get("/api/shares/project/{projectId}", ({ params, user }) => {
     const { record } = access.require(projects.projectOf(params.projectId), user, "read")
-    if (!record.share) throw new HttpError(404, "This project has not been shared yet.")
+    if (!record.share) throw new Refusal("missing", "This project has not been shared yet.")
     return answerFor(params.projectId, record.share)
   })
 
@@ -32,9 +32,9 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
   router.post("/api/shares/add-email", ({ body, user }) => {
     const email = body.text("email").trim()
     const permission = body.text("permission", "view")
-    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new HttpError(400, "This is no e-mail address.")
+    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Refusal("invalid", "This is no e-mail address.")
     if (permission !== "view" && permission !== "edit")
-      throw new HttpError(400, "“permission” must be “view” or “edit”.")
+      throw new Refusal("invalid", "“permission” must be “view” or “edit”.")
     return change(body.text("projectId"), user, share => [
       ...share.filter(shared => !sameEmail(shared.email, email)),
       { email, permission },

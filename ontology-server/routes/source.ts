@@ -1,11 +1,11 @@
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { inPairs } from "../owl/inPairs.ts"
 import { reviseText } from "../owl/reviseText.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
+import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -109,7 +109,7 @@ export function sourceRoutes(router: Router, services: Services): void {
 export function formatIn(fields: Fields): OntologyFormat {
   const format = fields.text("format", "rdfxml")
   if (isOntologyFormat(format)) return format
-  throw new HttpError(400, `“${format}” is not a format of ontologies.`)
+  throw new Refusal("invalid", `“${format}” is not a format of ontologies.`)
 }
 
 /** Some ontologies do not fit into every format: no failure of the request. */
@@ -124,8 +124,8 @@ async function answerWith(text: Promise<SourceText>, answer: (text: SourceText) 
 
 function checkVersion(open: OpenOntology, expected: number | undefined): void {
   if (expected !== undefined && expected !== open.sourceVersion)
-    throw new HttpError(
-      409,
+    throw new Refusal(
+      "conflict",
       "This ontology changed since you opened its source. Reload it and make your edit again.",
       {
         success: false,
@@ -138,6 +138,6 @@ function refuseSyntax(error: unknown): never {
   throw error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
 }
 
-function refusal(errorType: string, text: string, extra: Readonly<Record<string, unknown>> = {}): HttpError {
-  return new HttpError(422, text, { success: false, errorType, ...extra })
+function refusal(errorType: string, text: string, extra: Readonly<Record<string, unknown>> = {}): Refusal {
+  return new Refusal("unacceptable", text, { success: false, errorType, ...extra })
 }

@@ -1,11 +1,11 @@
 import { axiomText } from "../entities/axiomText.ts"
 import type { Fields } from "../http/Fields.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 type Direction = "undo" | "redo"
@@ -45,8 +45,7 @@ export function undoRoutes(router: Router, services: Services): void {
     running.add(key)
     try {
       const known = open.history.answer(opId)
-      if (known && "refusal" in known)
-        throw new HttpError(known.refusal.status, known.refusal.text, known.refusal.extra)
+      if (known && "refusal" in known) throw new Refusal("conflict", known.refusal.text, known.refusal.extra)
       const auditId = known?.auditId ?? (await step(open, direction, query, user, opId))
       return { success: true, auditId, state: stateOf(open) }
     } finally {
@@ -70,13 +69,13 @@ export function undoRoutes(router: Router, services: Services): void {
         if (nextEntry(open, direction) !== entry) continue
         const { auditId, skipped } = await open.step(direction, entry, content, { user, opId })
         if (auditId !== undefined) return auditId
-        throw new HttpError(409, skipped[0]?.reason ?? `There is nothing to ${direction}.`)
+        throw new Refusal("conflict", skipped[0]?.reason ?? `There is nothing to ${direction}.`)
       }
     } catch (error) {
-      if (!(error instanceof HttpError) || error.status !== 409) throw error
+      if (!(error instanceof Refusal) || error.kind !== "conflict") throw error
       const extra = { success: false, ...error.extra, state: stateOf(open) }
-      if (opId !== "") await open.refuse(opId, { status: 409, text: error.message, extra })
-      throw new HttpError(409, error.message, extra)
+      if (opId !== "") await open.refuse(opId, { text: error.message, extra })
+      throw new Refusal("conflict", error.message, extra)
     }
   }
 
@@ -91,7 +90,7 @@ export function undoRoutes(router: Router, services: Services): void {
     const dryRun = query.flag("dryRun", false)
     for (;;) {
       const entry = open.history.get(params.changeSetId)
-      if (!entry) throw new HttpError(404, "This change is not in the history.")
+      if (!entry) throw new Refusal("missing", "This change is not in the history.")
       const { sourceVersion } = open
       const later = await open.changesSince(direction, entry)
       const content = await open.contentOf(entry)
@@ -111,7 +110,7 @@ export function undoRoutes(router: Router, services: Services): void {
         ...(auditId !== undefined && { auditId }),
       }
       if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
-      throw new HttpError(409, skipped[0]!.reason, { success: false, ...answer })
+      throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })
     }
   }
 }
@@ -129,13 +128,14 @@ function checkNext(
 ): asserts entry is HistoryEntry {
   const expected =
     direction === "undo" ? query.text("expectedChangeId", "") : query.text("expectedAuditId", "")
-  if (!entry) throw new HttpError(409, expected ? historyChanged : `There is nothing to ${direction}.`)
+  if (!entry) throw new Refusal("conflict", expected ? historyChanged : `There is nothing to ${direction}.`)
   const { set, auditId } = entry
-  if (expected !== "" && expected !== set.id && expected !== auditId) throw new HttpError(409, historyChanged)
+  if (expected !== "" && expected !== set.id && expected !== auditId)
+    throw new Refusal("conflict", historyChanged)
   if (isDesktop || set.user.id === user.id || query.flag("confirmTarget", false)) return
   const { id, label, parts } = set
   const username = set.user.name
-  throw new HttpError(409, `The next change was made by ${username}.`, {
+  throw new Refusal("conflict", `The next change was made by ${username}.`, {
     foreignTarget: { username, label, changes: parts.length },
     othersOnTop: [{ changeId: id, changeSetId: id, label, username }],
   })

@@ -1,13 +1,13 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
 import { largestFile, receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { ChunkedUploads } from "../store/ChunkedUploads.ts"
 import { newId } from "../store/ids.ts"
 import { lastSegment, sameName } from "../store/names.ts"
 import type { Project } from "../store/Project.ts"
+import type { User } from "../store/User.ts"
 
 const largestPiece = 20_971_520
 
@@ -46,7 +46,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       const index = fields.number("chunkIndex")
       const count = fields.number("totalChunks")
       if (!Number.isInteger(index) || index < 0 || index >= count || count > largestFile / 1024)
-        throw new HttpError(400, "This part of an upload has an impossible number.")
+        throw new Refusal("invalid", "This part of an upload has an impossible number.")
       const folder = await chunks.folderFor(user, fields.text("uploadId"))
       const answer = await chunks.answerOf(folder)
       if (answer) return answer
@@ -90,7 +90,7 @@ export async function storePlainOntology(
     const isOwn = holder?.record.plainId === id && holder.record.ownerId === user.id
     const [former] = isOwn ? holder.files.values() : []
     if (former && !replace)
-      throw new HttpError(409, `You have an ontology “${former.name}” already.`, {
+      throw new Refusal("conflict", `You have an ontology “${former.name}” already.`, {
         success: false,
         isDuplicate: true,
         projectId: id,

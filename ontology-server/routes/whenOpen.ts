@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { HttpError } from "../http/HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
@@ -16,7 +16,7 @@ export async function whenOpen({ ontologies }: Services, id: string): Promise<Op
     wait(patience, undefined, { signal: ended.signal }).catch(() => undefined),
   ]).finally(() => ended.abort())
   if (opened) return opened
-  throw new HttpError(503, "The ontology is still being read. Please wait a moment.", {
+  throw new Refusal("notReady", "The ontology is still being read. Please wait a moment.", {
     warming: true,
     hierarchyReady: false,
   })
@@ -25,7 +25,7 @@ export async function whenOpen({ ontologies }: Services, id: string): Promise<Op
 /** For lists and search, which say that they are not ready yet instead of failing. */
 export async function orWarming(answer: Promise<object>): Promise<object> {
   return answer.catch(error => {
-    if (error instanceof HttpError && error.extra.warming === true) return error.extra
+    if (error instanceof Refusal && error.extra.warming === true) return error.extra
     throw error
   })
 }

@@ -1,7 +1,7 @@
 import type { ProjectRole } from "../../protocol/routes/projects.ts"
-import { HttpError } from "../http/HttpError.ts"
-import { desktopUser, desktopWorkspaceId, type User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { FileRecord, Memberships, Project, WorkspaceRole } from "./Project.ts"
+import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"
 
 export type Right = "read" | "upload" | "edit" | "describe" | "manage" | "handOver"
 
@@ -55,9 +55,9 @@ export class Access {
   }
 
   require(project: Project | undefined, user: User, right: Right): Project {
-    if (!project) throw new HttpError(404, "This project does not exist any more.")
+    if (!project) throw new Refusal("missing", "This project does not exist any more.")
     if (this.may(project, user, right)) return project
-    throw new HttpError(403, refusals[right], {
+    throw new Refusal("forbidden", refusals[right], {
       ...(right === "edit" && { viewOnly: true }),
       ...(right === "edit" && this.roleIn(project, user) === "DRAFT_EDITOR" && { draftAllowed: true }),
     })
@@ -75,11 +75,11 @@ export class Access {
 
   /** Renaming and deleting: editors only what they have stored themselves. */
   requireFile(project: Project, file: FileRecord | undefined, user: User): FileRecord {
-    if (!file) throw new HttpError(404, "This file does not exist any more.")
+    if (!file) throw new Refusal("missing", "This file does not exist any more.")
     const role = this.roleIn(project, user)
     const own = role === "EDITOR" && file.uploadedByUserId === user.id
     if (role === "OWNER" || role === "ADMIN" || own) return file
-    throw new HttpError(403, "You may only rename and delete files that you have added yourself.")
+    throw new Refusal("forbidden", "You may only rename and delete files that you have added yourself.")
   }
 
   #runsWorkspaceOf({ record }: Project, user: User): boolean {

@@ -1,6 +1,6 @@
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangeSet, LogRecord, Refusal } from "./ChangeSet.ts"
+import type { ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
@@ -17,7 +17,7 @@ export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" }>
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 
 /** How a request to undo or redo ended. */
-export type StepAnswer = { readonly auditId: string } | { readonly refusal: Refusal }
+export type StepAnswer = { readonly auditId: string } | { readonly refusal: RefusedRequest }
 
 const keptAnswers = 1_000
 

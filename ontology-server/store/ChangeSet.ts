@@ -63,12 +63,16 @@ export type LogRecord =
       readonly opId?: string
     }
   /** A request that was refused: the same request gets the same answer again. */
-  | { readonly type: "refused"; readonly opId: string; readonly refusal: Refusal; readonly time: string }
+  | {
+      readonly type: "refused"
+      readonly opId: string
+      readonly refusal: RefusedRequest
+      readonly time: string
+    }
   /** The stored file holds everything up to the step with this audit id. */
   | { readonly type: "saved"; readonly auditId: string; readonly time: string }
 
-export interface Refusal {
-  readonly status: number
+export interface RefusedRequest {
   readonly text: string
   readonly extra: Readonly<Record<string, unknown>>
 }

@@ -3,9 +3,9 @@ import { createReadStream, createWriteStream } from "node:fs"
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
-import { HttpError } from "../http/HttpError.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
+import type { User } from "./User.ts"
 
 const lifetime = 24 * 60 * 60 * 1000
 
@@ -39,7 +39,7 @@ export class ChunkedUploads {
     await pipeline(createReadStream(received), hash)
     if (hash.digest("hex") !== expectedHash) {
       await rm(received, { force: true })
-      throw new HttpError(400, "A part of the upload arrived damaged. Please send it again.")
+      throw new Refusal("invalid", "A part of the upload arrived damaged. Please send it again.")
     }
     await rename(received, join(folder, `piece-${index}`))
   }
@@ -49,10 +49,10 @@ export class ChunkedUploads {
     const names = new Set(await readdir(folder))
     const pieces = Array.from({ length: count }, (_, index) => `piece-${index}`)
     if (!pieces.every(piece => names.has(piece)))
-      throw new HttpError(400, "A part of the upload is missing. Please upload the file again.")
+      throw new Refusal("invalid", "A part of the upload is missing. Please upload the file again.")
     let size = 0
     for (const piece of pieces) size += (await stat(join(folder, piece))).size
-    if (size > sizeLimit) throw new HttpError(413, "This file is too large.")
+    if (size > sizeLimit) throw new Refusal("tooLarge", "This file is too large.")
     await pipeline(
       async function* () {
         for (const piece of pieces) yield* createReadStream(join(folder, piece))

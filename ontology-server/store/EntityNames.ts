@@ -1,4 +1,3 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
@@ -6,6 +5,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import type { NameMatch, NameSource } from "../owl/readExpression.ts"
 import { isStandardIri, owl, standardAnnotationProperties, standardDatatypes } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import { EntityIndex, localName } from "./EntityIndex.ts"
 
 /** Words that mean something else unless they stand in quotes. */
@@ -125,7 +125,7 @@ export class EntityNames implements NameSource {
 
   #only(found: readonly Iri[], name: string): Iri | undefined {
     if (found.length > 1)
-      throw new HttpError(400, `“${name}” names ${found.length} entities. Use the prefixed name.`)
+      throw new Refusal("invalid", `“${name}” names ${found.length} entities. Use the prefixed name.`)
     return found[0]
   }
 

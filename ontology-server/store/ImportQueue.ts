@@ -1,7 +1,6 @@
 import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { HttpError } from "../http/HttpError.ts"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
@@ -40,7 +39,7 @@ export type ImportRecord =
 interface Waiting {
   readonly ontologyId: string
   readonly start: () => void
-  readonly cancel: (reason: HttpError) => void
+  readonly cancel: (reason: Refusal) => void
 }
 
 const atOnce = 2
@@ -90,7 +89,7 @@ export class ImportQueue {
   ): Promise<Result> {
     const { ontologyId } = file
     const known = this.#records.get(ontologyId)
-    if (known?.state === "failed") throw new HttpError(500, known.reason)
+    if (known?.state === "failed") throw new Refusal("failed", known.reason)
     await this.announce(file)
     await this.#turn(ontologyId)
     const startTime = performance.now()
@@ -110,7 +109,7 @@ export class ImportQueue {
       const failed = { state: "failed", reason: reasonOf(error) } as const
       this.#records.set(ontologyId, failed)
       await this.#store(file, failed)
-      throw new HttpError(500, failed.reason)
+      throw new Refusal("failed", failed.reason)
     } finally {
       this.#running.delete(ontologyId)
       this.#waiting.shift()?.start()
@@ -157,7 +156,7 @@ export class ImportQueue {
     this.#records.delete(ontologyId)
     const waiting = this.#waiting.find(entry => entry.ontologyId === ontologyId)
     this.#waiting = this.#waiting.filter(entry => entry !== waiting)
-    waiting?.cancel(new HttpError(404, "This ontology does not exist any more."))
+    waiting?.cancel(new Refusal("missing", "This ontology does not exist any more."))
   }
 
   get running(): readonly string[] {
@@ -180,7 +179,7 @@ export class ImportQueue {
 }
 
 function reasonOf(error: unknown): string {
-  if (error instanceof HttpError || error instanceof SyntaxFault) return error.message
+  if (error instanceof Refusal) return error.message
   console.error("An ontology could not be read:", error)
   return "The file could not be read."
 }

@@ -1,4 +1,3 @@
-import type { GeneralAxiom } from "../entities/generalAxiomsNaming.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type Axiom,
@@ -6,6 +5,7 @@ import {
   type AxiomType,
   axiomFields,
   type EntityKind,
+  type GeneralAxiom,
   type Iri,
 } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"

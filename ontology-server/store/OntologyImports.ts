@@ -2,14 +2,13 @@ import { createHash } from "node:crypto"
 import { mkdir, readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { download } from "../http/download.ts"
-import { HttpError } from "../http/HttpError.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Access } from "./Access.ts"
 import { countAllTriples } from "./countTriples.ts"
+import { download } from "./download.ts"
 import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
 import { lastSegment, sameName } from "./names.ts"
@@ -164,7 +163,7 @@ export class OntologyImports {
         await mkdir(join(file.folder, "imports"), { recursive: true })
         await replaceFile(copyOf(iri, file), content)
       } catch (error) {
-        const isTooLarge = error instanceof HttpError && error.status === 413
+        const isTooLarge = error instanceof Refusal && error.kind === "tooLarge"
         return { status: isTooLarge ? "tooLarge" : "failed", reason: reasonOf(error) }
       }
     }
@@ -180,7 +179,7 @@ export class OntologyImports {
     if (!desktopMode || !/^file:/i.test(iri)) return undefined
     const path = fileURLToPath(iri)
     const { size } = await stat(path)
-    if (size > sizeLimit) throw new HttpError(413, "The file is larger than 50 MB.")
+    if (size > sizeLimit) throw new Refusal("tooLarge", "The file is larger than 50 MB.")
     return readFile(path)
   }
 }
@@ -215,7 +214,7 @@ function fileNameIn(iri: Iri): string {
 }
 
 function reasonOf(error: unknown): string {
-  if (error instanceof HttpError || error instanceof SyntaxFault) return error.message
+  if (error instanceof Refusal) return error.message
   if (error instanceof Error && "code" in error && error.code === "ENOENT") return "The file does not exist."
   return "Its content could not be read."
 }

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { totalmem } from "node:os"
-import { HttpError } from "../http/HttpError.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
+import { Refusal } from "../Refusal.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
@@ -81,7 +81,7 @@ export class OpenOntologies {
 
   async #open(id: string): Promise<OpenOntology> {
     const file = this.#options.find(id)
-    if (!file) throw new HttpError(404, "This ontology does not exist any more.")
+    if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
     const open = this.#left.get(id)?.deref() ?? (await this.#read(file))
     this.#left.delete(id)
     this.#keptBy.set(open.ontology, open)

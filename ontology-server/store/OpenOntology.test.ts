@@ -1,10 +1,10 @@
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { desktopUser } from "../http/User.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
+import { desktopUser } from "./User.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }

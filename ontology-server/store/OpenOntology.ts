@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import { HttpError } from "../http/HttpError.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
+import { Refusal } from "../Refusal.ts"
 import { AppendLog, type LogEntry } from "./AppendLog.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -17,7 +17,7 @@ import {
   type Edit,
   type LogRecord,
   labelOfParts,
-  type Refusal,
+  type RefusedRequest,
 } from "./ChangeSet.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
@@ -288,7 +288,7 @@ export class OpenOntology {
   }
 
   /** Keeps the refusal of a request, so that the same request gets it again. */
-  async refuse(opId: string, refusal: Refusal): Promise<void> {
+  async refuse(opId: string, refusal: RefusedRequest): Promise<void> {
     const record: HistoryRecord = { type: "refused", opId, refusal, time: new Date().toISOString() }
     await this.#log.append(record, undefined, () => {})
     this.history.follow(record, [])
@@ -355,7 +355,7 @@ export class OpenOntology {
   }
 
   #refuseClosed(): void {
-    if (this.#isClosed) throw new HttpError(404, "This ontology does not exist any more.")
+    if (this.#isClosed) throw new Refusal("missing", "This ontology does not exist any more.")
   }
 
   #apply(changes: AxiomChanges): AxiomChanges {

@@ -2,8 +2,8 @@ import { createHash } from "node:crypto"
 import { mkdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { LastOpened, SyncMode } from "../../protocol/routes/personal.ts"
-import type { User } from "../http/User.ts"
 import { replaceFile } from "./replaceFile.ts"
+import type { User } from "./User.ts"
 
 /** What is kept for one person. */
 export interface Notes {

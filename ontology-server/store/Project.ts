@@ -1,5 +1,5 @@
 import type { ProjectMember } from "../../protocol/routes/projects.ts"
-import type { User } from "../http/User.ts"
+import type { User } from "./User.ts"
 
 export type WorkspaceRole = "OWNER" | "ADMIN" | "MEMBER" | "VIEWER"
 

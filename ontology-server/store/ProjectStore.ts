@@ -1,13 +1,13 @@
 import { mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { HttpError } from "../http/HttpError.ts"
-import type { User } from "../http/User.ts"
+import { Refusal } from "../Refusal.ts"
 import { syncFolder } from "./AppendLog.ts"
 import { newId, ontologyIdOf } from "./ids.ts"
 import { sameName, shortened } from "./names.ts"
 import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
 import { removeUnfinished, replaceFile, writeFlushed } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import type { User } from "./User.ts"
 
 interface HeldProject extends Project {
   record: ProjectRecord
@@ -194,7 +194,7 @@ export class ProjectStore {
     except?: string,
   ): void {
     if (this.isNameTaken(workspaceId, name, except))
-      throw new HttpError(409, `There is a project named “${shortened(name)}” already.`)
+      throw new Refusal("conflict", `There is a project named “${shortened(name)}” already.`)
   }
 
   /** Changes what is stored about a project; `change` sees it as it is when its turn has come. */
@@ -271,7 +271,7 @@ export class ProjectStore {
   #refuseFileName(project: Project, name: string, except?: string): void {
     const same = fileNamed(project, name)
     if (same && same.id !== except)
-      throw new HttpError(409, `The project has a file named “${shortened(same.name)}” already.`)
+      throw new Refusal("conflict", `The project has a file named “${shortened(same.name)}” already.`)
   }
 
   async renameFile(projectId: string, fileId: string, name: string): Promise<void> {
@@ -319,7 +319,7 @@ export class ProjectStore {
 
   #held(projectId: string): HeldProject {
     const project = this.#find(projectId)
-    if (!project) throw new HttpError(404, "This project does not exist any more.")
+    if (!project) throw new Refusal("missing", "This project does not exist any more.")
     return project
   }
 
@@ -356,7 +356,7 @@ export function fileNamed(project: Project, name: string): FileRecord | undefine
 
 function heldFile(project: Project, fileId: string): FileRecord {
   const file = project.files.get(fileId)
-  if (!file) throw new HttpError(404, "This file does not exist any more.")
+  if (!file) throw new Refusal("missing", "This file does not exist any more.")
   return file
 }
 

@@ -1,5 +1,5 @@
 import type { InvitedMember, ProjectMember, ProjectRole } from "../../protocol/routes/projects.ts"
-import { HttpError } from "../http/HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 import { sameEmail } from "./Access.ts"
 import type { ProjectRecord, WorkspaceMember } from "./Project.ts"
 
@@ -42,7 +42,7 @@ export function withMember(
 ): Pick<ProjectRecord, "visibility" | "members"> {
   const person = memberWith(workspace, email)
   if (members.some(({ userId }) => userId === person.user.id))
-    throw new HttpError(409, `${email} is a member of this project already.`)
+    throw new Refusal("conflict", `${email} is a member of this project already.`)
   const joined = [...members, memberOf(person, role)]
   if (visibility !== "PRIVATE") return { visibility, members: joined }
   return { visibility: "SPECIFIC", members: withWorkspaceHeads(joined, workspace) }
@@ -51,7 +51,7 @@ export function withMember(
 function memberWith(workspace: readonly WorkspaceMember[], email: string): WorkspaceMember {
   const person = workspace.find(({ user }) => sameEmail(user.email, email))
   if (person) return person
-  throw new HttpError(404, `${email} is no active member of this workspace.`)
+  throw new Refusal("missing", `${email} is no active member of this workspace.`)
 }
 
 /** Those who run the workspace belong to every project that is not private. */
@@ -69,10 +69,10 @@ function withWorkspaceHeads(
 /** Gives a member another role. A new owner takes the place of the old one, who stays as administrator. */
 export function withRole(record: ProjectRecord, userId: string, role: ProjectRole): Partial<ProjectRecord> {
   if (!record.members.some(member => member.userId === userId))
-    throw new HttpError(404, "This person is no member of the project.")
+    throw new Refusal("missing", "This person is no member of the project.")
   if (userId === record.ownerId) {
     if (role === "OWNER") return {}
-    throw new HttpError(409, "Make somebody else the project's owner first.")
+    throw new Refusal("conflict", "Make somebody else the project's owner first.")
   }
   const members = record.members.map(member => {
     if (member.userId === userId) return { ...member, role }

@@ -1,5 +1,5 @@
 import { isOntologyFilePath, ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
-import { HttpError } from "../http/HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 
 const longestName = 255
 
@@ -18,8 +18,8 @@ export function ontologyFileName(sent: string): string {
   checkName(name, "file")
   if (isOntologyFilePath(name)) return name
   const endings = ONTOLOGY_EXTENSIONS.map(extension => `.${extension}`).join(", ")
-  throw new HttpError(
-    400,
+  throw new Refusal(
+    "invalid",
     `“${shortened(name)}” is no ontology file. Its name must end in one of ${endings}.`,
   )
 }
@@ -35,11 +35,11 @@ export function projectName(sent: string): string {
 }
 
 function checkName(name: string, thing: string): void {
-  if (name === "") throw new HttpError(400, `Please give the ${thing} a name.`)
+  if (name === "") throw new Refusal("invalid", `Please give the ${thing} a name.`)
   if (name.length > longestName)
-    throw new HttpError(400, `A ${thing}'s name can have up to ${longestName} letters.`)
+    throw new Refusal("invalid", `A ${thing}'s name can have up to ${longestName} letters.`)
   if (/\p{Cc}/u.test(name))
-    throw new HttpError(400, `The ${thing}'s name contains characters that cannot be shown.`)
+    throw new Refusal("invalid", `The ${thing}'s name contains characters that cannot be shown.`)
 }
 
 export function shortened(name: string): string {

@@ -1,6 +1,6 @@
-import { HttpError } from "../http/HttpError.ts"
 import type { AxiomChanges, Literal } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
+import { Refusal } from "../Refusal.ts"
 
 const languageTag = /^[a-z]+(-[a-z0-9]+)*$/i
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
@@ -14,14 +14,14 @@ const axiomFormats: readonly OntologyFormat[] = ["functional", "owlxml", "manche
  */
 export function refuseUnwritable({ added, removed }: AxiomChanges, format: OntologyFormat): void {
   if (axiomFormats.includes(format) && added.some(({ type }) => type === "Triple"))
-    throw new HttpError(400, "This ontology's file can only hold OWL axioms, no other RDF data.")
+    throw new Refusal("invalid", "This ontology's file can only hold OWL axioms, no other RDF data.")
   const old = new Set<string | undefined>()
   for (const { value, language } of literalsIn(removed)) old.add(value).add(language)
   for (const { value, language } of literalsIn(added)) {
     if (language !== undefined && !languageTag.test(language) && !old.has(language))
-      throw new HttpError(400, `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
+      throw new Refusal("invalid", `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
     if (unwritable.test(value) && !old.has(value))
-      throw new HttpError(400, "This text contains control characters, which ontology files cannot hold.")
+      throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
   }
 }
 

@@ -3,7 +3,7 @@ import { rename, rm } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
 import { type Entry, openPromise } from "yauzl"
 import { isOntologyFilePath } from "../../protocol/ontologyFiles.ts"
-import { HttpError } from "../http/HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 import { lastSegment } from "./names.ts"
 
 /**
@@ -20,9 +20,9 @@ export async function unpackOntology(path: string, sizeLimit: number): Promise<s
         if (!isOntologyFilePath(entry.fileName)) continue
         if (!largest || entry.uncompressedSize > largest.uncompressedSize) largest = entry
       }
-      if (!largest) throw new HttpError(400, "This archive contains no ontology file.")
+      if (!largest) throw new Refusal("invalid", "This archive contains no ontology file.")
       if (largest.uncompressedSize > sizeLimit)
-        throw new HttpError(413, "The ontology in this archive is too large.")
+        throw new Refusal("tooLarge", "The ontology in this archive is too large.")
       const content = await archive.openReadStreamPromise(largest)
       await pipeline(content, createWriteStream(unpacked, { flush: true }))
       await rename(unpacked, path)
@@ -32,8 +32,8 @@ export async function unpackOntology(path: string, sizeLimit: number): Promise<s
     }
   } catch (error) {
     await rm(unpacked, { force: true })
-    if (error instanceof HttpError || isSystemError(error)) throw error
-    throw new HttpError(400, "This archive is damaged or not a zip file.")
+    if (error instanceof Refusal || isSystemError(error)) throw error
+    throw new Refusal("invalid", "This archive is damaged or not a zip file.")
   }
 }
 

@@ -2,7 +2,7 @@ import { lookup as systemLookup } from "node:dns"
 import * as http from "node:http"
 import * as https from "node:https"
 import { BlockList, isIP, type LookupFunction } from "node:net"
-import { HttpError } from "./HttpError.ts"
+import { Refusal } from "../Refusal.ts"
 
 export interface DownloadRules {
   readonly accept: string
@@ -30,7 +30,7 @@ export function isPrivateAddress(address: string): boolean {
   return privateNetworks.check(address, isIP(address) === 6 ? "ipv6" : "ipv4")
 }
 
-/** Gets a file from the web, over a few redirects. Refusals are `HttpError`s with a reason for the user. */
+/** Gets a file from the web, over a few redirects. Refusals are `Refusal`s with a reason for the user. */
 export async function download(address: string, rules: DownloadRules): Promise<Buffer> {
   const signal = AbortSignal.timeout(rules.timeout)
   let url = new URL(address)
@@ -44,17 +44,17 @@ export async function download(address: string, rules: DownloadRules): Promise<B
     }
     if (statusCode !== 200) {
       answer.resume()
-      throw new HttpError(400, `The address answers with status ${statusCode}.`)
+      throw new Refusal("invalid", `The address answers with status ${statusCode}.`)
     }
     return readAll(answer, rules.sizeLimit)
   }
-  throw new HttpError(400, "The address leads from one redirect to the next.")
+  throw new Refusal("invalid", "The address leads from one redirect to the next.")
 }
 
 function request(url: URL, rules: DownloadRules, signal: AbortSignal): Promise<http.IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, "")
   if (url.protocol !== "http:" && url.protocol !== "https:")
-    throw new HttpError(400, "Only web addresses can be loaded.")
+    throw new Refusal("invalid", "Only web addresses can be loaded.")
   // Names are checked when they are looked up, so that none can lead elsewhere afterwards.
   if (!rules.privateAddresses && isIP(host) && isPrivateAddress(host)) throw privateRefusal()
   const { get } = url.protocol === "http:" ? http : https
@@ -68,9 +68,9 @@ function request(url: URL, rules: DownloadRules, signal: AbortSignal): Promise<h
       },
       resolve,
     ).on("error", error => {
-      if (error instanceof HttpError) reject(error)
-      else if (signal.aborted) reject(new HttpError(400, "The address takes too long to answer."))
-      else reject(new HttpError(400, "The address cannot be reached."))
+      if (error instanceof Refusal) reject(error)
+      else if (signal.aborted) reject(new Refusal("invalid", "The address takes too long to answer."))
+      else reject(new Refusal("invalid", "The address cannot be reached."))
     })
   })
 }
@@ -86,12 +86,12 @@ const publicLookup: LookupFunction = (host, options, done) => {
   })
 }
 
-function privateRefusal(): HttpError {
-  return new HttpError(400, "The address belongs to a private network.")
+function privateRefusal(): Refusal {
+  return new Refusal("invalid", "The address belongs to a private network.")
 }
 
 async function readAll(answer: http.IncomingMessage, sizeLimit: number): Promise<Buffer> {
-  const tooLarge = new HttpError(413, `The file is larger than ${sizeLimit / 1024 / 1024} MB.`)
+  const tooLarge = new Refusal("tooLarge", `The file is larger than ${sizeLimit / 1024 / 1024} MB.`)
   if (Number(answer.headers["content-length"]) > sizeLimit) {
     answer.destroy()
     throw tooLarge
@@ -106,7 +106,7 @@ async function readAll(answer: http.IncomingMessage, sizeLimit: number): Promise
     }
   } catch (error) {
     if (error === tooLarge) throw error
-    throw new HttpError(400, "The connection broke off before the file was complete.")
+    throw new Refusal("invalid", "The connection broke off before the file was complete.")
   }
   return Buffer.concat(chunks)
 }

@@ -1,0 +1,17 @@
+/** The person behind a request. Never taken from what a request says about itself, but for its token. */
+export interface User {
+  readonly id: string
+  readonly name: string
+  readonly email: string
+  readonly isAdministrator: boolean
+}
+
+/** Everybody who uses the desktop application is this one person. */
+export const desktopUser: User = {
+  id: "desktop-user-local",
+  name: "Desktop User",
+  email: "",
+  isAdministrator: false,
+}
+
+export const desktopWorkspaceId = "desktop-workspace-local"
