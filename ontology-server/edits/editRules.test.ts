@@ -540,9 +540,9 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "invalid",
     "“en_US” is no language tag.",
   ],
-  [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, 400, itself],
-  [{ type: "addSameIndividual", iri: ":lunch", target: ":lunch" }, 400, itself],
-  [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, 400, itself],
+  [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, "invalid", itself],
+  [{ type: "addSameIndividual", iri: ":lunch", target: ":lunch" }, "invalid", itself],
+  [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, "invalid", itself],
   [
     { type: "addSubClassOf", iri: ":Pizza", target: "Bread" },
     "invalid",
@@ -555,7 +555,7 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "does not exist",
   ],
   [{ type: "addAnnotation", iri: owl("a b"), property: "rdfs:label", value: "x" }, "invalid", "is no IRI"],
-  [{ type: "updateSubClassOf", iri: ":Pizza", value: ":Cheese", target: ":Drink" }, 409, stale],
+  [{ type: "updateSubClassOf", iri: ":Pizza", value: ":Cheese", target: ":Drink" }, "conflict", stale],
   [
     { type: "updateAnnotation", iri: ":Pizza", property: "rdfs:comment", oldValue: "Oval", value: "Flat" },
     "conflict",
