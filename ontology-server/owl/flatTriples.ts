@@ -34,10 +34,9 @@ function* flatValue(subject: Iri, predicate: Iri, value: RdfValue): Generator<Fl
 }
 
 function* flatList(subject: Iri, predicate: Iri, members: readonly RdfValue[]): Generator<FlatTriple> {
-  // A cell is named after all that follows: other lists at this place may begin with the same members.
-  const cells: Iri[] = []
-  for (const member of members.toReversed())
-    cells.unshift(madeName(`${subject} ${predicate} ${cells[0] ?? "list"}`, member))
+  // Named after the whole list: others at this place may begin or end with the same members.
+  const name = madeName(`${subject} ${predicate}`, members)
+  const cells = members.map((_, index) => `${name}-${index + 1}`)
   yield { subject, predicate, value: cells[0] ?? rdf("nil") }
   for (const [index, member] of members.entries()) {
     yield* flatValue(cells[index]!, rdf("first"), member)
