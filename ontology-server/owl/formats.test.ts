@@ -97,6 +97,8 @@ const prefixes = `@prefix : <http://x.org/#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
 @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
 `
+const chains = `:q a owl:ObjectProperty . :r a owl:ObjectProperty .
+  :p a owl:ObjectProperty ; owl:propertyChainAxiom ( :q :r :p ) , ( :r :p ) , ( :p :r :p ) .`
 const unusual: readonly [what: string, text: string][] = [
   [
     "lists that begin alike",
@@ -104,6 +106,11 @@ const unusual: readonly [what: string, text: string][] = [
      :A a owl:Class ; owl:disjointUnionOf ( :B :C ) , ( :B :D ) . :B a owl:Class .`,
   ],
   ["a property that is its own inverse", ":p a owl:ObjectProperty ; owl:inverseOf :p ."],
+  ["lists that end alike", chains],
+  [
+    "texts with line breaks, quotes and backslashes",
+    String.raw`:A a owl:Class ; rdfs:label "a\nb\n\tc\r\n\"" , "\"\"\"\"\n\"\"" , "\\\n\\" , "\r\"\\n" , " \n "@en .`,
+  ],
   [
     "names in other scripts",
     ":食べる a owl:ObjectProperty . :есть a owl:ObjectProperty . :a a owl:NamedIndividual ; :食べる :a ; :есть :a .",
@@ -127,3 +134,15 @@ test.each(unusual.flatMap(([what, text]) => rdfFormats.map(format => [what, form
     })
   },
 )
+
+test("a list has nodes of its own in N-Triples", () => {
+  const { ontology } = parseOntology(prefixes + chains)
+  const lines = ontologyText(ontology, "ntriples").trim().split("\n")
+  expect(new Set(lines).size).toBe(lines.length)
+  expect(lines.filter(line => line.includes("#first>"))).toHaveLength(8)
+})
+
+test("Turtle shows a text of several lines as it is", () => {
+  const { ontology } = parseOntology(`${prefixes}:A a owl:Class ; rdfs:comment "one\\n\\t\\"two\\"" .`)
+  expect(ontologyText(ontology, "turtle")).toContain('rdfs:comment """one\n\t"two\\"""" .')
+})

@@ -4,7 +4,7 @@ import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
-import { iriText, literalText } from "./writeTurtle.ts"
+import { codeEscape, iriText, literalText } from "./writeTurtle.ts"
 
 export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
   const head = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
@@ -14,11 +14,26 @@ export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
   for (const resource of rdfResources(ontology, { nested: false }))
     for (const { subject, predicate, value } of flatTriples(resource))
       body.add(
-        `${nameOf(subject)} ${nameOf(predicate)} ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf)} .\n`,
+        `${nameOf(subject)} ${nameOf(predicate)} ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf, onOneLine)} .\n`,
       )
   return head.join("")
 }
 
 function nameOf(iri: Iri): string {
   return iri.startsWith("_:") ? iri : iriText(iri)
+}
+
+const escapes: Readonly<Record<string, string>> = {
+  '"': '\\"',
+  "\\": "\\\\",
+  "\n": "\\n",
+  "\r": "\\r",
+  "\t": "\\t",
+  "\b": "\\b",
+  "\f": "\\f",
+}
+
+function onOneLine(text: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these have to be escaped
+  return `"${text.replace(/["\\\u0000-\u001f]/g, sign => escapes[sign] ?? codeEscape(sign))}"`
 }

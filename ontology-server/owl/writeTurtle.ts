@@ -85,30 +85,32 @@ function shortText({ value, datatype }: Literal): string | undefined {
 
 /** A full IRI. Those that come out of XML files may hold signs that have to be escaped. */
 export function iriText(iri: Iri): string {
-  const text = iri.replace(
-    /[\s<>"{}|^`\\]/g,
-    sign => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
-  )
-  return `<${text}>`
+  return `<${iri.replace(/[\s<>"{}|^`\\]/g, codeEscape)}>`
 }
 
-const escapes: Readonly<Record<string, string>> = {
-  '"': '\\"',
-  "\\": "\\\\",
-  "\n": "\\n",
-  "\r": "\\r",
-  "\t": "\\t",
-  "\b": "\\b",
-  "\f": "\\f",
-}
-
-/** A literal on one line, as Turtle and N-Triples have it. */
-export function literalText({ value, language, datatype }: Literal, nameOf: (iri: Iri) => string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these have to be escaped
-  const text = `"${/["\\\u0000-\u001f]/.test(value) ? value.replace(/["\\\u0000-\u001f]/g, escaped) : value}"`
+/** A literal with its quotes, which `quote` puts around the text. */
+export function literalText(
+  { value, language, datatype }: Literal,
+  nameOf: (iri: Iri) => string,
+  quote = quotedText,
+): string {
+  const text = quote(value)
   return language ? `${text}@${language}` : datatype ? `${text}^^${nameOf(datatype)}` : text
 }
 
-function escaped(sign: string): string {
-  return escapes[sign] ?? `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`
+/** Common readers of Turtle take "\n" for the letter n, so a text of several lines stands as it is. */
+function quotedText(text: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these have to be escaped
+  if (!/["\\\u0000-\u001f]/.test(text)) return `"${text}"`
+  if (!/[\n\t]/.test(text)) return `"${withoutControls(text.replace(/["\\]/g, "\\$&"))}"`
+  return `"""${withoutControls(text.replace(/\\|"(?="")|"$/g, "\\$&"))}"""`
+}
+
+function withoutControls(text: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the others have to be escaped
+  return text.replace(/[\u0000-\u0008\u000b-\u001f]/g, codeEscape)
+}
+
+export function codeEscape(sign: string): string {
+  return `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0").toUpperCase()}`
 }
