@@ -54,16 +54,3 @@ export interface ReasoningEngine {
   /** Ends the thread and whatever it is working on. */
   close(): void
 }
-
-/** Answers at once in the thread that asks: for small sets of axioms, thousands of times. */
-export interface SmallReasoner {
-  /**
-   * Whether a statement follows. "The axioms contradict each other" is SubClassOf(owl:Thing owl:Nothing), "A can have no
-   * members" is SubClassOf(A owl:Nothing). Contradictory axioms entail everything.
-   */
-  entails(axioms: readonly OwlAxiom[], statement: OwlAxiom): boolean
-  /** Axioms that the engine cannot take in. */
-  outside(axioms: Iterable<OwlAxiom>): OwlAxiom[]
-  /** Whether `entails` finds the statement whenever it follows from axioms that lie inside. */
-  canDecide(statement: OwlAxiom): boolean
-}

@@ -1,0 +1,190 @@
+import type { Iri } from "../owl/axioms.ts"
+import { owl, rdfs } from "../owl/vocabulary.ts"
+import { bottomProperties, inverseOf, Properties } from "./Properties.ts"
+import { Rules, ruleKinds } from "./Rules.ts"
+
+/** The concept that nothing belongs to, and those of everything: things and data values. */
+export const NOTHING = 0
+export const THING = 1
+export const VALUE = 2
+
+/**
+ * Classes, individuals and expressions as numbers, each with the rules that give it its meaning. None of these rules says
+ * anything about the ontology: a concept that is no longer used does no harm.
+ */
+export class Concepts {
+  readonly rules = new Rules()
+  readonly properties = new Properties()
+  /** Whatever has a link of the property, wherever that leads, belongs to the concept. */
+  readonly ofLinked = bottomProperties.map(property => ({ property, concept: NOTHING }))
+  /** The concepts of what has a property to itself. */
+  readonly ofSelf: { readonly property: number; readonly concept: number }[] = []
+  /** Properties that some concept has links of. */
+  readonly linking = new Set<number>()
+  /** Properties of which nothing has more than one link. */
+  readonly functional = new Set<number>()
+  /** Whether other concepts have at most one link of a property. */
+  hasLocalLimits = false
+  readonly individuals: number[] = []
+  readonly disjointProperties: (readonly [number, number])[] = []
+  readonly #numbers = new Map<string, number>([
+    [owl("Nothing"), NOTHING],
+    [owl("Thing"), THING],
+    [`data ${rdfs("Literal")}`, VALUE],
+  ])
+  /** The same for concepts made of two numbers, the quicker way. */
+  readonly #some = new Map<number, number>()
+  readonly #along = new Map<number, number>()
+  readonly #both = new Map<number, number>()
+  #size = 3
+
+  /** One more than the highest number. */
+  get size(): number {
+    return this.#size
+  }
+
+  fresh(): number {
+    return this.#size++
+  }
+
+  /** The concept for a key; `define` gives a new one its rules. */
+  known(key: string, define: (concept: number) => void = () => {}): number {
+    return this.#known(this.#numbers, key, define)
+  }
+
+  #known<Key>(numbers: Map<Key, number>, key: Key, define: (concept: number) => void): number {
+    let concept = numbers.get(key)
+    if (concept === undefined) {
+      concept = this.fresh()
+      numbers.set(key, concept)
+      define(concept)
+    }
+    return concept
+  }
+
+  find(key: string): number | undefined {
+    return this.#numbers.get(key)
+  }
+
+  class(iri: Iri): number {
+    return this.known(iri)
+  }
+
+  /** The class that has this individual as its only member. */
+  individual(name: Iri): number {
+    return this.known(`one ${name}`, concept => {
+      this.rules.add(ruleKinds.INDIVIDUAL, concept, 0)
+      this.individuals.push(concept)
+      for (const [one, other] of this.disjointProperties) this.#excludeLinks(concept, one, other)
+      for (const self of this.ofSelf) this.#findSelf(concept, self.property, self.concept)
+    })
+  }
+
+  /** States that no two things have links of two of these properties between them. */
+  excludeProperties(properties: readonly number[]): boolean {
+    for (const [index, one] of properties.entries())
+      for (const other of properties.slice(index + 1)) {
+        this.disjointProperties.push([one, other])
+        for (const individual of this.individuals) this.#excludeLinks(individual, one, other)
+      }
+    return properties.every(property => this.properties.isSimple(property))
+  }
+
+  /** Nothing has links of both properties to the individual. */
+  #excludeLinks(individual: number, one: number, other: number): void {
+    const links = [one, other].map(property => this.along(individual, inverseOf(property)))
+    if (links.every(link => link !== undefined)) this.include(this.together(links), NOTHING)
+  }
+
+  /** An individual that has a link to itself has the property to itself. */
+  #findSelf(individual: number, property: number, self: number): void {
+    const linked = this.along(individual, inverseOf(property))
+    if (linked !== undefined) this.include(this.together([individual, linked]), self)
+  }
+
+  /** What lies below it has a link of the property to a member of `filler`. */
+  some(property: number, filler: number): number {
+    return this.#known(this.#some, pair(property, filler), concept => {
+      this.rules.add(ruleKinds.SOME, concept, property, filler)
+      this.linking.add(property)
+    })
+  }
+
+  /** What a link of the property leads to from a member of `start`, chains taken in; undefined for circular chains. */
+  along(start: number, property: number): number | undefined {
+    const paths = this.properties.paths(property)
+    if (!paths) return undefined
+    return this.#known(this.#along, pair(property, start), concept => {
+      const places = new Map([[0, start]])
+      // With a single end this is the concept for it, else each end lies below it.
+      if (paths.ends.size === 1) for (const end of paths.ends) places.set(end, concept)
+      const conceptAt = (place: number) => {
+        const known = places.get(place) ?? this.fresh()
+        places.set(place, known)
+        return known
+      }
+      for (const { from, property, to } of paths.steps) this.#lead(conceptAt(from), property, conceptAt(to))
+      if (paths.ends.size > 1)
+        for (const end of paths.ends) this.rules.add(ruleKinds.SUBCLASS, conceptAt(end), concept)
+    })
+  }
+
+  #lead(start: number, property: number, end: number): void {
+    if (start === THING || start === VALUE) {
+      this.ofLinked.push({ property: inverseOf(property), concept: end })
+      return
+    }
+    this.rules.add(ruleKinds.AFTER, start, property, end)
+    this.rules.add(ruleKinds.BEFORE, start, inverseOf(property), end)
+  }
+
+  /** States that nothing in the concept has more than one link of the property. */
+  limit(concept: number, property: number): void {
+    if (concept === THING) this.functional.add(property)
+    else {
+      this.rules.add(ruleKinds.AT_MOST_ONE, concept, property)
+      this.hasLocalLimits = true
+    }
+  }
+
+  include(lower: number, upper: number): true {
+    if (upper !== THING && upper !== lower) this.rules.add(ruleKinds.SUBCLASS, lower, upper)
+    return true
+  }
+
+  /** What belongs to all of them. */
+  together(concepts: readonly number[]): number {
+    const [first = THING, ...others] = [...new Set(concepts)].sort((one, other) => one - other)
+    return others.reduce(
+      (one, other) =>
+        this.#known(this.#both, pair(one, other), concept => {
+          this.rules.add(ruleKinds.TOGETHER, one, other, concept)
+          this.rules.add(ruleKinds.TOGETHER, other, one, concept)
+        }),
+      first,
+    )
+  }
+
+  /** What belongs to at least one of them. */
+  anyOf(concepts: readonly number[]): number {
+    const [first = NOTHING, ...others] = new Set(concepts)
+    if (others.length === 0) return first
+    return this.known(`any ${concepts.join(" ")}`, concept => {
+      for (const each of concepts) this.rules.add(ruleKinds.SUBCLASS, each, concept)
+    })
+  }
+
+  /** What has the property to itself, which is the same for its inverse. */
+  self(either: number): number {
+    const property = Math.min(either, inverseOf(either))
+    return this.known(`self ${property}`, concept => {
+      this.rules.add(ruleKinds.SELF, concept, property)
+      this.ofSelf.push({ property, concept })
+      for (const individual of this.individuals) this.#findSelf(individual, property, concept)
+    })
+  }
+}
+
+function pair(one: number, other: number): number {
+  return one * 2 ** 26 + other
+}

@@ -1,0 +1,56 @@
+import { grown } from "./GrowingLists.ts"
+
+/**
+ * What a concept brings with it wherever it holds. A concept is a number for a class, an expression or an individual;
+ * "x holds" is said of the thing that is being thought about.
+ */
+export const ruleKinds = {
+  /** A ⊑ x. */
+  SUBCLASS: 0,
+  /** A ⊓ x ⊑ y. */
+  TOGETHER: 1,
+  /** A ⊑ ∃x.y, x being a property. */
+  SOME: 2,
+  /** ∃x.A ⊑ y. */
+  BEFORE: 3,
+  /** A ⊑ ∀x.y. */
+  AFTER: 4,
+  /** A ⊑ ≤1 x. */
+  AT_MOST_ONE: 5,
+  /** A is the class of one individual alone. */
+  INDIVIDUAL: 6,
+  /** Whatever is in A has the property x to itself. */
+  SELF: 7,
+} as const
+
+export const X = 1
+export const Y = 2
+export const NEXT = 3
+const RULE = 4
+
+/** The rules of an ontology, by the concept that sets them off. A rule is a number; later rules have higher ones. */
+export class Rules {
+  /** Each rule: its kind, x, y, and the rule for the same concept before it. */
+  items = new Int32Array(64 * RULE)
+  /** By concept: its latest rule, 0 for none. */
+  latest = new Int32Array(64)
+  #end = RULE
+
+  /** The number that the next rule gets. */
+  get next(): number {
+    return this.#end
+  }
+
+  add(kind: number, concept: number, x: number, y = 0): void {
+    const rule = this.#end
+    this.#end += RULE
+    if (this.#end > this.items.length) this.items = grown(this.items, this.items.length * 2)
+    if (concept >= this.latest.length)
+      this.latest = grown(this.latest, Math.max(concept + 1, this.latest.length * 2))
+    this.items[rule] = kind
+    this.items[rule + X] = x
+    this.items[rule + Y] = y
+    this.items[rule + NEXT] = this.latest[concept]!
+    this.latest[concept] = rule
+  }
+}

@@ -1,0 +1,89 @@
+import { expect, test } from "vitest"
+import { isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
+import { readFunctional } from "../owl/readFunctional.ts"
+import { canDecide, entails, outside } from "./entails.ts"
+
+const read = (axioms: string): OwlAxiom[] =>
+  [...readFunctional(`Prefix(:=<x:>) Ontology(${axioms})`).axioms()].filter(isLogicalAxiom)
+
+test.each([
+  // Classes
+  [
+    "EquivalentClasses(:C ObjectIntersectionOf(:A :B)) SubClassOf(:D :A) SubClassOf(:D :B)",
+    "SubClassOf(:D :C)",
+  ],
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:B :C)",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
+  ],
+  ["SubClassOf(ObjectUnionOf(:A :B) :C)", "SubClassOf(:B :C)"],
+  ["DisjointClasses(:A :B) SubClassOf(:C :A) SubClassOf(:C :B)", "SubClassOf(:C owl:Nothing)"],
+  ["SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:B owl:Nothing)", "SubClassOf(:A owl:Nothing)"],
+  // Properties
+  [
+    "TransitiveObjectProperty(:r) SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:B ObjectSomeValuesFrom(:r :C))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
+  ],
+  [
+    "SubObjectPropertyOf(ObjectPropertyChain(:r :s) :r) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectSomeValuesFrom(:s ObjectSomeValuesFrom(:s :B))))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :B))",
+  ],
+  ["SubObjectPropertyOf(:r :s) ObjectPropertyRange(:s :B)", "ObjectPropertyRange(:r :B)"],
+  ["SubObjectPropertyOf(:r :s) SubObjectPropertyOf(:s :t)", "SubObjectPropertyOf(:r :t)"],
+  ["InverseObjectProperties(:r :s) SymmetricObjectProperty(:s)", "EquivalentObjectProperties(:r :s)"],
+  ["ReflexiveObjectProperty(:r) SubClassOf(ObjectSomeValuesFrom(:r :A) :B)", "SubClassOf(:A :B)"],
+  // "Only", inverses and "at most one"
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:A ObjectAllValuesFrom(:r :C)) DisjointClasses(:B :C)",
+    "SubClassOf(:A owl:Nothing)",
+  ],
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(ObjectSomeValuesFrom(ObjectInverseOf(:r) :A) :C) SubClassOf(ObjectSomeValuesFrom(:r :C) :D)",
+    "SubClassOf(:A :D)",
+  ],
+  [
+    "FunctionalObjectProperty(:r) SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C)))",
+  ],
+  // Individuals
+  [
+    "FunctionalObjectProperty(:r) ObjectPropertyAssertion(:r :a :b) ObjectPropertyAssertion(:r :a :c)",
+    "SameIndividual(:b :c)",
+  ],
+  [
+    "InverseFunctionalObjectProperty(:r) SubClassOf(:A ObjectHasValue(:r :a)) ClassAssertion(:A :b) ClassAssertion(:A :c) ClassAssertion(:B :b)",
+    "ClassAssertion(:B :c)",
+  ],
+  ["ClassAssertion(:A :a) ClassAssertion(:B :b) DisjointClasses(:A :B)", "DifferentIndividuals(:a :b)"],
+  // What only holds because the class has members: then :a belongs to :B, and whatever has it does, too.
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B ObjectOneOf(:a)))) SubClassOf(:A ObjectHasValue(:s :a))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:s :B))",
+  ],
+  ["ClassAssertion(:A :a) SubClassOf(:A owl:Nothing)", "SubClassOf(owl:Thing owl:Nothing)"],
+])("%s makes %s true", (axioms, statement) => {
+  const [asked] = read(statement)
+  expect(outside(read(axioms))).toEqual([])
+  expect(canDecide(asked!)).toBe(true)
+  expect(entails(read(axioms), asked!)).toBe(true)
+  // And no axiom is there for nothing.
+  const all = read(axioms)
+  for (const axiom of all)
+    expect(
+      entails(
+        all.filter(other => other !== axiom),
+        asked!,
+      ),
+      JSON.stringify(axiom),
+    ).toBe(false)
+})
+
+test.each([
+  "SubClassOf(:A ObjectUnionOf(:B :C))",
+  "SubClassOf(ObjectAllValuesFrom(:r :A) :B)",
+  "SubClassOf(ObjectComplementOf(:A) :B)",
+  "SubClassOf(:A ObjectMaxCardinality(2 :r))",
+  "HasKey(:A (:r) ())",
+])("%s lies outside", axiom => {
+  expect(outside(read(axiom))).toEqual(read(axiom))
+})

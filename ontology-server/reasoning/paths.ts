@@ -1,0 +1,140 @@
+import type { Properties } from "./Properties.ts"
+
+export interface Step {
+  readonly from: number
+  /** A link of this property or of one below it. */
+  readonly property: number
+  readonly to: number
+}
+
+/** The ways along which links add up to one of a property: they start at place 0. */
+export interface Paths {
+  readonly steps: readonly Step[]
+  readonly ends: ReadonlySet<number>
+}
+
+const START = 0
+const END = 1
+
+/**
+ * Works out the ways from the property's chains and those of everything below it. Undefined when a chain names its own
+ * property in a place where no finite number of steps can follow it; OWL 2 DL has no such chains.
+ */
+export function pathsOf(property: number, properties: Properties): Paths | undefined {
+  const steps: Step[] = []
+  /** Places that are the same as others as soon as one has come there. */
+  const jumps: (readonly [from: number, to: number])[] = []
+  let places = 2
+  let isCircular = false
+
+  const isSame = (one: number, other: number) =>
+    properties.isBelow(one, other) && properties.isBelow(other, one)
+  const isStrictlyBelow = (one: number, other: number) =>
+    properties.isBelow(one, other) && !properties.isBelow(other, one)
+
+  const connect = (from: number, wanted: number, to: number, within: readonly number[]): void => {
+    const chains = properties.chains.filter(({ property }) => properties.isBelow(property, wanted))
+    if (chains.length === 0) {
+      steps.push({ from, property: wanted, to })
+      return
+    }
+    if (within.some(each => isSame(each, wanted))) {
+      isCircular = true
+      return
+    }
+    const inner = [...within, wanted]
+    const start = places++
+    const end = places++
+    jumps.push([from, start], [end, to])
+    steps.push({ from: start, property: wanted, to: end })
+    const follow = (links: readonly number[], first: number, last: number) => {
+      let place = first
+      for (const [index, link] of links.entries()) {
+        const next = index === links.length - 1 ? last : places++
+        connect(place, link, next, inner)
+        place = next
+      }
+    }
+    const isTransitive = chains.some(
+      ({ links, property }) =>
+        isSame(property, wanted) && links.length === 2 && links.every(link => isSame(link, wanted)),
+    )
+    const lower: number[] = []
+    for (const { links, property } of chains) {
+      // What is below a transitive property adds up to it anyway.
+      if (isTransitive && links.every(link => properties.isBelow(link, wanted))) continue
+      if (isStrictlyBelow(property, wanted)) {
+        lower.push(property)
+        continue
+      }
+      const startsSame = isSame(links[0]!, wanted)
+      const endsSame = isSame(links.at(-1)!, wanted)
+      if (startsSame && endsSame) isCircular = true
+      else if (startsSame) follow(links.slice(1), end, end)
+      else if (endsSame) follow(links.slice(0, -1), start, start)
+      else follow(links, start, end)
+    }
+    if (isTransitive) jumps.push([end, start])
+    // Each of them brings what is below it.
+    for (const [index, each] of lower.entries())
+      if (
+        !lower.some((other, place) => isStrictlyBelow(each, other) || (place < index && isSame(each, other)))
+      )
+        connect(start, each, end, inner)
+  }
+
+  connect(START, property, END, [])
+  return isCircular ? undefined : simplified(steps, jumps)
+}
+
+/** The same ways without jumps, without places that nothing leads to, and with equal places as one. */
+function simplified(steps: readonly Step[], jumps: readonly (readonly [number, number])[]): Paths {
+  const reach = (place: number) => {
+    const found = new Set([place])
+    for (const each of found) for (const [from, to] of jumps) if (from === each) found.add(to)
+    return found
+  }
+  /** By place: whether it is an end, and what leads on from it. */
+  let rows = new Map<number, { isEnd: boolean; steps: (readonly [property: number, to: number])[] }>()
+  const waiting = [START]
+  for (let place = waiting.pop(); place !== undefined; place = waiting.pop()) {
+    if (rows.has(place)) continue
+    const here = reach(place)
+    const onward = steps
+      .filter(({ from }) => here.has(from))
+      .map(({ property, to }) => [property, to] as const)
+    rows.set(place, { isEnd: here.has(END), steps: onward })
+    for (const [, to] of onward) waiting.push(to)
+  }
+  for (let size = 0; size !== rows.size; ) {
+    size = rows.size
+    const firstLike = new Map<string, number>()
+    const same = new Map<number, number>()
+    for (const [place, row] of rows) {
+      const onward = [...new Set(row.steps.map(step => step.join(">")))].sort()
+      // Nothing may lead back to the start: what begins there has not made a link yet.
+      const key = place === START ? "start" : `${row.isEnd} ${onward.join(" ")}`
+      const first = firstLike.get(key) ?? place
+      firstLike.set(key, first)
+      same.set(place, first)
+    }
+    rows = new Map(
+      [...rows]
+        .filter(([place]) => same.get(place) === place)
+        .map(([place, { isEnd, steps }]) => [
+          place,
+          { isEnd, steps: steps.map(([property, to]) => [property, same.get(to)!] as const) },
+        ]),
+    )
+  }
+  const known = new Set<string>()
+  return {
+    steps: [...rows]
+      .flatMap(([from, row]) => row.steps.map(([property, to]) => ({ from, property, to })))
+      .filter(step => {
+        const key = `${step.from} ${step.property} ${step.to}`
+        return !known.has(key) && known.add(key)
+      }),
+    ends: new Set([...rows].filter(([, { isEnd }]) => isEnd).map(([place]) => place)),
+  }
+}

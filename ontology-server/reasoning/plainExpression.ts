@@ -1,0 +1,51 @@
+import type { ClassExpression } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
+
+/** Says the same in fewer kinds of expression: values and exact numbers are put another way, and numbers as "some" and "not". */
+export function plainExpression(expression: ClassExpression): ClassExpression {
+  if (typeof expression === "string") return expression
+  switch (expression.type) {
+    case "ObjectHasValue": {
+      const { property, value } = expression
+      return {
+        type: "ObjectSomeValuesFrom",
+        property,
+        filler: { type: "ObjectOneOf", individuals: [value] },
+      }
+    }
+    case "DataHasValue": {
+      const { property, value } = expression
+      return { type: "DataSomeValuesFrom", property, filler: { type: "DataOneOf", values: [value] } }
+    }
+    case "ObjectMinCardinality":
+      if (expression.cardinality === 0) return owl("Thing")
+      return expression.cardinality === 1 ? { ...expression, type: "ObjectSomeValuesFrom" } : expression
+    case "DataMinCardinality":
+      if (expression.cardinality === 0) return owl("Thing")
+      return expression.cardinality === 1 ? { ...expression, type: "DataSomeValuesFrom" } : expression
+    case "ObjectMaxCardinality":
+      if (expression.cardinality > 0) return expression
+      return { type: "ObjectComplementOf", operand: { ...expression, type: "ObjectSomeValuesFrom" } }
+    case "DataMaxCardinality":
+      if (expression.cardinality > 0) return expression
+      return { type: "ObjectComplementOf", operand: { ...expression, type: "DataSomeValuesFrom" } }
+    case "ObjectExactCardinality":
+      return {
+        type: "ObjectIntersectionOf",
+        operands: [
+          { ...expression, type: "ObjectMinCardinality" },
+          { ...expression, type: "ObjectMaxCardinality" },
+        ],
+      }
+    case "DataExactCardinality":
+      return {
+        type: "ObjectIntersectionOf",
+        operands: [
+          { ...expression, type: "DataMinCardinality" },
+          { ...expression, type: "DataMaxCardinality" },
+        ],
+      }
+    default:
+      return expression
+  }
+}
