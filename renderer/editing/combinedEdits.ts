@@ -171,7 +171,7 @@ interface Annotation {
   readonly datatype?: string
 }
 
-interface AnnotationChange {
+export interface AnnotationChange {
   readonly removed?: Annotation | undefined
   readonly added?: Annotation | undefined
 }

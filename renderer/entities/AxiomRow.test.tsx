@@ -118,7 +118,13 @@ test("a section offers to add only where something can be added; inferred rows c
 
 test("an inverse leads to its property", async () => {
   const onNavigate = vi.fn()
-  render(<SectionItemRow item={`inverse(${iri("hasTopping")})`} onNavigate={onNavigate} />)
+  render(
+    <SectionItemRow
+      item={`inverse(${iri("hasTopping")})`}
+      entityType="objectProperty"
+      onNavigate={onNavigate}
+    />,
+  )
   screen.getByText("inverse")
   await press("'hasTopping'")
   expect(onNavigate).toHaveBeenCalledWith(iri("hasTopping"), "objectProperty")

@@ -14,7 +14,7 @@ const bars: Readonly<Record<SectionTheme, string>> = {
   green: "border-success/40",
   orange: "border-warning/40",
   yellow: "border-warning/40",
-  purple: "border-accent/40",
+  purple: "border-individual/40",
 }
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {

@@ -63,19 +63,26 @@ test("a deletion whose result comes after another class was selected stays with 
   screen.getByText("Kind of Pasta")
 })
 
-test("an annotation added while the class is being read stays, and the rest is read again", async () => {
-  const first = held<object>()
-  const { select, store, requests } = openClassEditor({
-    "classes/details": () => first.answer,
-    "classes/annotations": subject => ({ id: subject, annotations: { note: ["old", "new"] } }),
+test("an annotation added while the class is being read is not taken away by the late answer", async () => {
+  const early = held<object>()
+  const withNotes = (notes: readonly string[]) => ({
+    ...detailsOf(iri("Pizza")),
+    annotations: { note: notes },
+  })
+  const replies = [early.answer, withNotes(["old", "new"])]
+  const { select } = openClassEditor({
+    "classes/details": () => replies.shift(),
+    "classes/annotations": () => withNotes(["old", "new"]),
   })
   select("Pizza")
+  fireEvent.click(screen.getByRole("tab", { name: /^Annotations/ }))
   await pass(10)
-  act(() => store.getState().updateItemInState({ id: iri("Pizza"), annotations: { note: "new" } }))
-  first.give({ ...detailsOf(iri("Pizza")), annotations: { note: "old" } })
-  await pass(1)
-  expect(store.getState().selectedItem?.annotations).toEqual({ note: ["old", "new"] })
-  expect(requests.filter(request => request.startsWith("classes/annotations"))).toHaveLength(1)
+  announceAppliedMutation("p", [{ type: "addAnnotation", iri: iri("Pizza") }], undefined, false)
+  await pass(10)
+  screen.getByText("new")
+  early.give(withNotes(["old"]))
+  await pass(10)
+  screen.getByText("new")
 })
 
 test("a description that was on its way when the class changed is read again", async () => {
@@ -97,7 +104,8 @@ test("a description that does not come in time can be asked for again", async ()
     "classes/details": subject => (isSlow ? new Promise(() => {}) : detailsOf(subject)),
   })
   select("Pizza")
-  await pass(20_000)
+  await pass(1000)
+  await pass(19_000)
   screen.getByText(/Loading axioms and restrictions \(\d+s\)/)
   screen.getByText(/Still running/)
   await pass(26_000)
@@ -169,7 +177,9 @@ test("usages that could not be loaded are not taken for none", async () => {
 })
 
 test("a new IRI alone sends no label, and the shown name follows it", async () => {
-  const { select, store, requests } = openClassEditor()
+  const { select, store, requests } = openClassEditor({
+    "classes/details": subject => ({ ...detailsOf(subject), label: subject.split("#")[1] }),
+  })
   select("Pizza")
   await pass(1000)
   await rename({ "Entity IRI": "Calzone" })

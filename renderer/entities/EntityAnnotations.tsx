@@ -3,19 +3,20 @@ import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
 import { AnnotationList } from "./AnnotationList.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
-import type { EntityItem } from "./entityItem.ts"
+import type { EntityRecord } from "./entityRecord.ts"
 
 type EntityAnnotationsProps = Pick<
-  EntityEditorProps<EntityItem>,
-  "item" | "onAddAnnotation" | "onEditAnnotation" | "onDeleteAnnotation" | "isViewOnly" | "onViewOnlyAction"
+  EntityEditorProps,
+  "onAddAnnotation" | "onEditAnnotation" | "onDeleteAnnotation" | "isViewOnly" | "onViewOnlyAction"
 > & {
+  readonly entity: EntityRecord
   /** What stands above the list, such as the reason why it may be incomplete. */
   readonly children?: ReactNode
 }
 
 /** An entity's annotations, with the way to a new one. */
 export function EntityAnnotations({
-  item,
+  entity,
   onAddAnnotation,
   onEditAnnotation,
   onDeleteAnnotation,
@@ -26,7 +27,7 @@ export function EntityAnnotations({
   return (
     <section aria-label="Annotations">
       <div className="flex h-9 items-center gap-2 pr-3 pl-4">
-        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {item.label}</h2>
+        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {entity.label}</h2>
         <Button
           size="small"
           look="quiet"
@@ -38,10 +39,10 @@ export function EntityAnnotations({
         </Button>
       </div>
       {children}
-      {item.annotations && (
+      {entity.annotations && (
         <AnnotationList
-          annotations={item.annotations}
-          literals={item.annotationLiterals}
+          annotations={entity.annotations}
+          literals={entity.annotationLiterals}
           onDelete={onDeleteAnnotation}
           onEdit={onEditAnnotation}
           isViewOnly={isViewOnly}

@@ -3,7 +3,7 @@ import type { EntityWord } from "./classItem.ts"
 import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 
 interface MultiItemSectionProps
-  extends Pick<SectionItemRowProps, "onNavigate" | "projectId" | "parentEntityIri" | "labelLookup"> {
+  extends Pick<SectionItemRowProps, "onNavigate" | "projectId" | "parentEntityIri" | "names"> {
   readonly title: string
   readonly items: readonly string[] | undefined
   readonly inferredItems?: readonly string[]
@@ -31,7 +31,7 @@ export function MultiItemSection({
   onViewOnlyAction,
   ...shared
 }: MultiItemSectionProps) {
-  const row = { ...shared, themeColor, entityType: itemEntityType, sectionName: title, isViewOnly }
+  const row = { ...shared, entityType: itemEntityType, sectionName: title, isViewOnly }
   const isEmpty = items.length + inferredItems.length === 0
   return (
     <section aria-label={title} data-testid={`multi-section-${title}`} className={sectionSpacing(isEmpty)}>

@@ -1,27 +1,24 @@
 import { ArrowRight, Pencil, X } from "lucide-react"
 import { useState } from "react"
-import { entityShortName } from "../core/iriNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { SectionTheme } from "./AxiomSection.tsx"
-import { type EntityWord, relatedIri } from "./classItem.ts"
+import { type EntityWord, relatedIri, type TextNames } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
+import { itemEntity, itemPieces } from "./itemPieces.ts"
 import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
-import { highlightManchesterKeywords } from "./manchesterPieces.ts"
-import { isExpressionItem, isInverseItem, sectionItemKind, targetIri } from "./sectionItem.ts"
 
 export interface SectionItemRowProps {
   readonly item: string
   readonly onDelete?: ((item: string) => Promise<void> | void) | undefined
   readonly onEdit?: ((item: string) => void) | undefined
+  /** Without it the names tell the kind. */
   readonly entityType?: EntityWord | undefined
-  readonly themeColor?: SectionTheme
   readonly isInferred?: boolean
   readonly sectionName?: string
   readonly onNavigate?: Navigate | undefined
   readonly projectId?: string | undefined
   readonly parentEntityIri?: string | undefined
-  readonly labelLookup?: ReadonlyMap<string, string> | undefined
+  readonly names?: TextNames | undefined
   readonly isViewOnly?: boolean
 }
 
@@ -30,26 +27,19 @@ export function SectionItemRow({
   item,
   onDelete,
   onEdit,
-  themeColor = "blue",
-  entityType = sectionItemKind(item, themeColor),
+  entityType,
   isInferred = false,
   sectionName,
   onNavigate,
   projectId,
   parentEntityIri,
-  labelLookup,
+  names,
   isViewOnly = false,
 }: SectionItemRowProps) {
   const [isRemoving, setRemoving] = useState(false)
-  const target = targetIri(item)
-  const name = labelLookup?.get(target) ?? entityShortName(target)
-  const isExpression = isExpressionItem(item)
-  const entity = { iri: target, type: entityType }
-  const pieces = isInverseItem(item)
-    ? [{ text: "inverse", isKeyword: true }, { text: " (" }, { text: `'${name}'`, entity }, { text: ")" }]
-    : isExpression
-      ? highlightManchesterKeywords(relatedIri(item))
-      : [{ text: `'${name}'`, entity }]
+  const entity = itemEntity(item, names, entityType)
+  const pieces = itemPieces(item, names, entityType)
+  const name = entity?.label ?? pieces.map(({ text }) => text).join("")
 
   const remove = async () => {
     setRemoving(true)
@@ -62,7 +52,7 @@ export function SectionItemRow({
   }
   return (
     <EditorRow
-      mark={entityType}
+      mark={entity?.type ?? entityType ?? "class"}
       iri={relatedIri(item)}
       isInferred={isInferred}
       isBusy={isRemoving}
@@ -84,12 +74,12 @@ export function SectionItemRow({
                 onClick={() => onEdit(item)}
               />
             )}
-            {onNavigate && !isExpression && (
+            {onNavigate && entity && (
               <IconButton
                 size="small"
                 label={`Navigate to ${name}`}
                 icon={<ArrowRight size={13} />}
-                onClick={() => onNavigate(target, entityType)}
+                onClick={() => onNavigate(entity.iri, entity.type)}
               />
             )}
             {onDelete && (

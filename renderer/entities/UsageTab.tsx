@@ -10,7 +10,7 @@ import { VirtualList } from "../ui/VirtualList.tsx"
 import type { EntityWord } from "./classItem.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
-import { selectionPause } from "./useClassDetails.ts"
+import { selectionPause } from "./useEntity.ts"
 import { useReading } from "./useReading.ts"
 
 /** One place where an entity is used. */
@@ -25,43 +25,33 @@ export interface UsageEntry {
   readonly context?: string
 }
 
-const usageKinds = new Map([
-  ["instance", "instances"],
-  ["subclass", "subclasses"],
-  ["superclass", "superclasses"],
-  ["disjoint", "disjoints"],
-  ["domain", "domains"],
-  ["range", "ranges"],
-  ["restriction", "restrictions"],
-  ["equivalent", "equivalent"],
-  ["union", "unions"],
-  ["intersection", "intersections"],
-  ["annotation", "annotations"],
-  ["annotation_on_class", "class annotations"],
-])
+/** Where the usages of a kind of entity are read, and the names of what can be told apart. */
+export interface UsageSource {
+  readonly address: (projectId: string, iri: string) => string
+  readonly kinds: ReadonlyMap<string, string>
+}
 
 interface UsageTabProps {
-  readonly classIri: string
+  readonly source: UsageSource
+  readonly iri: string
   readonly projectId: string
   readonly label: string
   readonly isShown: boolean
   readonly onNavigate?: Navigate
 }
 
-/** Every place in which a class is used. What is ticked stays so from class to class. */
-export function UsageTab({ classIri, projectId, label, isShown, onNavigate }: UsageTabProps) {
+/** Every place in which an entity is used. What is ticked stays so from entity to entity. */
+export function UsageTab(props: UsageTabProps) {
+  const { iri, projectId, isShown } = props
   const [hiddenKinds, setHiddenKinds] = useState<ReadonlySet<string>>(new Set())
   return (
     <div hidden={!isShown} className={isShown ? "flex min-h-0 flex-1 flex-col" : undefined}>
-      <ClassUsages
-        key={`${projectId} ${classIri}`}
-        {...{ classIri, projectId, label, isShown, hiddenKinds, setHiddenKinds, onNavigate }}
-      />
+      <Usages key={`${projectId} ${iri}`} {...props} {...{ hiddenKinds, setHiddenKinds }} />
     </div>
   )
 }
 
-function ClassUsages({
+function Usages({
   hiddenKinds,
   setHiddenKinds,
   ...usage
@@ -113,7 +103,7 @@ function ClassUsages({
         </div>
         <fieldset className="grid grid-cols-[repeat(auto-fill,minmax(8.75rem,1fr))] gap-x-1 gap-y-0.5 text-sm">
           <legend className="sr-only">Kinds of use</legend>
-          {[...usageKinds].map(([kind, name]) => {
+          {[...usage.source.kinds].map(([kind, name]) => {
             const count = shown.filter(({ type }) => type === kind).length
             return (
               <CheckBox
@@ -186,12 +176,12 @@ function nameOf({ subjectLabel, subject }: UsageEntry): string {
   return subjectLabel || subject
 }
 
-/** The usages of one class for as long as the component that asks stands. */
-function useUsages({ classIri, projectId, isShown }: UsageTabProps) {
+/** The usages of one entity for as long as the component that asks stands. */
+function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
   const usages = useReading(
     async signal => {
-      const url = `/api/ontology/classes/usage/${projectId}?classIri=${encodeURIComponent(classIri)}`
-      return listIn<UsageEntry>(await apiClient.get(withDraftFlag(url), undefined, { signal })) ?? []
+      const url = withDraftFlag(source.address(projectId, encodeURIComponent(iri)))
+      return listIn<UsageEntry>(await apiClient.get(url, undefined, { signal })) ?? []
     },
     { timeLimit: 30_000, context: "The usages could not be loaded" },
   )

@@ -50,7 +50,12 @@ export type EntityWord =
 export interface NamedEntity {
   readonly iri: string
   readonly type: EntityWord
+  /** Tells it from others of the same name. */
+  readonly label?: string
 }
+
+/** What the texts of a record stand for: an entity by its IRI, and the names inside expressions. */
+export type TextNames = Readonly<Record<string, NamedEntity>>
 
 /** One axiom row of an entity editor's section. */
 export interface AxiomEntry {
@@ -60,7 +65,7 @@ export interface AxiomEntry {
   /** The text shown: Manchester syntax, or the label of a named target. */
   readonly definition?: string
   /** What the names in the definition stand for, as they are written there. */
-  readonly names?: Readonly<Record<string, NamedEntity>>
+  readonly names?: TextNames
   readonly manchester?: string
   readonly isRestriction?: Flag
   readonly isComplex?: Flag
@@ -78,6 +83,7 @@ export interface AxiomEntry {
   readonly ontologyIri?: string
   /** The class on which an anonymous-ancestor condition is stated. */
   readonly ancestorIri?: string
+  readonly ancestorLabel?: string
   readonly fromDefinition?: Flag
   readonly navigable?: Flag
 }

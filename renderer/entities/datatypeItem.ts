@@ -1,3 +1,4 @@
+import type { TextNames } from "./classItem.ts"
 import type { ListedEntity } from "./entityRecord.ts"
 
 export type DatatypeItem = ListedEntity
@@ -8,5 +9,6 @@ export interface DatatypeDefinition {
   readonly datatypeIri: string
   /** A built-in datatype's name or a data range in Manchester syntax. */
   readonly expression: string
+  readonly names?: TextNames
   readonly definitionType: "builtin" | "restriction" | "enumeration" | "union" | "intersection"
 }

@@ -16,14 +16,15 @@ export function buildDefinitionLookup(
 
 /** Where a condition of a class is stated, and what it does not mean; null when the axiom does not tell. */
 export function describeAncestorOrigin(
-  { ancestorIri, fillerIri, fromDefinition, navigable }: AxiomEntry,
+  { ancestorIri, ancestorLabel, fillerIri, fromDefinition, navigable, names }: AxiomEntry,
   classIri: string | undefined,
   classLabel: string | undefined,
   lookup: DefinitionLookup,
 ): AncestorOrigin | null {
   if (!ancestorIri || !classIri) return null
   if (ancestorIri === classIri) return { kind: "asserted", fromDefinition: false }
-  const nameOf = (iri: string) => lookup(iri) ?? lastSegment(iri)
+  const labels = new Map(Object.values(names ?? {}).map(({ iri, label }) => [iri, label]))
+  const nameOf = (iri: string) => labels.get(iri) ?? lookup(iri) ?? lastSegment(iri)
   const note =
     fillerIri && isEntityId(fillerIri)
       ? `Inherited condition. ${classLabel || lastSegment(classIri)} is not a subclass of ${nameOf(fillerIri)}.`
@@ -31,7 +32,7 @@ export function describeAncestorOrigin(
   return {
     kind: "inherited",
     fromIri: ancestorIri,
-    fromLabel: nameOf(ancestorIri),
+    fromLabel: ancestorLabel ?? nameOf(ancestorIri),
     fromDefinition: isTrueFlag(fromDefinition),
     ...(!isTrueFlag(navigable) && { note }),
   }

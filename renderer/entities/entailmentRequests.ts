@@ -1,7 +1,7 @@
 import { isHttpIri } from "../core/iriNames.ts"
 import type { SectionTheme } from "./AxiomSection.tsx"
 import { type AxiomEntry, type EntityWord, isTrueFlag, relatedIri } from "./classItem.ts"
-import { targetIri } from "./sectionItem.ts"
+import { targetIri } from "./itemPieces.ts"
 
 /** A statement whose reasons are asked for. */
 export interface EntailmentRequest {

@@ -16,8 +16,6 @@ export interface EntityEditorPanelProps {
   readonly dataProperties: readonly PropertyItem[]
   /** The IRIs of all loaded entities of the shown kind. */
   readonly findIris: () => readonly string[]
-  /** The names of all loaded entities by IRI. */
-  readonly findLabels: () => ReadonlyMap<string, string>
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
   /** For edits that announce nothing. */
@@ -31,8 +29,9 @@ export interface EntityEditorPanelProps {
 }
 
 /** What each of the editors gets: the panel's own, with an entity and a project that are there. */
-export interface EntityEditorProps<Item extends EntityItem>
+export interface EntityEditorProps
   extends Omit<EntityEditorPanelProps, "selectedItem" | "entitiesTab" | "projectId"> {
-  readonly item: Item
+  /** What its tree or list knows of it. */
+  readonly item: EntityItem
   readonly projectId: string
 }

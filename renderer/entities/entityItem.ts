@@ -10,6 +10,15 @@ export type EntityKind =
 /** Whatever can be selected in a tree or list of the editor. */
 export type EntityItem = ClassItem | PropertyItem | IndividualItem | DatatypeItem
 
+/** Which entity of which ontology, seen how. */
+export interface EntitySubject<Kind extends EntityKind = EntityKind> {
+  readonly projectId: string
+  readonly kind: Kind
+  readonly iri: string
+  readonly viewMode: "asserted" | "inferred"
+  readonly selectedReasoner: string
+}
+
 /** What has changed of an entity: every field that it names; the others stay as they are. */
 export type EntityChanges = Pick<EntityItem, "id"> &
   (Partial<ClassItem> | Partial<PropertyItem> | Partial<IndividualItem> | Partial<DatatypeItem>)

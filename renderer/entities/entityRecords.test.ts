@@ -1,10 +1,7 @@
 import { expect, test } from "vitest"
 import { unwrapInnermost } from "../core/serverAnswers.ts"
-import { RDFS_LABEL } from "./annotationMap.ts"
-import { changeAnnotations } from "./changeAnnotations.ts"
 import { type AxiomEntry, relatedIri, restrictionOf } from "./classItem.ts"
-import { assertionTarget, withIndividualDetails } from "./individualItem.ts"
-import { mergeEntityDetails } from "./mergeEntityDetails.ts"
+import { assertionTarget } from "./individualItem.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
 const axiom: AxiomEntry = {
@@ -43,40 +40,7 @@ test("a record reads alike however often it is wrapped", () => {
   expect(relatedIri("http://x.org/p#A|||12")).toBe("http://x.org/p#A")
 })
 
-test("details empty the assertions that they lack and keep the types", () => {
+test("a target is called by its label, else by its local name", () => {
   const assertion = { id: "1", propertyIri: "p", propertyLabel: "p", isObjectProperty: true }
-  const lunch = { id: "i", label: "i", types: ["Pizza"], propertyAssertions: [assertion] }
-  expect(withIndividualDetails(lunch, { data: { id: "i" } })).toMatchObject({
-    types: ["Pizza"],
-    propertyAssertions: [],
-    sameIndividualAs: [],
-  })
   expect(assertionTarget({ ...assertion, targetIri: "http://x.org/p#Ann" })).toBe("Ann")
-})
-
-test("details give an entity its name: their own, else that of its annotations", () => {
-  const node = { id: "a", label: "old", children: [] }
-  const annotations = { [RDFS_LABEL]: ["Pizza", "Pizze"] }
-  expect(mergeEntityDetails("class", node, { annotations, label: " " })).toEqual({
-    ...node,
-    annotations,
-    label: "Pizza",
-  })
-  expect(mergeEntityDetails("class", node, {}).label).toBe("old")
-  const sent = JSON.parse(`{ "annotations": { "${RDFS_LABEL}": { "value": "Pizza", "language": "it" } } }`)
-  expect(mergeEntityDetails("class", node, sent).label).toBe("Pizza")
-})
-
-test("of two labels with the same text, the one without a language can go", () => {
-  const italian = { property: RDFS_LABEL, value: "Pizza", language: "it" }
-  const plain = { property: RDFS_LABEL, value: "Pizza" }
-  const pizza = {
-    id: "a",
-    annotations: { [RDFS_LABEL]: ["Pizza", "Pizza"] },
-    annotationLiterals: [italian, plain],
-  }
-  expect(changeAnnotations(pizza, { removed: plain })).toMatchObject({
-    annotations: { [RDFS_LABEL]: "Pizza" },
-    annotationLiterals: [italian],
-  })
 })

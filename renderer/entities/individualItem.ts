@@ -1,4 +1,4 @@
-import { unwrapInnermost } from "../core/serverAnswers.ts"
+import type { TextNames } from "./classItem.ts"
 import type { ListedEntity } from "./entityRecord.ts"
 
 /** One individual. */
@@ -8,6 +8,7 @@ export interface IndividualItem extends ListedEntity {
   readonly propertyAssertions?: readonly PropertyAssertion[]
   readonly sameIndividualAs?: readonly string[]
   readonly differentIndividualFrom?: readonly string[]
+  readonly names?: TextNames
   readonly fuzzyMemberships?: readonly { readonly classIri: string; readonly degree: number }[]
   readonly inferredTypes?: readonly { readonly iri: string; readonly label: string }[]
 }
@@ -25,21 +26,6 @@ export interface PropertyAssertion {
   readonly datatype?: string
   readonly isNegative?: boolean
   readonly isInferred?: boolean
-}
-
-/** What the server's details say of an individual; lists that they lack stay, but for the assertions. */
-export function withIndividualDetails(individual: IndividualItem, reply: unknown): IndividualItem {
-  const details = unwrapInnermost<Partial<IndividualItem>>(reply) ?? {}
-  return {
-    ...individual,
-    types: details.types ?? individual.types ?? [],
-    annotations: details.annotations ?? individual.annotations ?? {},
-    annotationLiterals: details.annotationLiterals ?? individual.annotationLiterals ?? [],
-    sameIndividualAs: details.sameIndividualAs ?? individual.sameIndividualAs ?? [],
-    differentIndividualFrom: details.differentIndividualFrom ?? individual.differentIndividualFrom ?? [],
-    propertyAssertions: details.propertyAssertions ?? [],
-    fuzzyMemberships: details.fuzzyMemberships ?? [],
-  }
 }
 
 /** What an assertion's target is called: an individual by its label, else by its local name; a literal by its text. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import type { AxiomEntry } from "./classItem.ts"
+import { itemPieces } from "./itemPieces.ts"
 import { highlightManchesterKeywords, type ManchesterPiece, manchesterPieces } from "./manchesterPieces.ts"
 import type { PropertyItem } from "./propertyItem.ts"
 
@@ -56,4 +57,18 @@ test.each([
   ["", ""],
 ])("the keywords of %j", (text, expected) => {
   expect(marked(highlightManchesterKeywords(text))).toBe(expected)
+})
+
+test.each([
+  ["http://x.org/menu#Pizza", "['Pizza pie']"],
+  ["inverse(http://x.org/menu#has)", "INVERSE (['has'])"],
+  ["http://x.org/menu#has o inverse(http://x.org/menu#has)", "['has'] o INVERSE (['has'])"],
+  ["'Pizza pie' or Soup", "['Pizza pie'] OR Soup"],
+  ["xsd:integer[>= 0, <= 150]", "[xsd:integer][>= 0, <= 150]"],
+  ['{"red", "green"}', '{"red", "green"}'],
+])("an entry of a section: %s", (item, expected) => {
+  const pizza = { iri: iri("Pizza"), type: "class", label: "Pizza pie" } as const
+  const integer = { iri: "http://www.w3.org/2001/XMLSchema#integer", type: "datatype" } as const
+  const names = { [pizza.iri]: pizza, "'Pizza pie'": pizza, "xsd:integer": integer }
+  expect(marked(itemPieces(item, names))).toBe(expected)
 })

@@ -1,5 +1,5 @@
 import { isEntityId, isIriText, shortIriName } from "../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, type NamedEntity, relatedIri } from "./classItem.ts"
+import { type AxiomEntry, isTrueFlag, type NamedEntity, relatedIri, type TextNames } from "./classItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
 
 /** A stretch of an expression in Manchester syntax. */
@@ -38,9 +38,9 @@ const highlighted: ReadonlySet<string> = new Set(
 /** A quoted name, a literal, an IRI or a word. */
 const tokens = /'(?:[^'\\]|\\.)+'|"(?:[^"\\]|\\.)*"|<[^<>\s]*>|[\p{L}\p{N}_:.-]+/gu
 
-/** A text with its keywords told apart. */
-export function highlightManchesterKeywords(text: string): readonly ManchesterPiece[] {
-  return scan(text, highlighted, () => undefined)
+/** A text with its keywords told apart and its names as links. */
+export function highlightManchesterKeywords(text: string, names: TextNames = {}): readonly ManchesterPiece[] {
+  return scan(text, highlighted, name => (Object.hasOwn(names, name) ? names[name] : undefined))
 }
 
 /** What a row shows of an axiom: keywords, names that lead to their entities, and the text between them. */

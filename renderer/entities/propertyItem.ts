@@ -1,3 +1,4 @@
+import type { TextNames } from "./classItem.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 
 export const TOP_OBJECT_PROPERTY = "http://www.w3.org/2002/07/owl#topObjectProperty"
@@ -20,10 +21,9 @@ export interface PropertyItem extends EntityRecord {
   readonly disjointProperties?: readonly string[]
   /** The IRIs of each chain in order, joined by " o ". */
   readonly propertyChains?: readonly string[]
+  readonly names?: TextNames
   readonly children?: readonly PropertyItem[]
   readonly hasChildren?: boolean
-  /** Set once the property's detail record has been merged in. */
-  readonly _propertyDetailsLoaded?: boolean
 }
 
 interface PropertyCharacteristic {

@@ -6,7 +6,7 @@ import { createSession } from "../core/session.ts"
 import { CollaborationContext } from "../editing/CollaborationContext.tsx"
 import { createCollaboration } from "../editing/createCollaboration.ts"
 import { EntityPane } from "../editor/layout/EntityPane.tsx"
-import { createEditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
+import { createEditorScreenStore, type EditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../editor/model/EditorScreenContext.ts"
 import type { ClassItem } from "./classItem.ts"
 
@@ -38,9 +38,6 @@ export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) 
     return ask(url, { classIri: types.join(",") }) as never
   })
 
-  const session = createSession()
-  session.setState({ user })
-  const collaboration = createCollaboration(session)
   const store = createEditorScreenStore({ user })
   const classes = ["Pizza", "Pasta", "Soup"].map((name): ClassItem => ({ id: iri(name), label: name }))
   store.setState({
@@ -48,6 +45,20 @@ export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) 
     classHierarchy: classes,
     objectProperties: [{ id: iri("has"), label: "has", type: "ObjectProperty" }],
   })
+  return {
+    store,
+    collaboration: drawEntityPane(store),
+    requests,
+    select: (name: string) =>
+      act(() => store.setState({ selectedItem: classes.find(({ label }) => label === name) ?? null })),
+  }
+}
+
+/** Shows the editor of whatever the store has selected. */
+export function drawEntityPane(store: EditorScreenStore) {
+  const session = createSession()
+  session.setState({ user })
+  const collaboration = createCollaboration(session)
   render(
     <AuthContext value={session}>
       <CollaborationContext value={collaboration}>
@@ -57,13 +68,7 @@ export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) 
       </CollaborationContext>
     </AuthContext>,
   )
-  return {
-    store,
-    collaboration,
-    requests,
-    select: (name: string) =>
-      act(() => store.setState({ selectedItem: classes.find(({ label }) => label === name) ?? null })),
-  }
+  return collaboration
 }
 
 export const iri = (name: string) => `http://x.org/menu#${name}`

@@ -1,22 +1,19 @@
 import { useEffect, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
-import { iriLocalName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { RenameEntityDialog } from "../dialogs/RenameEntityDialog.tsx"
 import { useCollaboration } from "../editing/CollaborationContext.tsx"
 import { mutationService } from "../editing/mutationService.ts"
-import { annotationValues, RDFS_LABEL } from "./annotationMap.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
-import type { EntityItem, EntityKind } from "./entityItem.ts"
+import type { EntityKind } from "./entityItem.ts"
+import { entityKindLooks } from "./entityKinds.ts"
 
 type RenameInputs = Pick<
-  EntityEditorProps<EntityItem>,
+  EntityEditorProps,
   "item" | "projectId" | "onUpdate" | "markAsUnsaved" | "isViewOnly" | "onViewOnlyAction" | "findIris"
 > & {
   readonly kind: EntityKind
-  /** How the dialog names the kind. */
-  readonly entityType: string
 }
 
 const lockRenewal = 15_000
@@ -57,11 +54,8 @@ export function useEntityRename(inputs: RenameInputs) {
     if (isIriChanged) {
       const editor = [user?.email || "anonymous", user?.username || "Anonymous"] as const
       await mutationService.renameEntity(projectId, item.id, iri, ...editor)
-      // An entity without a label is shown by its local name.
-      const isShownByName =
-        item.label === iriLocalName(item.id) && annotationValues(item.annotations, RDFS_LABEL).length === 0
-      const changes = { id: iri, iri, ...(isShownByName && { label: iriLocalName(iri) }) }
-      onUpdate(changes, true, item.id, kind)
+      // An entity without a label goes by its local name: the editor reads that anew.
+      onUpdate({ id: iri, iri }, true, item.id, kind)
       inputs.markAsUnsaved()
       firePageEvent("ontologyChangesSaved", { projectId })
     }
@@ -81,7 +75,7 @@ export function useEntityRename(inputs: RenameInputs) {
       onClose={() => setExistingIris(null)}
       currentIRI={item.id}
       currentLabel={item.label}
-      entityType={inputs.entityType}
+      entityType={entityKindLooks[kind].singular}
       existingIris={existingIris ?? []}
       onSave={saveIriAndLabel}
     />

@@ -15,7 +15,7 @@ export interface Reading<Answer> {
   load(): Promise<void>
 }
 
-interface ReadingOptions {
+export interface ReadingOptions {
   /** In milliseconds. */
   readonly timeLimit: number
   /** What the failure is about, for the text about it. */

@@ -2,7 +2,7 @@ import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { irisOf } from "../model/trees/heldEntities.ts"
-import { entityLabelsById, viewModeOf } from "../model/trees/hierarchySources.ts"
+import { viewModeOf } from "../model/trees/hierarchySources.ts"
 
 /** The editor of the selected entity, given what it asks of the screen. */
 export function EntityPane() {
@@ -32,7 +32,6 @@ export function EntityPane() {
         key={entityEditorKey}
         {...props}
         findIris={() => irisOf(store.getState(), props.entitiesTab)}
-        findLabels={() => entityLabelsById(store.getState())}
       />
     </div>
   )

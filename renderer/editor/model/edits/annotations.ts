@@ -1,18 +1,16 @@
-import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { unwrapInnermost } from "../../../core/serverAnswers.ts"
-import { withDraftFlag } from "../../../editing/draftRequests.ts"
+import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { notifyUser } from "../../../editing/notifyUser.ts"
-import { type AnnotationLiteral, annotationValues, RDFS_COMMENT } from "../../../entities/annotationMap.ts"
-import { type AnnotationChange, changeAnnotations } from "../../../entities/changeAnnotations.ts"
+import { type AnnotationLiteral, annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import { entityReaders } from "../../../entities/entityReaders.ts"
+import type { EntityRecord } from "../../../entities/entityRecord.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { AnnotatedEntity } from "../dialogs.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { heldEntity } from "../trees/heldEntities.ts"
 
 export interface AnnotationGroup {
   readonly operations: {
@@ -32,7 +30,7 @@ export interface AnnotationGroup {
       language: string,
     ): Promise<void>
     /** Deletes an annotation of the selected entity after a question. */
-    deleteEntityAnnotation(property: string, value?: string, literal?: AnnotationLiteral): void
+    deleteEntityAnnotation(property: string, value: string, literal?: AnnotationLiteral): void
     /** Opens the dialog for a comment, with the one that is there. */
     openQuickNoteDialog(entity: EntityItem): Promise<void>
     addQuickNote(property: string, value: string): Promise<void>
@@ -56,13 +54,18 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         console.error("[Dashboard]", failure, error)
         throw new Error(apiErrorText(error, `${failure} See console for details.`))
       }
-      const current = heldEntity(get(), entity.kind, entity.id)
-      // Without its annotations a record says nothing that could be out of date.
-      if (!request.isCurrent() || !current?.annotations) return
-      get().updateItemInState(changeAnnotations(current, edit), true, entity.id, entity.kind)
-      const { displayAnnotationPropIri: shown } = get()
-      if (edit.added?.property === shown || edit.removed?.property === shown)
-        get().forgetAnnotationLabel(entity.id)
+      if (!request.isCurrent()) return
+      const concerns = (property: string) =>
+        edit.added?.property === property || edit.removed?.property === property
+      if (concerns(get().displayAnnotationPropIri)) get().forgetAnnotationLabel(entity.id)
+      if (concerns(RDFS_LABEL)) void refreshLabel(entity)
+    }
+
+    /** Of several labels the server chooses the one by which trees name the entity. */
+    async function refreshLabel({ id, kind }: AnnotatedEntity): Promise<void> {
+      const request = get().startRequest()
+      const { label } = await readAnnotations(request, kind, id)
+      if (label && request.isCurrent()) get().updateItemInState({ id, label }, false, id, kind)
     }
 
     return {
@@ -100,10 +103,9 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
 
       deleteEntityAnnotation(property, value, literal) {
         const entity = selectedEntity()
-        const text = value ?? annotationValues(get().selectedItem?.annotations, property)[0]
-        if (!entity || text === undefined) return
+        if (!entity) return
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        const removed = literal ?? { property, value: text }
+        const removed = literal ?? { property, value }
         set({
           confirmDialog: {
             isOpen: true,
@@ -139,21 +141,18 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
   },
 }
 
-/** Trees hold names only. Without an answer the note becomes a comment of its own. */
+/** Trees hold names only. Without an answer nothing is known of the entity. */
 async function readAnnotations(
   request: ScreenRequest,
   kind: EntityKind,
   iri: string,
-): Promise<Partial<EntityItem>> {
-  const isClass = kind === "Classes"
-  const path = isClass ? "classes/annotations" : "properties/detail"
-  const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}`)
-  const parameters = isClass ? { classIri: iri } : { iri }
+): Promise<Partial<EntityRecord>> {
+  const { read, readAnnotations = read } = entityReaders[kind]
+  const subject = { projectId: request.projectId, kind, iri, viewMode: "asserted", selectedReasoner: "" } as const
   const answer = await request
-    .answer(apiClient.get(url, parameters, { signal: request.signal }))
-    .catch(error => console.warn("[Dashboard] Could not read the comment:", error))
-  const { annotations, annotationLiterals } = unwrapInnermost<Partial<EntityItem>>(answer) ?? {}
-  return { annotations, annotationLiterals }
+    .answer<Partial<EntityRecord>>(readAnnotations(subject, request.signal))
+    .catch(error => console.warn("[Dashboard] Could not read the annotations:", error))
+  return answer ?? {}
 }
 
 /** The comment that a quick note edits; the first of several. */

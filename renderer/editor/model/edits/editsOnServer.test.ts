@@ -138,7 +138,6 @@ test("a refused IRI leaves both entities as they are", async () => {
 test("annotations keep their language, and edits go to the entity that the dialog was opened for", async () => {
   const { model, select, details } = await openPizza()
   select("Pizza")
-  model().updateItemInState({ ...(await details("Pizza")), id: iri("Pizza") }, false)
   const literals = async () =>
     ((await details("Pizza")).annotationLiterals ?? []).map(({ value, language }) => `${value}@${language}`)
   const comment = { property: "http://www.w3.org/2000/01/rdf-schema#comment", value: "chat", language: "en" }

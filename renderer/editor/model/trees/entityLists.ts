@@ -94,7 +94,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
     async function readProperties(request: ScreenRequest): Promise<void> {
       const answer = await readList(request, "properties")
-      if (answer) request.set(model => keepingDetails(model, buildPropertyHierarchies(answer)))
+      if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
@@ -253,25 +253,5 @@ function withChanges(
       return { individuals: inList(model.individuals) }
     case "Datatypes":
       return { datatypes: inList(model.datatypes) }
-  }
-}
-
-/** Properties whose details were read already keep them; the list says where they stand and how they are called. */
-function keepingDetails(
-  model: EditorScreenModel,
-  built: ReturnType<typeof buildPropertyHierarchies>,
-): Partial<EditorScreenModel> {
-  const merge = (former: readonly PropertyItem[], sent: readonly PropertyItem[]) => {
-    const detailed = new Map(former.flatMap(item => (item._propertyDetailsLoaded ? [[item.id, item]] : [])))
-    return sent.map(item => {
-      const details = detailed.get(item.id)
-      if (!details) return item
-      return { ...details, superProperties: item.superProperties, label: item.label || details.label }
-    })
-  }
-  return {
-    ...built,
-    objectProperties: merge(model.objectProperties, built.objectProperties),
-    dataProperties: merge(model.dataProperties, built.dataProperties),
   }
 }

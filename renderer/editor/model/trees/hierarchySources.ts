@@ -1,5 +1,4 @@
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
-import { flattenTree } from "../../../hierarchy/entityTree.ts"
 import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -60,19 +59,6 @@ function shownSource(model: EditorScreenModel, kind: EntityKind): readonly Entit
   if (viewModeOf(model, kind) === "asserted") return asserted(model)
   const nodes = inferred(model)
   return nodes.length > 0 || needsReasoner ? nodes : asserted(model)
-}
-
-/** The name of every loaded entity by its IRI. */
-export function entityLabelsById(model: EditorScreenModel): ReadonlyMap<string, string> {
-  const entities = [
-    ...flattenTree(model.classHierarchy),
-    ...model.objectProperties,
-    ...model.dataProperties,
-    ...model.annotationProperties,
-    ...model.individuals,
-    ...model.datatypes,
-  ]
-  return new Map(entities.flatMap(({ id, label }) => (id && label ? [[id, label]] : [])))
 }
 
 /** What the panel of the Entities tab filters and shows. */

@@ -1,16 +1,12 @@
-import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
-import { unwrapInnermost } from "../../../core/serverAnswers.ts"
-import { withDraftFlag } from "../../../editing/draftRequests.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
-import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
-/** What is read because the user looks at a kind of entity or selects one. */
+/** What is read because the user looks at a kind of entity. */
 export interface ShownKindGroup {
   readonly ofOntology: {
     readonly selectedItem: EntityItem | null
@@ -28,7 +24,6 @@ export interface ShownKindGroup {
     setHierarchyViewMode(mode: HierarchyViewMode): void
     /** In the desktop application, reads the list of the shown kind when the opening did not bring it. */
     loadEntityKindOnDemand(): Promise<void>
-    loadSelectedPropertyDetails(): Promise<void>
   }
 }
 
@@ -69,26 +64,6 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
         console.error(`[Dashboard] Desktop load of ${kind} failed:`, error)
       }
       request.set({ [list.flag]: false })
-    },
-
-    async loadSelectedPropertyDetails() {
-      const selected = get().selectedItem
-      const isDetailed = selected && "type" in selected && !selected._propertyDetailsLoaded
-      if (!isDetailed || selected.id === TOP_OBJECT_PROPERTY || selected.id === TOP_DATA_PROPERTY) return
-      const request = get().startRequest({ name: "propertyDetails", forSelection: true })
-      const url = withDraftFlag(`/api/ontology/properties/detail/${encodeURIComponent(request.projectId)}`)
-      try {
-        const answer = await request.answer(
-          apiClient.get(url, { iri: selected.id }, { signal: request.signal }),
-        )
-        const details = unwrapInnermost<PropertyItem>(answer)
-        if (!details?.id) return
-        request.set(({ selectedItem }) => ({
-          selectedItem: { ...selectedItem, ...details, _propertyDetailsLoaded: true },
-        }))
-      } catch (error) {
-        console.warn("[Dashboard] Property detail fetch failed (non-critical):", error)
-      }
     },
   }),
   effects: [
@@ -132,10 +107,6 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
         model.isLoadingDatatypes,
       ],
       run: model => void model.loadEntityKindOnDemand(),
-    },
-    {
-      reads: model => [model.selectedItem?.id],
-      run: model => void model.loadSelectedPropertyDetails(),
     },
   ],
 }

@@ -1,0 +1,122 @@
+import { Fragment, useEffect, useEffectEvent, useMemo } from "react"
+import { useAuth } from "../core/AuthContext.tsx"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { classNames } from "../ui/classNames.ts"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
+import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
+import { AxiomSection } from "./AxiomSection.tsx"
+import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag } from "./classItem.ts"
+import { readClassInstances } from "./classRequests.ts"
+import { type ClassLists, classSections } from "./classSections.ts"
+import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
+import type { DescriptionProps } from "./EntityEditor.tsx"
+import { useEntityReading } from "./EntityReadings.ts"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { useConflictIris } from "./useConflictIris.ts"
+import { selectionPause } from "./useEntity.ts"
+
+/** The axioms about a class, by what they say. */
+export function ClassDescription(props: DescriptionProps<"Classes">) {
+  const { subject, entity, isComplete, edits, objectProperties, dataProperties, onNavigate } = props
+  const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
+  const { user } = useAuth()
+  const instances = useEntityReading(props.readings, signal => readClassInstances(subject, signal), {
+    timeLimit: isDesktopApp() ? 45_000 : 90_000,
+  })
+  const areInstancesAwaited = useDelayedSpinner(instances.isLoading && !instances.answer)
+  const conflictIris = useConflictIris({
+    projectId,
+    classIri,
+    selectedReasoner,
+    isUnsatisfiable: entity.isUnsatisfiable ?? false,
+    revision: entity.subClassOfAxioms,
+  })
+  useMissingProperties(props)
+
+  const { subClassOfAxioms, anonymousAncestorAxioms } = entity
+  const lookup = useMemo(
+    () => buildDefinitionLookup(subClassOfAxioms, anonymousAncestorAxioms),
+    [subClassOfAxioms, anonymousAncestorAxioms],
+  )
+  const lists: ClassLists = {
+    ...entity,
+    instances: instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow),
+    inferredInstances: instances.answer?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow),
+  }
+  const rowOf = (axiom: AxiomEntry) => ({
+    projectId,
+    classIri,
+    axiom,
+    dataProperties,
+    userId: user?.email,
+    username: user?.username,
+  })
+
+  return (
+    <div
+      inert={edits.isSaving}
+      className={classNames(
+        "flow-root pt-2 pb-6 transition-opacity",
+        edits.isSaving && "opacity-50 delay-150",
+      )}
+    >
+      {classSections.map(({ title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove }) => (
+        <Fragment key={title}>
+          <AxiomSection
+            title={title}
+            axioms={lists[field]}
+            inferredAxioms={inferredField && lists[inferredField]}
+            viewMode={viewMode}
+            conflictIris={marksConflicts ? conflictIris : null}
+            emptyMessage={
+              field === "instances" && areInstancesAwaited
+                ? "Loading…"
+                : tellsEmpty && isComplete
+                  ? undefined
+                  : ""
+            }
+            onDelete={(_id, axiom) =>
+              edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
+                remove(rowOf(axiom)),
+              )
+            }
+            renderRowFooter={axiom => (
+              <AncestorOriginNote
+                origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup)}
+                onNavigate={onNavigate}
+              />
+            )}
+            themeColor="yellow"
+            parentEntityIri={classIri}
+            properties={objectProperties}
+            {...{ projectId, dataProperties, onNavigate }}
+            isViewOnly={props.isViewOnly}
+            onViewOnlyAction={props.onViewOnlyAction}
+          />
+          {field === "instances" && (
+            <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
+          )}
+        </Fragment>
+      ))}
+    </div>
+  )
+}
+
+/** Restrictions tell object from data properties by the screen's lists, which the opening may not have brought. */
+function useMissingProperties({
+  objectProperties,
+  dataProperties,
+  onRefreshProperties,
+}: DescriptionProps<"Classes">) {
+  const areMissing = objectProperties.length === 0 && dataProperties.length === 0
+  const refresh = useEffectEvent(onRefreshProperties)
+  useEffect(() => {
+    if (!areMissing) return
+    const timer = setTimeout(() => refresh(), selectionPause)
+    return () => clearTimeout(timer)
+  }, [areMissing])
+}
+
+function instanceRow({ id, label }: ClassInstanceEntry): AxiomEntry {
+  return { id, type: "Instance", definition: label }
+}

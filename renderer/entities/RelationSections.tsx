@@ -1,0 +1,59 @@
+import type { TextNames } from "./classItem.ts"
+import type { DescriptionProps } from "./EntityEditor.tsx"
+import type { EntityKind } from "./entityItem.ts"
+import type { EntityRecord } from "./entityRecord.ts"
+import type { RelationName, RelationSection } from "./entityRelations.ts"
+import { MultiItemSection } from "./MultiItemSection.tsx"
+
+type RelatedLists = { readonly [Field in RelationSection["field"]]?: readonly string[] }
+
+interface RelationSectionsProps
+  extends Pick<
+    DescriptionProps<EntityKind>,
+    "subject" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
+  > {
+  readonly sections: readonly RelationSection[]
+  readonly entity: EntityRecord & RelatedLists & { readonly names?: TextNames }
+  /** What a reasoner adds. */
+  readonly inferred?: RelatedLists
+  /** Opens the dialog for a new entry, or for the one that is given. */
+  readonly onAdd?: (relation: RelationName, item?: string) => void
+  readonly onRemove?: (relation: RelationName, item: string) => Promise<unknown>
+}
+
+/** What an entity is related to, as a table says it. An empty section to which nothing can be added is left out. */
+export function RelationSections({
+  sections,
+  entity,
+  inferred = {},
+  subject,
+  edits,
+  onAdd,
+  onRemove,
+  ...shared
+}: RelationSectionsProps) {
+  return sections
+    .filter(({ field }) => onAdd || entity[field]?.length || inferred[field]?.length)
+    .map(({ title, field, relation, entries, colour }) => (
+      <MultiItemSection
+        key={title}
+        {...shared}
+        title={title}
+        items={entity[field]}
+        inferredItems={inferred[field]}
+        names={entity.names}
+        itemEntityType={entries}
+        themeColor={colour}
+        projectId={subject.projectId}
+        parentEntityIri={subject.iri}
+        onAddClick={onAdd && (item => onAdd(relation, item))}
+        onDelete={
+          onRemove &&
+          (item =>
+            edits.editOrTell({ title: "Delete Failed", text: `Failed to delete from “${title}”` }, () =>
+              onRemove(relation, item),
+            ))
+        }
+      />
+    ))
+}

@@ -1,0 +1,95 @@
+import { mutationService } from "../editing/mutationService.ts"
+import type { AxiomEntry, ClassDetails, ClassItem } from "./classItem.ts"
+import { type ClassRow, deleteAncestorCondition, deleteClassRelation } from "./deleteClassRow.ts"
+
+/** What the sections show: the class's own lists and its instances. */
+export type ClassLists = Partial<ClassItem & ClassDetails> & {
+  readonly instances?: readonly AxiomEntry[] | undefined
+  readonly inferredInstances?: readonly AxiomEntry[] | undefined
+}
+
+type ListName = {
+  [Field in keyof ClassLists]-?: readonly AxiomEntry[] extends ClassLists[Field] ? Field : never
+}[keyof ClassLists]
+
+/** One kind of axiom in the class editor. */
+interface ClassSection {
+  /** By which requests about annotations on axioms name the section, too. */
+  readonly title: string
+  readonly field: ListName
+  /** What a reasoner adds in the inferred view. */
+  readonly inferredField?: ListName
+  /** Rows are marked when they make the class unsatisfiable. */
+  readonly marksConflicts?: boolean
+  /** Says that there is nothing; the others are only their heading then. */
+  readonly tellsEmpty?: boolean
+  /** What a row is called in the notice about a deletion that failed. */
+  readonly rowName: string
+  readonly remove: (row: ClassRow) => Promise<void>
+}
+
+export const classSections: readonly ClassSection[] = [
+  {
+    title: "Equivalent To",
+    field: "equivalentClassesAxioms",
+    inferredField: "inferredEquivalentClassesAxioms",
+    marksConflicts: true,
+    tellsEmpty: true,
+    rowName: "axiom",
+    remove: row => deleteClassRelation("EquivalentTo", row),
+  },
+  {
+    title: "SubClass Of",
+    field: "subClassOfAxioms",
+    inferredField: "inferredSubClassOfAxioms",
+    marksConflicts: true,
+    tellsEmpty: true,
+    rowName: "axiom",
+    remove: row => deleteClassRelation("SubClassOf", row),
+  },
+  {
+    title: "General class axioms",
+    field: "generalClassAxioms",
+    marksConflicts: true,
+    rowName: "general class axiom",
+    remove: ({ projectId, classIri, axiom }) =>
+      mutationService.deleteAxiom(projectId, axiom.id, classIri, axiom.definition),
+  },
+  {
+    title: "SubClass Of (Anonymous Ancestor)",
+    field: "anonymousAncestorAxioms",
+    tellsEmpty: true,
+    rowName: "axiom",
+    remove: deleteAncestorCondition,
+  },
+  {
+    title: "Instances",
+    field: "instances",
+    inferredField: "inferredInstances",
+    rowName: "instance",
+    remove: ({ projectId, classIri, axiom }) =>
+      mutationService.removeClassAssertion(projectId, axiom.id, classIri),
+  },
+  {
+    title: "Target for Key",
+    field: "hasKeyAxioms",
+    rowName: "has key",
+    remove: ({ projectId, classIri, axiom }) => mutationService.deleteHasKey(projectId, classIri, axiom.id),
+  },
+  {
+    title: "Disjoint With",
+    field: "disjointClassesAxioms",
+    inferredField: "inferredDisjointClassesAxioms",
+    marksConflicts: true,
+    rowName: "axiom",
+    remove: row => deleteClassRelation("DisjointWith", row),
+  },
+  {
+    title: "Disjoint Union Of",
+    field: "disjointUnionAxioms",
+    marksConflicts: true,
+    rowName: "disjoint union",
+    remove: ({ projectId, classIri, axiom }) =>
+      mutationService.deleteDisjointUnion(projectId, classIri, axiom.id),
+  },
+]

@@ -1,0 +1,101 @@
+import { act, screen, within } from "@testing-library/react"
+import { expect, test, vi } from "vitest"
+import { mutationService } from "../editing/mutationService.ts"
+import { undoRunController } from "../editing/UndoRunController.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
+import { entitiesOf } from "../editor/model/trees/heldEntities.ts"
+import { RDFS_LABEL } from "./annotationMap.ts"
+import type { EntityKind } from "./entityItem.ts"
+import { drawEntityPane } from "./testClassEditor.tsx"
+
+const iri = (name: string) => `http://x.org/p#${name}`
+const people = `
+Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:Person)) AnnotationAssertion(rdfs:label :Person "person")
+Declaration(ObjectProperty(:knows)) ObjectPropertyDomain(:knows :Person)
+Declaration(DataProperty(:age)) DataPropertyRange(:age DataOneOf("young" "old"))
+DataPropertyRange(:age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
+Declaration(NamedIndividual(:ann)) ClassAssertion(:Person :ann) AnnotationAssertion(rdfs:label :ann "Ann"@en)
+Declaration(Datatype(:Age))
+)`
+
+/** The editor beside the lists of an ontology that a real server holds. */
+async function openPeople() {
+  await startOwnServer()
+  const projectId = await createProject("People")
+  const fileId = await storeFile(projectId, "people.ofn", people)
+  const { store, ended } = showScreen({
+    parentProjectId: projectId,
+    selectedFileId: fileId,
+    selectedFileName: "people.ofn",
+  })
+  await ended()
+  drawEntityPane(store)
+  const pid = store.getState().currentProjectId ?? ""
+  return {
+    store,
+    pid,
+    select: (entitiesTab: EntityKind, name: string) =>
+      act(() => {
+        const selectedItem = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
+        store.setState({ entitiesTab, selectedItem: selectedItem ?? null })
+      }),
+    undo: () => act(async () => void (await undoRunController.press(pid, "undo"))),
+  }
+}
+
+const section = (name: string) => within(screen.getByRole("region", { name }))
+
+test.each<[EntityKind, string]>([
+  ["ObjectProperties", "knows"],
+  ["Individuals", "ann"],
+  ["Datatypes", "Age"],
+])(
+  "%s: what is added shows at once, with its language, and an undo takes it away again",
+  async (kind, name) => {
+    const { pid, select, undo } = await openPeople()
+    select(kind, name)
+    const note = { property: iri("note"), value: "Bonjour", language: "fr" }
+    await act(() => mutationService.changeAnnotation(pid, iri(name), { added: note }))
+    await screen.findByText("Bonjour")
+    screen.getByText("fr")
+    await undo()
+    await vi.waitFor(() => expect(screen.queryByText("Bonjour")).toBeNull())
+  },
+)
+
+test("a French label does not rename an individual", async () => {
+  const { store, select } = await openPeople()
+  select("Individuals", "ann")
+  store.getState().openAddAnnotationDialog()
+  await act(() => store.getState().addAnnotationFromDialog(RDFS_LABEL, "Anne", "xsd:string", "fr"))
+  await screen.findByText("Anne")
+  screen.getByRole("heading", { name: "Ann" })
+  expect(store.getState().individuals.map(({ label }) => label)).toEqual(["Ann"])
+})
+
+test("when a rename is undone, the editor stays with the entity", async () => {
+  const { store, pid, select, undo } = await openPeople()
+  select("ObjectProperties", "knows")
+  await act(async () => {
+    await mutationService.renameEntity(pid, iri("knows"), iri("isFriendOf"))
+    store.getState().updateItemInState({ id: iri("isFriendOf") }, true, iri("knows"), "ObjectProperties")
+  })
+  await screen.findByRole("heading", { name: "isFriendOf" })
+  await undo()
+  await screen.findByRole("heading", { name: "knows" })
+  await section("Domains (Intersection)").findByText("'person'")
+  expect(store.getState().selectedItem?.id).toBe(iri("knows"))
+})
+
+test("names lead to their entities, data ranges to none that do not exist", async () => {
+  const { select } = await openPeople()
+  select("DataProperties", "age")
+  const ranges = section("Ranges (Intersection)")
+  expect(
+    ranges.getAllByRole("button", { name: /young|integer/ }).map(({ textContent }) => textContent),
+  ).toEqual(["xsd:integer"])
+  ranges.getByText('{"young", "old"}')
+})

@@ -1,0 +1,91 @@
+import { ApiError } from "../core/apiClient.ts"
+import { optionalUserId } from "../core/hostEnvironment.ts"
+import { readField } from "../core/readField.ts"
+import { unwrapInnermost } from "../core/serverAnswers.ts"
+import { isBuiltin } from "../hierarchy/builtinEntities.ts"
+import type { ClassDetails, ClassItem } from "./classItem.ts"
+import { readClassDetails } from "./classRequests.ts"
+import type { DatatypeItem } from "./datatypeItem.ts"
+import type { EntityKind, EntitySubject } from "./entityItem.ts"
+import type { EntityRecord } from "./entityRecord.ts"
+import type { IndividualItem } from "./individualItem.ts"
+import type { PropertyItem } from "./propertyItem.ts"
+import { readWhenReady } from "./readWhenReady.ts"
+
+/** What an editor shows of an entity of each kind. */
+export interface EntityContent {
+  readonly Classes: ClassItem & ClassDetails
+  readonly ObjectProperties: PropertyItem
+  readonly DataProperties: PropertyItem
+  readonly AnnotationProperties: PropertyItem
+  readonly Individuals: IndividualItem
+  readonly Datatypes: DatatypeItem
+}
+
+/** An entity as far as it is known: from its tree or list, then all that was read. */
+export type ShownEntity<Kind extends EntityKind> = EntityRecord & Partial<EntityContent[Kind]>
+
+interface EntityReader<Content> {
+  /** Everything that the server knows of the entity itself. */
+  readonly read: (subject: EntitySubject, signal: AbortSignal) => Promise<Partial<Content>>
+  /** The annotations alone, where they come much sooner; the rest then waits until somebody looks at it. */
+  readonly readAnnotations?: (subject: EntitySubject, signal: AbortSignal) => Promise<Partial<Content>>
+  /** What a failure is about. */
+  readonly context: string
+  /** What others do to an entity so that it is out of date. */
+  readonly remoteEdits: ReadonlySet<string>
+}
+
+const annotationEdits = ["ANNOTATION_ADDED", "ANNOTATION_MODIFIED", "ANNOTATION_DELETED"]
+const classEdits = [
+  "CLASS_MODIFIED",
+  "CLASS_RENAMED",
+  ...["EQUIVALENT", "SUBCLASS", "DISJOINT"].flatMap(relation => [`${relation}_ADDED`, `${relation}_REMOVED`]),
+]
+const propertyReader: EntityReader<PropertyItem> = {
+  read: record("properties/detail", "iri"),
+  context: "Could not load the property",
+  remoteEdits: new Set([...annotationEdits, "PROPERTY_MODIFIED"]),
+}
+
+export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<EntityContent[Kind]> } = {
+  Classes: {
+    read: readClassDetails,
+    readAnnotations: record("classes/annotations", "classIri"),
+    context: "Could not load class axioms",
+    remoteEdits: new Set([...annotationEdits, ...classEdits]),
+  },
+  ObjectProperties: propertyReader,
+  DataProperties: propertyReader,
+  AnnotationProperties: propertyReader,
+  Individuals: {
+    read: record("individual-details", "individualIri"),
+    context: "Could not load the individual",
+    remoteEdits: new Set([...annotationEdits, "INDIVIDUAL_ADDED", "INDIVIDUAL_MODIFIED"]),
+  },
+  Datatypes: {
+    read: record("classes/details", "classIri"),
+    context: "Could not load the datatype",
+    remoteEdits: new Set([...annotationEdits, "CLASS_ADDED", "CLASS_MODIFIED", "CLASS_DELETED"]),
+  },
+}
+
+/** The IRI that an entity has now, when a reading failed because it was renamed. */
+export function renamedTo(error: unknown): string | undefined {
+  const iri = error instanceof ApiError && error.status === 404 && readField(error.data, "renamedTo")
+  return typeof iri === "string" ? iri : undefined
+}
+
+function record(path: string, parameter: string) {
+  return async <Content>({ projectId, iri }: EntitySubject, signal: AbortSignal) => {
+    const parameters = { [parameter]: iri, userId: optionalUserId() }
+    try {
+      const answer = await readWhenReady(path, projectId, parameters, signal)
+      return unwrapInnermost<Partial<Content>>(answer) ?? {}
+    } catch (error) {
+      // What comes with the language is offered before the ontology says anything about it.
+      if (error instanceof ApiError && error.status === 404 && isBuiltin(iri)) return {}
+      throw error
+    }
+  }
+}

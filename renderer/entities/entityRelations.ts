@@ -1,0 +1,105 @@
+import type { SectionTheme } from "./AxiomSection.tsx"
+import type { EntityWord } from "./classItem.ts"
+import type { EntityKind } from "./entityItem.ts"
+import type { IndividualItem } from "./individualItem.ts"
+import type { PropertyItem } from "./propertyItem.ts"
+
+export type RelationName =
+  | "equivalent"
+  | "subProperty"
+  | "inverse"
+  | "domain"
+  | "range"
+  | "disjoint"
+  | "chain"
+  | "type"
+  | "same"
+  | "different"
+
+type RelatedLists = Pick<
+  PropertyItem,
+  | "equivalentProperties"
+  | "superProperties"
+  | "inverseProperties"
+  | "domains"
+  | "ranges"
+  | "disjointProperties"
+  | "propertyChains"
+> &
+  Pick<IndividualItem, "types" | "sameIndividualAs" | "differentIndividualFrom">
+
+/** One section of an editor: what an entity is related to in one way. */
+export interface RelationSection {
+  /** By which requests about annotations on axioms name the section, too. */
+  readonly title: string
+  /** The list of the entity's record. */
+  readonly field: keyof RelatedLists
+  /** What edits of its entries are told. */
+  readonly relation: RelationName
+  /** The kind of its entries, unless they can be of any. */
+  readonly entries?: EntityWord
+  readonly colour: SectionTheme
+}
+
+const objectProperties = { entries: "objectProperty", colour: "blue" } as const
+const dataProperties = { entries: "dataProperty", colour: "green" } as const
+const individuals = { entries: "individual", colour: "purple" } as const
+
+/** The sections of each kind, in the order in which they stand. */
+export const entityRelations: Readonly<Partial<Record<EntityKind, readonly RelationSection[]>>> = {
+  ObjectProperties: [
+    { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...objectProperties },
+    { title: "SubProperty Of", field: "superProperties", relation: "subProperty", ...objectProperties },
+    { title: "Inverse Of", field: "inverseProperties", relation: "inverse", ...objectProperties },
+    {
+      title: "Domains (Intersection)",
+      field: "domains",
+      relation: "domain",
+      entries: "class",
+      colour: "blue",
+    },
+    { title: "Ranges (Intersection)", field: "ranges", relation: "range", entries: "class", colour: "blue" },
+    { title: "Disjoint With", field: "disjointProperties", relation: "disjoint", ...objectProperties },
+    { title: "SuperProperty Of (Chain)", field: "propertyChains", relation: "chain", ...objectProperties },
+  ],
+  DataProperties: [
+    { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...dataProperties },
+    { title: "SubProperty Of", field: "superProperties", relation: "subProperty", ...dataProperties },
+    {
+      title: "Domains (Intersection)",
+      field: "domains",
+      relation: "domain",
+      entries: "class",
+      colour: "green",
+    },
+    {
+      title: "Ranges (Intersection)",
+      field: "ranges",
+      relation: "range",
+      entries: "datatype",
+      colour: "green",
+    },
+    { title: "Disjoint With", field: "disjointProperties", relation: "disjoint", ...dataProperties },
+  ],
+  AnnotationProperties: [
+    { title: "Domains (intersection)", field: "domains", relation: "domain", colour: "orange" },
+    { title: "Range (intersection)", field: "ranges", relation: "range", colour: "orange" },
+    {
+      title: "Superproperties",
+      field: "superProperties",
+      relation: "subProperty",
+      entries: "annotationProperty",
+      colour: "orange",
+    },
+  ],
+  Individuals: [
+    { title: "Types", field: "types", relation: "type", entries: "class", colour: "purple" },
+    { title: "Same Individual As", field: "sameIndividualAs", relation: "same", ...individuals },
+    {
+      title: "Different Individual From",
+      field: "differentIndividualFrom",
+      relation: "different",
+      ...individuals,
+    },
+  ],
+}

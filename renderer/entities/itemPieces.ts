@@ -1,0 +1,47 @@
+import { entityShortName, isIriText } from "../core/iriNames.ts"
+import { type EntityWord, type NamedEntity, relatedIri, type TextNames } from "./classItem.ts"
+import { highlightManchesterKeywords, type ManchesterPiece } from "./manchesterPieces.ts"
+
+/**
+ * The entries of a property's or individual's sections are texts: an IRI, `inverse(IRI)`, several of these joined by
+ * " o ", or an expression in Manchester syntax. The record's `names` say what they stand for.
+ */
+
+const inverse = /^inverse\((.*)\)$/i
+
+/** The entity that an entry leads to. */
+export function targetIri(item: string): string {
+  const related = relatedIri(item)
+  return inverse.exec(related)?.[1] ?? related
+}
+
+/** The entity that an entry is; undefined for an expression or a chain. */
+export function itemEntity(
+  item: string,
+  names: TextNames = {},
+  kind?: EntityWord,
+): Required<NamedEntity> | undefined {
+  const iri = targetIri(item)
+  const known = Object.hasOwn(names, iri) ? names[iri] : undefined
+  // A reasoner tells no more than the IRI.
+  if (known?.iri !== iri && !(isIriText(iri) && !/\s/.test(iri))) return undefined
+  return { iri, type: kind ?? known?.type ?? "class", label: known?.label ?? entityShortName(iri) }
+}
+
+/** What a row shows of an entry. */
+export function itemPieces(item: string, names?: TextNames, kind?: EntityWord): readonly ManchesterPiece[] {
+  const links = relatedIri(item)
+    .split(" o ")
+    .map(link => ({ entity: itemEntity(link, names, kind), isInverse: inverse.test(link) }))
+  return links.every(({ entity }) => entity)
+    ? links.flatMap(({ entity, isInverse }, index) => {
+        const name = { text: `'${entity?.label}'`, ...(entity && { entity }) }
+        return [
+          ...(index > 0 ? [{ text: " o " }] : []),
+          ...(isInverse
+            ? [{ text: "inverse", isKeyword: true }, { text: " (" }, name, { text: ")" }]
+            : [name]),
+        ]
+      })
+    : highlightManchesterKeywords(relatedIri(item), names)
+}

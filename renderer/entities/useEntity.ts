@@ -1,0 +1,100 @@
+import { useEffect, useRef, useState } from "react"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { isBuiltin } from "../hierarchy/builtinEntities.ts"
+import type { ClassItem } from "./classItem.ts"
+import { EntityReadings } from "./EntityReadings.ts"
+import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "./entityItem.ts"
+import { type EntityContent, entityReaders, renamedTo } from "./entityReaders.ts"
+import { useReading } from "./useReading.ts"
+
+/** Quick moves through the tree ask little about the entities that they pass. */
+export const selectionPause = 200
+
+interface EntityInputs<Kind extends EntityKind> {
+  readonly subject: EntitySubject<Kind>
+  /** What the tree or list knows of it. */
+  readonly item: EntityItem
+  /** The description is read once somebody looks at it. */
+  readonly isDescriptionShown: boolean
+  readonly onUpdate: UpdateEntity
+}
+
+/**
+ * Reads one entity for as long as the component that asks stands. Give that component the subject as its key, so
+ * that nothing of another entity, project or view is ever shown.
+ */
+export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
+  const { subject, isDescriptionShown } = inputs
+  const { read, readAnnotations, context } = entityReaders[subject.kind]
+  const latest = useRef(inputs)
+  latest.current = inputs
+  /** What was read, the latest of every field. */
+  const [content, setContent] = useState<Partial<EntityContent[Kind]>>({})
+  const [readings] = useState(() => new EntityReadings())
+
+  const take = async (reading: Promise<Partial<EntityContent[Kind]>> | undefined) => {
+    const { label } = latest.current.item
+    try {
+      const sent = await reading
+      if (!sent) return
+      setContent(before => ({ ...before, ...sent }))
+      const { item, onUpdate } = latest.current
+      // A name that was given meanwhile is newer than the answer.
+      const changes = changesInTree(item, item.label === label ? sent : { ...sent, label: undefined })
+      if (changes) onUpdate({ id: item.id, ...changes }, false, undefined, subject.kind)
+    } catch (error) {
+      const iri = renamedTo(error)
+      if (iri) latest.current.onUpdate({ id: iri, iri }, false, subject.iri, subject.kind)
+      throw error
+    }
+  }
+
+  const annotations = useReading(signal => take(readAnnotations?.(subject, signal)), { timeLimit: 30_000 })
+  const description = useReading(
+    async signal => {
+      await take(read(subject, signal))
+      return true
+    },
+    { timeLimit: isDesktopApp() ? 45_000 : 90_000, context },
+  )
+
+  const { load: loadAnnotations } = annotations
+  const { load: loadDescription } = description
+  const comeFirst = readAnnotations !== undefined
+  useEffect(() => {
+    if (!comeFirst) return
+    const timer = setTimeout(loadAnnotations, selectionPause)
+    const forget = readings.add(loadAnnotations)
+    return () => {
+      clearTimeout(timer)
+      forget()
+    }
+  }, [comeFirst, loadAnnotations, readings])
+  const isWanted = useRef(false)
+  isWanted.current ||= isDescriptionShown || !comeFirst
+  const isDescriptionWanted = isWanted.current
+  useEffect(() => {
+    if (!isDescriptionWanted) return
+    void loadDescription()
+    return readings.add(loadDescription)
+  }, [isDescriptionWanted, loadDescription, readings])
+
+  return { content, annotations: comeFirst ? annotations : description, description, readings }
+}
+
+type TreeFields = Partial<Pick<ClassItem, "label" | "isUnsatisfiable" | "equivalentClassesAxioms">>
+
+/** What trees and lists have to show otherwise now. */
+function changesInTree(item: TreeFields & { readonly id: string }, sent: TreeFields): TreeFields | undefined {
+  const { label, isUnsatisfiable = item.isUnsatisfiable, equivalentClassesAxioms } = sent
+  const changes = {
+    // What comes with the language keeps the name that the page gives it.
+    ...(label && label !== item.label && !isBuiltin(item.id) && { label }),
+    ...((isUnsatisfiable ?? false) !== (item.isUnsatisfiable ?? false) && { isUnsatisfiable }),
+    ...(equivalentClassesAxioms &&
+      equivalentClassesAxioms.length !== (item.equivalentClassesAxioms?.length ?? 0) && {
+        equivalentClassesAxioms,
+      }),
+  }
+  return Object.keys(changes).length > 0 ? changes : undefined
+}
