@@ -2,7 +2,12 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { notifyUser } from "../../../editing/notifyUser.ts"
-import { type AnnotationLiteral, annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../entities/annotationMap.ts"
+import {
+  type AnnotationLiteral,
+  annotationValues,
+  RDFS_COMMENT,
+  RDFS_LABEL,
+} from "../../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { entityReaders } from "../../../entities/entityReaders.ts"
 import type { EntityRecord } from "../../../entities/entityRecord.ts"
@@ -148,7 +153,13 @@ async function readAnnotations(
   iri: string,
 ): Promise<Partial<EntityRecord>> {
   const { read, readAnnotations = read } = entityReaders[kind]
-  const subject = { projectId: request.projectId, kind, iri, viewMode: "asserted", selectedReasoner: "" } as const
+  const subject = {
+    projectId: request.projectId,
+    kind,
+    iri,
+    viewMode: "asserted",
+    selectedReasoner: "",
+  } as const
   const answer = await request
     .answer<Partial<EntityRecord>>(readAnnotations(subject, request.signal))
     .catch(error => console.warn("[Dashboard] Could not read the annotations:", error))
