@@ -1,23 +1,11 @@
+import type { AnnotationLiteral, Annotations } from "../../protocol/entities.ts"
 import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { findStated } from "./findStated.ts"
 
-export interface AnnotationRecord {
-  readonly property: Iri
-  readonly value: string
-  readonly language?: string
-  readonly datatype?: Iri
-}
-
-export interface AnnotationRecords {
-  /** A text, or a list of several, by property. */
-  readonly annotations: Readonly<Record<Iri, string | string[]>>
-  readonly annotationLiterals: readonly AnnotationRecord[]
-}
-
 /** What is said about an entity, here and in imports, as its editor shows it. */
-export function annotationsOf(open: OpenOntology, iri: Iri): AnnotationRecords {
+export function annotationsOf(open: OpenOntology, iri: Iri): Annotations {
   const stated = findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom)
   const texts = new Map<Iri, string[]>()
   for (const { property, value } of stated)
@@ -35,7 +23,7 @@ export function annotationText(value: AnnotationValue): string {
 }
 
 /** An IRI as value has the datatype that stands for IRIs. */
-export function annotationRecord({ property, value }: Annotation): AnnotationRecord {
+export function annotationRecord({ property, value }: Annotation): AnnotationLiteral {
   if (typeof value === "string") return { property, value, datatype: xsd("anyURI") }
   const { language, datatype } = value
   return { property, value: value.value, ...(language && { language }), ...(datatype && { datatype }) }

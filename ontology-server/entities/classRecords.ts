@@ -1,53 +1,13 @@
+import type { AxiomEntry, ClassDetails } from "../../protocol/entities.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { type AnnotationRecords, annotationsOf } from "./annotationsOf.ts"
+import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
-import { type NamedEntities, writeWithNames } from "./writeWithNames.ts"
-
-/** One row of the class editor. */
-export interface AxiomEntry {
-  readonly id: string
-  readonly type: "SubClassOf" | "EquivalentTo" | "DisjointWith" | "DisjointUnion" | "HasKey"
-  readonly definition: string
-  /** What the names in an expression stand for, so that each can lead to its entity. */
-  readonly names?: NamedEntities
-  readonly isRestriction?: true
-  readonly propertyIri?: Iri
-  readonly restrictionType?: string
-  readonly fillerIri?: Iri
-  readonly cardinality?: number
-  readonly isComplex?: true
-  readonly expressionType?: string
-  readonly isAllDisjointClasses?: true
-  readonly members?: readonly Iri[]
-  readonly properties?: readonly Iri[]
-  /** The axiom carries annotations of its own. */
-  readonly isAnnotated?: true
-  readonly ontologyIri?: Iri
-  readonly ancestorIri?: Iri
-  readonly ancestorLabel?: string
-  readonly manchester?: string
-  readonly fromDefinition?: boolean
-  readonly navigable?: boolean
-}
-
-export interface ClassDetails extends AnnotationRecords {
-  readonly id: Iri
-  readonly iri: Iri
-  readonly label: string
-  readonly subClassOfAxioms: readonly AxiomEntry[]
-  readonly equivalentClassesAxioms: readonly AxiomEntry[]
-  readonly disjointClassesAxioms: readonly AxiomEntry[]
-  readonly disjointUnionAxioms: readonly AxiomEntry[]
-  readonly hasKeyAxioms: readonly AxiomEntry[]
-  readonly generalClassAxioms: readonly AxiomEntry[]
-  readonly anonymousAncestorAxioms: readonly AxiomEntry[]
-  readonly isUnsatisfiable: boolean
-}
+import { writeWithNames } from "./writeWithNames.ts"
 
 /** Undefined for an entity that exists neither here nor in an import. */
 export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undefined {

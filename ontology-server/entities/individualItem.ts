@@ -1,3 +1,4 @@
+import type { IndividualDetails, IndividualItem, PropertyAssertion } from "../../protocol/entities.ts"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
@@ -10,7 +11,7 @@ const objectAssertions = ["ObjectPropertyAssertion", "NegativeObjectPropertyAsse
 const dataAssertions = ["DataPropertyAssertion", "NegativeDataPropertyAssertion"] as const
 
 /** An individual as lists show it. */
-export function individualItem(open: OpenOntology, iri: Iri) {
+export function individualItem(open: OpenOntology, iri: Iri): IndividualItem {
   const types = typesOf(open, iri)
   return {
     id: iri,
@@ -18,13 +19,12 @@ export function individualItem(open: OpenOntology, iri: Iri) {
     label: open.names.label(iri),
     types: [...new Set(types.map(type => targetText(open, type)))],
     annotations: annotationsOf(open, iri).annotations,
-    /** What the texts of this record's lists stand for: an entity by its IRI, and each name inside an expression. */
     names: namesInRows(open, types),
   }
 }
 
 /** An individual as its editor shows it; undefined for what is none. */
-export function individualDetails(open: OpenOntology, iri: Iri) {
+export function individualDetails(open: OpenOntology, iri: Iri): IndividualDetails | undefined {
   if (!open.names.kindsOf(iri).includes("NamedIndividual")) return undefined
   const sameIndividualAs = othersIn(open, "SameIndividual", iri)
   const differentIndividualFrom = othersIn(open, "DifferentIndividuals", iri)
@@ -44,7 +44,7 @@ function typesOf(open: OpenOntology, iri: Iri): ClassExpression[] {
   return findStated(open, "ClassAssertion", "individual", iri).map(({ axiom }) => axiom.class)
 }
 
-function assertionsOf(open: OpenOntology, iri: Iri) {
+function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
   const toIndividuals = objectAssertions
     .flatMap(type => findStated(open, type, "subject", iri))
     .map(({ axiom }) => ({

@@ -1,6 +1,7 @@
+import type { PropertyItem } from "../../protocol/entities.ts"
 import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { type AnnotationRecords, annotationsOf } from "./annotationsOf.ts"
+import { annotationsOf } from "./annotationsOf.ts"
 import { findStated } from "./findStated.ts"
 import {
   type PropertyKind,
@@ -9,23 +10,7 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "./propertyRelations.ts"
-import { type NamedEntities, namesInRows } from "./writeWithNames.ts"
-
-export interface PropertyItem extends AnnotationRecords {
-  readonly id: Iri
-  readonly label: string
-  readonly type: "ObjectProperty" | "DatatypeProperty" | "AnnotationProperty"
-  readonly characteristics: readonly string[]
-  readonly domains: readonly string[]
-  readonly ranges: readonly string[]
-  readonly superProperties: readonly string[]
-  readonly inverseProperties: readonly string[]
-  readonly equivalentProperties: readonly string[]
-  readonly disjointProperties: readonly string[]
-  readonly propertyChains: readonly string[]
-  /** What the texts of these lists stand for: an entity by its IRI, and each name inside an expression. */
-  readonly names: NamedEntities
-}
+import { namesInRows } from "./writeWithNames.ts"
 
 export const characteristics = [
   "Functional",

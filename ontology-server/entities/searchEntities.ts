@@ -1,3 +1,4 @@
+import type { SearchHit, SearchMatch, SearchResult, SearchType } from "../../protocol/routes/search.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
@@ -7,16 +8,14 @@ import { ClassTree, type Scope } from "./ClassTree.ts"
 import type { Range } from "./findRanges.ts"
 import type { TextQuery } from "./TextQuery.ts"
 
-export const searchTypes = {
+export const searchTypes: Readonly<Record<SearchType, EntityKind>> = {
   CLASS: "Class",
   OBJECT_PROPERTY: "ObjectProperty",
   DATA_PROPERTY: "DataProperty",
   ANNOTATION_PROPERTY: "AnnotationProperty",
   DATATYPE: "Datatype",
   INDIVIDUAL: "NamedIndividual",
-} as const satisfies Record<string, EntityKind>
-
-export type SearchType = keyof typeof searchTypes
+}
 
 export interface SearchOptions {
   readonly types: readonly SearchType[]
@@ -29,27 +28,6 @@ export interface SearchOptions {
   readonly inNamespaces: boolean
   readonly hideDeprecated: boolean
   readonly hideBuiltins: boolean
-}
-
-export interface SearchMatch {
-  readonly kind: "label" | "iri" | "annotation"
-  readonly property?: Iri
-  readonly propertyLabel?: string
-  readonly value: string
-  readonly ranges: readonly Range[]
-}
-
-export interface SearchHit {
-  readonly id: Iri
-  readonly label: string
-  readonly matches: readonly SearchMatch[]
-}
-
-export interface SearchResult {
-  readonly groups: Partial<Record<SearchType, SearchHit[]>>
-  /** Some type has more hits than were asked for. */
-  readonly truncated: boolean
-  readonly classAncestors: readonly { readonly id: Iri; readonly depth: number }[]
 }
 
 interface Candidate {
@@ -65,11 +43,11 @@ export async function searchEntities(
   open: OpenOntology,
   query: TextQuery,
   options: SearchOptions,
-): Promise<SearchResult> {
+): Promise<Omit<SearchResult, "warming">> {
   const imports = options.scope === "closure" ? open.imports : []
   const indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
   const search = new EntitySearch(open, query, options)
-  const groups: SearchResult["groups"] = {}
+  const groups: Partial<Record<SearchType, SearchHit[]>> = {}
   let truncated = false
   for (const type of options.types) {
     const found = await search.find(candidatesOf(indexes, searchTypes[type], options))

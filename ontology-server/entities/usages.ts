@@ -1,3 +1,4 @@
+import type { UsageEntry } from "../../protocol/entities.ts"
 import type { Axiom, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationText } from "./annotationsOf.ts"
@@ -5,19 +6,6 @@ import { axiomText } from "./axiomText.ts"
 import { chainText, targetText } from "./propertyItem.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
 import { entityWord } from "./writeWithNames.ts"
-
-/** One place where an entity is used, as the editors' lists show it. */
-export interface UsageEntry {
-  readonly type: string
-  readonly subject: string
-  readonly subjectLabel: string
-  /** The kind of the subject, when it is an entity. */
-  readonly subjectType?: string
-  readonly target?: string
-  readonly targetLabel?: string
-  readonly value?: string
-  readonly context?: string
-}
 
 /** What one axiom has to do with the entity. Subject and target are entities or expressions. */
 interface Use {

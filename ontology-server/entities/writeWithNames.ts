@@ -1,16 +1,8 @@
+import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
-
-/** Entities by the text that stands for them. */
-export type NamedEntities = Readonly<Record<string, NamedEntity>>
-
-interface NamedEntity {
-  readonly iri: Iri
-  readonly type: string
-  readonly label: string
-}
 
 type WriteExpression = (expression: RelationTarget) => string
 
@@ -18,7 +10,7 @@ type WriteExpression = (expression: RelationTarget) => string
 export function writeWithNames(
   open: OpenOntology,
   compose: (write: WriteExpression) => string,
-): { readonly definition: string; readonly names: NamedEntities } {
+): { readonly definition: string; readonly names: TextNames } {
   const named = new Map<string, NamedEntity>()
   const nameOf = (iri: Iri) => {
     const text = open.names.write(iri)
@@ -31,7 +23,7 @@ export function writeWithNames(
 }
 
 /** What rows stand for that are entities by their IRI, or expressions: the entities, and the names in expressions. */
-export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[]): NamedEntities {
+export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[]): TextNames {
   const iris = rows.flatMap(row => {
     if (typeof row === "string") return [row]
     return row.type === "ObjectInverseOf" ? [row.property] : []
@@ -46,7 +38,7 @@ export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[])
 }
 
 /** The kind of an entity as the page's links name it. */
-export function entityWord({ names }: OpenOntology, iri: Iri): string | undefined {
+export function entityWord({ names }: OpenOntology, iri: Iri): EntityWord | undefined {
   const [kind] = names.kindsOf(iri)
   return kind && pageWords[kind]
 }
@@ -56,7 +48,7 @@ function namedEntity(open: OpenOntology, iri: Iri): NamedEntity | undefined {
   return type === undefined ? undefined : { iri, type, label: open.names.distinct(iri) }
 }
 
-const pageWords: Readonly<Record<EntityKind, string>> = {
+const pageWords: Readonly<Record<EntityKind, EntityWord>> = {
   Class: "class",
   ObjectProperty: "objectProperty",
   DataProperty: "dataProperty",

@@ -32,7 +32,12 @@ export type RouteHandler<Name extends RouteName> = (
   context: RequestContext<Name, FieldName<Name, "query">, FieldName<Name, "body">>,
 ) => RouteAnswer<Name> | Promise<RouteAnswer<Name>> | Nothing<RouteAnswer<Name>>
 
-type Nothing<Answer> = Done extends Answer ? undefined | Promise<void> : never
+/** "Done" is said without a word, and a file is written into the response. */
+type Nothing<Answer> = Done extends Answer
+  ? undefined | Promise<void> | Promise<Answer | undefined>
+  : Answer extends Blob
+    ? Promise<undefined>
+    : never
 
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */

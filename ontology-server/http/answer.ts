@@ -62,10 +62,15 @@ export async function answer(
       request,
       response,
     })
-    if (!response.headersSent) send(response, 200, result ?? { success: true })
+    if (!response.headersSent) send(response, isRunning(result) ? 202 : 200, result ?? { success: true })
   } catch (error) {
     refuse(request, response, error)
   }
+}
+
+/** The same request is being worked on already. */
+function isRunning(result: object | undefined): boolean {
+  return result !== undefined && "inProgress" in result && result.inProgress === true
 }
 
 /** An edit that is meant for a private draft must not reach what everybody sees. */

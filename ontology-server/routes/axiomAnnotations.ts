@@ -15,7 +15,7 @@ const path = "/api/ontology/{pid}/axiom-annotations"
 
 /** What is said about single axioms; it is kept in the axioms themselves. */
 export function axiomAnnotationRoutes(router: Router, services: Services): void {
-  router.get(path, async ({ params, query }) => {
+  router.on(`GET ${path}`, async ({ params, query }) => {
     const axioms = axiomsIn(await whenOpen(services, params.pid), query)
     const annotations = axioms.flatMap(axiom => axiom.annotations ?? [])
     return {
@@ -23,7 +23,7 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
     }
   })
 
-  router.post(path, async ({ params, body, user }) => {
+  router.on(`POST ${path}`, async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const [axiom] = axiomsIn(open, body)
     const annotation: Annotation = { property: propertyIn(open, body), value: { value: body.text("value") } }
@@ -31,7 +31,7 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
     return commit(open, user, body, "Add", axiom!, annotations)
   })
 
-  router.delete(path, async ({ params, query, user }) => {
+  router.on(`DELETE ${path}`, async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, query)
     for (const axiom of axiomsIn(open, query)) {

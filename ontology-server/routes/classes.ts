@@ -18,10 +18,10 @@ const mostDescendants = 100_000
 
 /** The class tree and what is shown of a class. */
 export function classRoutes(router: Router, services: Services): void {
-  const list = (id: string, read: (open: OpenOntology) => unknown) =>
+  const list = <Data>(id: string, read: (open: OpenOntology) => Data) =>
     orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
 
-  router.get("/api/ontology/classes/top-level/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/classes/top-level/{pid}", ({ params, query }) =>
     orWarming(
       whenOpen(services, params.pid).then(open => {
         const tree = new ClassTree(open, scopeIn(query))
@@ -39,20 +39,20 @@ export function classRoutes(router: Router, services: Services): void {
     ),
   )
 
-  router.get("/api/ontology/classes/children/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/classes/children/{pid}", ({ params, query }) =>
     list(params.pid, open => {
       const tree = new ClassTree(open, scopeIn(query))
       return tree.children(query.text("parentIri")).map(iri => classNode(open, tree, iri))
     }),
   )
 
-  router.get("/api/ontology/classes/descendants/{pid}", async ({ params, query }) => {
+  router.on("GET /api/ontology/classes/descendants/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const iris = new ClassTree(open).descendants(query.text("parentIri"), mostDescendants + 1)
     return { iris: iris.slice(0, mostDescendants), truncated: iris.length > mostDescendants }
   })
 
-  router.get("/api/ontology/classes/all/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/classes/all/{pid}", ({ params, query }) =>
     list(params.pid, ({ entities }) =>
       entities
         .entities("Class")
@@ -61,19 +61,19 @@ export function classRoutes(router: Router, services: Services): void {
     ),
   )
 
-  router.get("/api/ontology/classes/annotations/{pid}", async ({ params, query }) => {
+  router.on("GET /api/ontology/classes/annotations/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const id = query.text("classIri")
     return { id, label: open.names.label(id), ...annotationsOf(open, id) }
   })
 
-  router.get("/api/ontology/classes/details/{pid}", async ({ params, query }) => {
+  router.on("GET /api/ontology/classes/details/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const iri = query.text("classIri")
     return classDetails(open, iri) ?? refuseUnknown(open, iri)
   })
 
-  router.get("/api/ontology/classes/instances/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/classes/instances/{pid}", ({ params, query }) =>
     list(params.pid, open =>
       new Instances(open).of(query.text("classIri")).map(({ iri, isInferred }) => {
         const { id, label, types } = individualItem(open, iri)
@@ -82,16 +82,16 @@ export function classRoutes(router: Router, services: Services): void {
     ),
   )
 
-  router.get("/api/ontology/classes/instance-counts/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/classes/instance-counts/{pid}", ({ params }) =>
     list(params.pid, open => Object.fromEntries(new Instances(open).counts())),
   )
 
-  router.get("/api/ontology/classes/usage/{pid}", async ({ params, query }) => ({
+  router.on("GET /api/ontology/classes/usage/{pid}", async ({ params, query }) => ({
     data: classUsages(await whenOpen(services, params.pid), query.text("classIri")),
   }))
 
-  router.post(
-    "/api/ontology/annotations/batch/{pid}",
+  router.on(
+    "POST /api/ontology/annotations/batch/{pid}",
     async ({ params, body }) => {
       const open = await whenOpen(services, params.pid)
       const property = open.names.expand(body.text("propertyIri")) ?? ""

@@ -1,3 +1,4 @@
+import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { readEntity, readRange } from "../edits/naming.ts"
 import { state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
@@ -15,13 +16,13 @@ type Definition = AxiomOf<"DatatypeDefinition">
 
 /** What a datatype of the ontology's own stands for. */
 export function datatypeDefinitionRoutes(router: Router, services: Services): void {
-  router.get("/api/ontology/datatypes/definitions/{pid}", async ({ params, query }) => {
+  router.on("GET /api/ontology/datatypes/definitions/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const stated = open.ontology.find("DatatypeDefinition", "datatype", query.text("datatypeIri"))
     return { success: true, data: stated.map(axiom => recordOf(open, axiom)) }
   })
 
-  router.post("/api/ontology/datatypes/definitions/{pid}", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/datatypes/definitions/{pid}", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const datatype = readEntity(open, body.text("datatypeIri"), ["Datatype"])
     const range = readRange(open, body.text("expression"))
@@ -31,7 +32,7 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
     return { success: true, data: recordOf(open, axiom) }
   })
 
-  router.delete("/api/ontology/datatypes/definitions/{pid}/{id}", async ({ params, user }) => {
+  router.on("DELETE /api/ontology/datatypes/definitions/{pid}/{id}", async ({ params, user }) => {
     const open = await whenOpen(services, params.pid)
     const stated = [...open.ontology.axioms("DatatypeDefinition")].filter(axiom => idOf(axiom) === params.id)
     const [first] = stated
@@ -55,7 +56,7 @@ function commit(open: OpenOntology, user: User, datatype: Iri, action: string, c
   })
 }
 
-function recordOf(open: OpenOntology, axiom: Definition) {
+function recordOf(open: OpenOntology, axiom: Definition): DatatypeDefinition {
   const { definition: expression, names } = writeWithNames(open, write => write(axiom.range))
   return {
     id: idOf(axiom),
@@ -70,7 +71,7 @@ function idOf(axiom: Definition): string {
   return axiomId(axiom).slice("_:".length)
 }
 
-function definitionType(range: DataRange): string {
+function definitionType(range: DataRange): DatatypeDefinition["definitionType"] {
   if (typeof range === "string") return "builtin"
   if (range.type === "DataOneOf") return "enumeration"
   if (range.type === "DataUnionOf") return "union"

@@ -13,11 +13,11 @@ export function desktopRoutes(
   const unsavedCount = async (id: string) =>
     projects.find(id) && imports.get(id) ? (await ontologies.open(id)).unsavedCount : 0
 
-  router.get("/api/desktop/draft-status/{id}", async ({ params }) => ({
+  router.on("GET /api/desktop/draft-status/{id}", async ({ params }) => ({
     hasDraft: (await unsavedCount(params.id)) > 0,
   }))
 
-  router.post("/api/desktop/save/{id}", async ({ params }) => {
+  router.on("POST /api/desktop/save/{id}", async ({ params }) => {
     if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
     return { saved: (await unsavedCount(params.id)) > 0 && (await (await ontologies.open(params.id)).save()) }
   })
@@ -26,9 +26,9 @@ export function desktopRoutes(
   router.get("/api/maintenance/status", () => ({ active: false, message: "" }), { open: true })
 
   // There is no second store that would have to follow.
-  router.post("/api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
-  router.get("/api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
-  router.post("/api/desktop/schedule-fuseki-sync/{id}", () => undefined)
+  router.on("POST /api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
+  router.on("GET /api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
+  router.on("POST /api/desktop/schedule-fuseki-sync/{id}", () => undefined)
 
   // Drafts, pulls and pull requests belong to several people.
   router.get("/api/ontology/{id}/drafts/stats", async ({ params }) => ({

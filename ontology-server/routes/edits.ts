@@ -1,3 +1,4 @@
+import type { Edited } from "../../protocol/routes/answers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { newIri, readClass } from "../edits/naming.ts"
@@ -26,12 +27,12 @@ const relationOps = {
 
 /** Edits of entities: typed ones, and those that are written as expressions. */
 export function editRoutes(router: Router, services: Services): void {
-  router.post("/api/ontology/mutations/{pid}", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/mutations/{pid}", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     return done(await applyOps(open, body.records("ops").map(readOp), user))
   })
 
-  router.post("/api/ontology/entity/{pid}/rename", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/entity/{pid}/rename", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const oldIri = body.text("oldIri").trim()
     const iri = body.text("newIri").trim()
@@ -52,7 +53,7 @@ export function editRoutes(router: Router, services: Services): void {
     return done(changeSetId)
   })
 
-  router.put("/api/ontology/{pid}/relation", async ({ params, body, user }) => {
+  router.on("PUT /api/ontology/{pid}/relation", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const iri = body.text("entityIri")
     const relation = body.text("relationshipType")
@@ -73,8 +74,8 @@ export function editRoutes(router: Router, services: Services): void {
     return done(changeSetId)
   })
 
-  router.post(
-    "/api/ontology/{pid}/expression/parse",
+  router.on(
+    "POST /api/ontology/{pid}/expression/parse",
     async ({ params, body }) => {
       const open = await whenOpen(services, params.pid)
       try {
@@ -94,7 +95,7 @@ export function editRoutes(router: Router, services: Services): void {
     { reads: true },
   )
 
-  router.post("/api/ontology/{pid}/expression/add-class-axiom", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/{pid}/expression/add-class-axiom", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const iri = body.text("classIri")
     const axiomType = body.text("axiomType")
@@ -136,14 +137,14 @@ export function editRoutes(router: Router, services: Services): void {
     })
     return done(changeSetId)
   }
-  router.post("/api/ontology/{pid}/expression/add-property-axiom", context =>
+  router.on("POST /api/ontology/{pid}/expression/add-property-axiom", context =>
     editPropertyAxiom("add", context),
   )
-  router.post("/api/ontology/{pid}/expression/delete-property-axiom", context =>
+  router.on("POST /api/ontology/{pid}/expression/delete-property-axiom", context =>
     editPropertyAxiom("delete", context),
   )
 
-  router.post("/api/ontology/{pid}/dl/add", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/{pid}/dl/add", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const name = body.text("className").trim()
     const iri = newIri(open, name)
@@ -163,7 +164,7 @@ export function editRoutes(router: Router, services: Services): void {
 }
 
 /** The answer to a write; one that changes nothing has no change set. */
-export function done(changeSetId: string | undefined) {
+export function done(changeSetId: string | undefined): Edited {
   return { success: true, ...(changeSetId !== undefined && { changeSetId }) }
 }
 

@@ -1,3 +1,4 @@
+import type { UsageEntry } from "../../protocol/entities.ts"
 import { annotationsOf } from "../entities/annotationsOf.ts"
 import { individualDetails, individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
@@ -8,7 +9,6 @@ import {
   datatypeUsages,
   individualUsages,
   propertyUsages,
-  type UsageEntry,
 } from "../entities/usages.ts"
 import type { Router } from "../http/Router.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
@@ -22,7 +22,7 @@ const mostIndividuals = 10_000
 
 /** Properties, individuals and datatypes: their lists, their records and where they are used. */
 export function entityRoutes(router: Router, services: Services): void {
-  const list = (id: string, read: (open: OpenOntology) => unknown) =>
+  const list = <Data>(id: string, read: (open: OpenOntology) => Data) =>
     orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
   const property = async (id: string, iri: Iri, kind?: PropertyKind) => {
     const open = await whenOpen(services, id)
@@ -33,35 +33,35 @@ export function entityRoutes(router: Router, services: Services): void {
     return individualDetails(open, iri) ?? refuseUnknown(open, iri)
   }
 
-  router.get("/api/ontology/properties/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/properties/{pid}", ({ params }) =>
     list(params.pid, open => [
       ...propertiesOf(open, "ObjectProperty"),
       ...propertiesOf(open, "DataProperty"),
     ]),
   )
-  router.get("/api/ontology/annotation-properties/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/annotation-properties/{pid}", ({ params }) =>
     list(params.pid, open => propertiesOf(open, "AnnotationProperty")),
   )
-  router.get("/api/ontology/object-properties/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/object-properties/{pid}", ({ params }) =>
     list(params.pid, open => namesOf(open, "ObjectProperty")),
   )
-  router.get("/api/ontology/data-properties/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/data-properties/{pid}", ({ params }) =>
     list(params.pid, open => namesOf(open, "DataProperty")),
   )
-  router.get("/api/ontology/properties/detail/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/properties/detail/{pid}", ({ params, query }) =>
     property(params.pid, query.text("iri")),
   )
-  router.get("/api/ontology/{pid}/object-properties/{iri}", ({ params }) =>
+  router.on("GET /api/ontology/{pid}/object-properties/{iri}", ({ params }) =>
     property(params.pid, params.iri, "ObjectProperty"),
   )
-  router.get("/api/ontology/{pid}/data-properties/{iri}", ({ params }) =>
+  router.on("GET /api/ontology/{pid}/data-properties/{iri}", ({ params }) =>
     property(params.pid, params.iri, "DataProperty"),
   )
-  router.get("/api/ontology/{pid}/annotation-properties/{iri}", ({ params }) =>
+  router.on("GET /api/ontology/{pid}/annotation-properties/{iri}", ({ params }) =>
     property(params.pid, params.iri, "AnnotationProperty"),
   )
 
-  router.get("/api/ontology/individuals/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/individuals/{pid}", ({ params, query }) =>
     query.has("iri")
       ? individual(params.pid, query.text("iri"))
       : list(params.pid, open => {
@@ -71,12 +71,12 @@ export function entityRoutes(router: Router, services: Services): void {
           return iris.slice(0, query.number("limit", mostIndividuals)).map(iri => individualItem(open, iri))
         }),
   )
-  router.get("/api/ontology/individual-details/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/individual-details/{pid}", ({ params, query }) =>
     individual(params.pid, query.text("individualIri")),
   )
-  router.get("/api/ontology/{pid}/individuals/{iri}", ({ params }) => individual(params.pid, params.iri))
+  router.on("GET /api/ontology/{pid}/individuals/{iri}", ({ params }) => individual(params.pid, params.iri))
 
-  router.get("/api/ontology/datatypes/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/datatypes/{pid}", ({ params }) =>
     list(params.pid, open => {
       const iris = irisOf(open, "Datatype")
       const ownFirst = [...iris.filter(iri => !isStandardIri(iri)), ...iris.filter(isStandardIri)]
@@ -91,16 +91,16 @@ export function entityRoutes(router: Router, services: Services): void {
   const usages = async (id: string, iri: Iri, usagesOf: (open: OpenOntology, iri: Iri) => UsageEntry[]) => ({
     data: usagesOf(await whenOpen(services, id), iri),
   })
-  router.get("/api/ontology/properties/usage/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/properties/usage/{pid}", ({ params, query }) =>
     usages(params.pid, query.text("propertyIri"), propertyUsages),
   )
-  router.get("/api/ontology/individuals/usage/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/individuals/usage/{pid}", ({ params, query }) =>
     usages(params.pid, query.text("individualIri"), individualUsages),
   )
-  router.get("/api/ontology/datatypes/usage/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/datatypes/usage/{pid}", ({ params, query }) =>
     usages(params.pid, query.text("datatypeIri"), datatypeUsages),
   )
-  router.get("/api/ontology/annotation-properties/{pid}/usage", ({ params, query }) =>
+  router.on("GET /api/ontology/annotation-properties/{pid}/usage", ({ params, query }) =>
     usages(params.pid, query.text("propertyIri"), annotationPropertyUsages),
   )
 }
@@ -110,7 +110,7 @@ function irisOf({ entities }: OpenOntology, kind: EntityKind): Iri[] {
 }
 
 function propertiesOf(open: OpenOntology, kind: PropertyKind) {
-  return irisOf(open, kind).map(iri => propertyItem(open, iri, kind))
+  return irisOf(open, kind).flatMap(iri => propertyItem(open, iri, kind) ?? [])
 }
 
 function namesOf(open: OpenOntology, kind: PropertyKind) {

@@ -38,8 +38,8 @@ export function exportRoutes(router: Router, services: Services): void {
     return `${name.replace(/\.[^.]*$/, "")}.${exportFormats[format].extension}`
   }
 
-  router.post(
-    "/api/ontology/export-async/{pid}",
+  router.on(
+    "POST /api/ontology/export-async/{pid}",
     async ({ params: { pid }, query, user }) => {
       const format = formatIn(query)
       const jobId = randomUUID()
@@ -70,24 +70,27 @@ export function exportRoutes(router: Router, services: Services): void {
     }, keptFor).unref()
   }
 
-  router.get("/api/ontology/export-async/status/{jobId}", ({ params, user }) => {
+  router.on("GET /api/ontology/export-async/status/{jobId}", ({ params, user }) => {
     const job = jobs.get(params.jobId)
     if (job?.userId !== user.id) return { status: "ERROR", error: "This export is no longer available." }
     return { status: job.status, ...(job.error !== undefined && { error: job.error }) }
   })
 
-  router.get("/api/ontology/export-async/download/{jobId}", async ({ params, user, response, request }) => {
-    const job = jobs.get(params.jobId)
-    if (job?.userId !== user.id || job.status !== "COMPLETED")
-      throw new Refusal("missing", "This export is no longer available.")
-    const file = join(folder, params.jobId)
-    startFile(response, job, (await stat(file)).size)
-    if (request.method === "HEAD") response.end()
-    else await pipeline(createReadStream(file), response)
-    return undefined
-  })
+  router.on(
+    "GET /api/ontology/export-async/download/{jobId}",
+    async ({ params, user, response, request }) => {
+      const job = jobs.get(params.jobId)
+      if (job?.userId !== user.id || job.status !== "COMPLETED")
+        throw new Refusal("missing", "This export is no longer available.")
+      const file = join(folder, params.jobId)
+      startFile(response, job, (await stat(file)).size)
+      if (request.method === "HEAD") response.end()
+      else await pipeline(createReadStream(file), response)
+      return undefined
+    },
+  )
 
-  router.get("/api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
+  router.on("GET /api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
     const format = formatIn(query)
     const text = await writeOntology((await whenOpen(services, pid)).ontology, format)
     startFile(response, { fileName: fileNameFor(pid, format), format }, text.length)
@@ -95,7 +98,7 @@ export function exportRoutes(router: Router, services: Services): void {
     return undefined
   })
 
-  router.get("/api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
     const format = formatIn(query)
     const count = lostRules((await whenOpen(services, params.pid)).ontology, format)
     if (count === 0) return {}

@@ -11,7 +11,7 @@ import { storePlainOntology } from "./uploads.ts"
 export function fileRoutes(router: Router, services: Services): void {
   const { projects, access } = services
 
-  router.get("/api/projects/{projectId}/files", async ({ params, user }) => {
+  router.on("GET /api/projects/{projectId}/files", async ({ params, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
     return {
       files: await Promise.all(
@@ -29,13 +29,13 @@ export function fileRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/projects/{projectId}/files/check", ({ params, query, user }) => {
+  router.on("GET /api/projects/{projectId}/files/check", ({ params, query, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
     const file = fileNamed(project, lastSegment(query.text("fileName")))
     return file ? { exists: true, existingFile: { fileId: file.id, fileName: file.name } } : { exists: false }
   })
 
-  router.post("/api/projects/{projectId}/files", async context => {
+  router.on("POST /api/projects/{projectId}/files", async context => {
     const { params, user } = context
     const project = projects.get(params.projectId)
     const receive = (path: string) => receiveFile(context, path)
@@ -51,7 +51,7 @@ export function fileRoutes(router: Router, services: Services): void {
     })
   })
 
-  router.patch("/api/projects/{projectId}/files/{fileId}/rename", async ({ params, body, user }) => {
+  router.on("PATCH /api/projects/{projectId}/files/{fileId}/rename", async ({ params, body, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
     access.requireFile(project, project.files.get(params.fileId), user)
     const fileName = ontologyFileName(body.text("fileName"))
@@ -59,13 +59,13 @@ export function fileRoutes(router: Router, services: Services): void {
     return { fileName }
   })
 
-  router.delete("/api/projects/{projectId}/files/{fileId}", async ({ params, user }) => {
+  router.on("DELETE /api/projects/{projectId}/files/{fileId}", async ({ params, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
     const file = access.requireFile(project, project.files.get(params.fileId), user)
     await projects.removeFile(params.projectId, file.id, services.release)
   })
 
-  router.get("/api/projects/storage-usage", async ({ query, user }) => {
+  router.on("GET /api/projects/storage-usage", async ({ query, user }) => {
     const workspaceId = services.desktopMode ? "" : query.text("workspaceId", "")
     let bytes = 0
     for (const project of projects.all()) {

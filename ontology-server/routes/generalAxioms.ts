@@ -15,21 +15,23 @@ import { whenOpen } from "./whenOpen.ts"
 export function generalAxiomRoutes(router: Router, services: Services): void {
   const list = "/api/ontology/metadata/{pid}/gci"
 
-  router.get(list, async ({ params }) => ({ data: generalAxiomList(await whenOpen(services, params.pid)) }))
+  router.on(`GET ${list}`, async ({ params }) => ({
+    data: generalAxiomList(await whenOpen(services, params.pid)),
+  }))
 
   const add = async (pid: string, subClass: string, superClass: string, user: User) => {
     const open = await whenOpen(services, pid)
     const axiom = readAxiom(open, subClass, superClass)
     return commit(open, user, "Add", state(open, axiom), { value: textOf(open, axiom) })
   }
-  router.post(list, ({ params, body, user }) =>
+  router.on(`POST ${list}`, ({ params, body, user }) =>
     add(params.pid, body.text("subClass"), body.text("superClass"), user),
   )
-  router.post("/api/ontology/{pid}/expression/add-gca", ({ params, body, user }) =>
+  router.on("POST /api/ontology/{pid}/expression/add-gca", ({ params, body, user }) =>
     add(params.pid, body.text("subClassExpression"), body.text("superClassExpression"), user),
   )
 
-  router.put(`${list}/{index}`, async ({ params, body, user }) => {
+  router.on(`PUT ${list}/{index}`, async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const axiom = readAxiom(open, body.text("subClass"), body.text("superClass"))
     const old = findAxiom(open, body.text("oldValue")) ?? refuseStale()
@@ -38,7 +40,7 @@ export function generalAxiomRoutes(router: Router, services: Services): void {
     return commit(open, user, "Change", { added: [added], removed: [old] }, texts)
   })
 
-  router.delete(list, async ({ params, query, user }) => {
+  router.on(`DELETE ${list}`, async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const old = findAxiom(open, query.text("value"))
     return commit(open, user, "Delete", old ? retract(open, old) : nothing, {

@@ -53,7 +53,7 @@ export function headerRoutes(router: Router, services: Services): void {
   const updatedAt = (open: OpenOntology) =>
     open.updatedAt || (projects.projectOf(open.id)?.record.updatedAt ?? new Date().toISOString())
 
-  router.get("/api/ontology/metadata/{pid}", async ({ params }) => {
+  router.on("GET /api/ontology/metadata/{pid}", async ({ params }) => {
     const open = await whenOpen(services, params.pid)
     const header = OntologyHeader.of(open)
     const { ontology } = open
@@ -81,15 +81,15 @@ export function headerRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/ontology/metadata/{pid}/timestamp", async ({ params }) => ({
+  router.on("GET /api/ontology/metadata/{pid}/timestamp", async ({ params }) => ({
     updatedAt: updatedAt(await whenOpen(services, params.pid)),
   }))
 
-  router.get("/api/ontology/metadata/{pid}/annotations", async ({ params }) => ({
+  router.on("GET /api/ontology/metadata/{pid}/annotations", async ({ params }) => ({
     data: annotationList(await whenOpen(services, params.pid)),
   }))
 
-  router.post("/api/ontology/metadata/{pid}/annotations", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/metadata/{pid}/annotations", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, body.text("propertyIri"))
     const value = readAnnotationValue(open, sentValue(body, "value"))
@@ -107,7 +107,7 @@ export function headerRoutes(router: Router, services: Services): void {
     )
   })
 
-  router.put("/api/ontology/metadata/{pid}/annotations", async ({ params, body, user }) => {
+  router.on("PUT /api/ontology/metadata/{pid}/annotations", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, body.text("propertyIri"))
     const oldProperty = propertyIn(open, body.text("originalPropertyIri", "") || property)
@@ -135,7 +135,7 @@ export function headerRoutes(router: Router, services: Services): void {
     )
   })
 
-  router.delete("/api/ontology/metadata/{pid}/annotations", async ({ params, query, user }) => {
+  router.on("DELETE /api/ontology/metadata/{pid}/annotations", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, query.text("propertyIri"))
     const old = findAnnotation(open, property, query.text("value"), readTags(open, sentValue(query, "value")))
@@ -149,7 +149,7 @@ export function headerRoutes(router: Router, services: Services): void {
     )
   })
 
-  router.put("/api/ontology/metadata/{pid}/iri", async ({ params, body, user }) => {
+  router.on("PUT /api/ontology/metadata/{pid}/iri", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const iri = webIri(body.text("ontologyIri"), "The ontology's IRI")
     const versionText = body.text("versionIri", "").trim()
@@ -175,11 +175,11 @@ export function headerRoutes(router: Router, services: Services): void {
     return { ...answer, ...moved }
   })
 
-  router.get("/api/ontology/metadata/{pid}/imports", async ({ params }) => ({
+  router.on("GET /api/ontology/metadata/{pid}/imports", async ({ params }) => ({
     data: importIris(await whenOpen(services, params.pid)),
   }))
 
-  router.post("/api/ontology/metadata/{pid}/imports", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/metadata/{pid}/imports", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const sent = importReference(body.text("importIri"))
     if (sent === "") throw new Refusal("invalid", "Please give the IRI or the name of a file.")
@@ -195,7 +195,7 @@ export function headerRoutes(router: Router, services: Services): void {
     return { ...answer, resolution: await ontologyImports.fetch(open, iri, { isFileName: iri !== sent }) }
   })
 
-  router.delete("/api/ontology/metadata/{pid}/imports", async ({ params, query, user }) => {
+  router.on("DELETE /api/ontology/metadata/{pid}/imports", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const iri = importReference(query.text("importIri"))
     return commit(
@@ -208,16 +208,16 @@ export function headerRoutes(router: Router, services: Services): void {
     )
   })
 
-  router.get("/api/ontology/metadata/{pid}/imports/closure", async ({ params }) => {
+  router.on("GET /api/ontology/metadata/{pid}/imports/closure", async ({ params }) => {
     const nodes = await ontologyImports.of(await whenOpen(services, params.pid))
     return { closure: Object.fromEntries(nodes.map(({ iri, children }) => [iri, children.map(treeOf)])) }
   })
 
-  router.get("/api/ontology/metadata/{pid}/prefixes", async ({ params }) => ({
+  router.on("GET /api/ontology/metadata/{pid}/prefixes", async ({ params }) => ({
     data: prefixList(await whenOpen(services, params.pid)),
   }))
 
-  router.post("/api/ontology/metadata/{pid}/prefixes", async ({ params, body, user }) => {
+  router.on("POST /api/ontology/metadata/{pid}/prefixes", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const prefix = withoutColon(body.text("prefix"))
     const namespace = body.text("iri").trim()
@@ -246,7 +246,7 @@ export function headerRoutes(router: Router, services: Services): void {
     )
   })
 
-  router.delete("/api/ontology/metadata/{pid}/prefixes", async ({ params, query, user }) => {
+  router.on("DELETE /api/ontology/metadata/{pid}/prefixes", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const prefix = withoutColon(query.text("prefix", ""))
     const removed = OntologyHeader.of(open)

@@ -1,3 +1,4 @@
+import type { OntologyLists } from "../../protocol/routes/files.ts"
 import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -36,7 +37,7 @@ export function ontologyRoutes(router: Router, services: Services): void {
       }
     })
 
-  const list = ({ user }: { readonly user: User }) => {
+  const list = ({ user }: { readonly user: User }): OntologyLists => {
     const readable = [...projects.all()].filter(project => access.may(project, user, "read"))
     const isOwn = ({ record }: Project) => record.ownerId === user.id
     return {
@@ -45,10 +46,10 @@ export function ontologyRoutes(router: Router, services: Services): void {
       sharedFiles: readable.filter(project => !isOwn(project)).flatMap(entriesOf),
     }
   }
-  router.get("/api/projects", list)
-  router.get("/api/ontology/projects", list)
+  router.on("GET /api/projects", list)
+  router.on("GET /api/ontology/projects", list)
 
-  router.delete("/api/ontology/projects/{id}", ({ params, user }) =>
+  router.on("DELETE /api/ontology/projects/{id}", ({ params, user }) =>
     deleteOntology(services, params.id, user),
   )
 }

@@ -27,14 +27,14 @@ export function openingRoutes(router: Router, services: Services): void {
     ontologies.open(file.ontologyId).catch(() => {})
   }
 
-  router.get("/api/ontology/{id}/graphdb/check", ({ params, user }) => {
+  router.on("GET /api/ontology/{id}/graphdb/check", ({ params, user }) => {
     const record = imports.get(fileFor(params.id, user).ontologyId)
     return record?.state === "done"
       ? { exists: true, graphSize: Math.max(1, record.figures.tripleCount) }
       : { exists: false, graphSize: 0 }
   })
 
-  router.post("/api/ontology/upload-by-file-ref/{id}", async ({ params, user }) => {
+  router.on("POST /api/ontology/upload-by-file-ref/{id}", async ({ params, user }) => {
     const file = fileFor(params.id, user)
     // Reading it anew would say nothing new: the stored file changes only by a save.
     if (imports.get(file.ontologyId)?.state === "done") return { success: true, status: "ALREADY_LOADED" }
@@ -42,9 +42,11 @@ export function openingRoutes(router: Router, services: Services): void {
     return { success: true, status: "PROCESSING" }
   })
 
-  router.post("/api/ontology/reload/{id}", async ({ params, user }) => startReading(fileFor(params.id, user)))
+  router.on("POST /api/ontology/reload/{id}", async ({ params, user }) =>
+    startReading(fileFor(params.id, user)),
+  )
 
-  router.post("/api/ontology/warm/{id}", async ({ params, query, user }) => {
+  router.on("POST /api/ontology/warm/{id}", async ({ params, query, user }) => {
     const file = fileFor(params.id, user)
     const ended = new AbortController()
     const open = await Promise.race([
@@ -62,7 +64,7 @@ export function openingRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/ontology/cache-status/{id}", async ({ params, user }) => {
+  router.on("GET /api/ontology/cache-status/{id}", async ({ params, user }) => {
     const file = fileFor(params.id, user)
     const open = ontologies.get(file.ontologyId)
     if (!open && imports.get(file.ontologyId)?.state !== "failed") await startReading(file)
@@ -70,7 +72,7 @@ export function openingRoutes(router: Router, services: Services): void {
     return { owlapiReady: ready, hierarchyReady: ready, ...(open && OntologyHeader.of(open).counts) }
   })
 
-  router.get("/api/ontology/status/{id}", ({ params, user }) => {
+  router.on("GET /api/ontology/status/{id}", ({ params, user }) => {
     const file = fileFor(params.id, user)
     const record = imports.get(file.ontologyId)
     if (!record) throw new Refusal("missing", "Nobody has asked to read this file yet.")
@@ -91,7 +93,7 @@ export function openingRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/import-queue/status/{id}", ({ params, user }) => {
+  router.on("GET /api/import-queue/status/{id}", ({ params, user }) => {
     const record = recordFor(params.id, user)
     if (!record) return { status: "NOT_IN_QUEUE", progress: 0, statusMessage: "Not in the import queue" }
     return {
@@ -101,7 +103,7 @@ export function openingRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/import-queue/position/{id}", ({ params, user }) => {
+  router.on("GET /api/import-queue/position/{id}", ({ params, user }) => {
     const record = recordFor(params.id, user)
     const position = record?.state === "waiting" ? imports.waiting.indexOf(params.id) + 1 : 0
     return {
@@ -114,7 +116,7 @@ export function openingRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/import-queue/stats", ({ user }) => {
+  router.on("GET /api/import-queue/stats", ({ user }) => {
     const isReadable = (id: string) => {
       const project = projects.projectOf(id)
       return project !== undefined && access.may(project, user, "read")

@@ -1,5 +1,6 @@
+import type { SearchQuery, SearchType } from "../../protocol/routes/search.ts"
 import { asWholeWords, type Pattern, type QueryOptions } from "../entities/findRanges.ts"
-import { type SearchType, searchEntities, searchTypes } from "../entities/searchEntities.ts"
+import { searchEntities, searchTypes } from "../entities/searchEntities.ts"
 import { PlainQuery, type TextQuery } from "../entities/TextQuery.ts"
 import { withExpressionQuery } from "../entities/withExpressionQuery.ts"
 import type { Router } from "../http/Router.ts"
@@ -12,13 +13,19 @@ import { orWarming, whenOpen } from "./whenOpen.ts"
 const mostHits = 5_000
 
 export function searchRoutes(router: Router, services: Services): void {
-  router.get("/api/ontology/search/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/search/{pid}", ({ params, query }) =>
     orWarming(
       whenOpen(services, params.pid).then(async open => {
-        const flag = (name: string) => query.flag(name, false)
+        const flag = (name: Extract<keyof SearchQuery, string>) => query.flag(name, false)
         const text = query.text("q").trim()
         if (text === "")
-          return { success: true, truncated: false, warming: false, groups: {}, classAncestors: [] }
+          return {
+            success: true as const,
+            truncated: false,
+            warming: false as const,
+            groups: {},
+            classAncestors: [],
+          }
         const options = {
           types: query.text("types", Object.keys(searchTypes).join()).split(",").filter(isSearchType),
           limit: flag("showAll") ? mostHits : query.number("limit", 50),
@@ -38,7 +45,7 @@ export function searchRoutes(router: Router, services: Services): void {
         const result = flag("regex")
           ? await withExpressionQuery(expressionIn(text, words), search)
           : await search(new PlainQuery(text, words))
-        return { success: true, warming: false, ...result }
+        return { success: true as const, warming: false as const, ...result }
       }),
     ),
   )

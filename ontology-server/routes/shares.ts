@@ -21,15 +21,17 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
     return answerFor(id, changed.record.share ?? [])
   }
 
-  router.get("/api/shares/project/{projectId}", ({ params, user }) => {
+  router.on("GET /api/shares/project/{projectId}", ({ params, user }) => {
     const { record } = access.require(projects.projectOf(params.projectId), user, "read")
     if (!record.share) throw new Refusal("missing", "This project has not been shared yet.")
     return answerFor(params.projectId, record.share)
   })
 
-  router.post("/api/shares/create", ({ body, user }) => change(body.text("projectId"), user, share => share))
+  router.on("POST /api/shares/create", ({ body, user }) =>
+    change(body.text("projectId"), user, share => share),
+  )
 
-  router.post("/api/shares/add-email", ({ body, user }) => {
+  router.on("POST /api/shares/add-email", ({ body, user }) => {
     const email = body.text("email").trim()
     const permission = body.text("permission", "view")
     if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Refusal("invalid", "This is no e-mail address.")
@@ -41,7 +43,7 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
     ])
   })
 
-  router.post("/api/shares/remove-email", ({ body, user }) => {
+  router.on("POST /api/shares/remove-email", ({ body, user }) => {
     const email = body.text("email")
     return change(body.text("projectId"), user, share =>
       share.filter(shared => !sameEmail(shared.email, email)),

@@ -1,3 +1,5 @@
+import type { Done } from "../../protocol/routes/answers.ts"
+import type { QuickLook, Unwritable } from "../../protocol/routes/source.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
@@ -10,6 +12,7 @@ import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { type SourceText, SourceTexts } from "../store/SourceTexts.ts"
+import { done } from "./edits.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Above this many classes the quick look for contradictions would not be quick. */
@@ -22,9 +25,9 @@ const rdfFormats: readonly OntologyFormat[] = ["turtle", "ntriples", "rdfxml", "
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
   const texts = new SourceTexts()
-  const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: object }>()
+  const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: QuickLook }>()
 
-  router.get("/api/ontology/{pid}/content", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/content", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     return answerWith(texts.shown(open, formatIn(query)), text => ({
       content: text.bytes.toString("utf8"),
@@ -33,7 +36,7 @@ export function sourceRoutes(router: Router, services: Services): void {
     }))
   })
 
-  router.get("/api/ontology/{pid}/content-page", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/content-page", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const startLine = Math.max(0, Math.floor(query.number("startLine", 0)))
     const wanted = Math.max(0, Math.floor(query.number("lineCount", 10_000)))
@@ -47,10 +50,10 @@ export function sourceRoutes(router: Router, services: Services): void {
     }))
   })
 
-  router.post("/api/ontology/{pid}/code-view-save", context => save(context))
-  router.post("/api/ontology/{pid}/content", context => save(context))
+  router.on("POST /api/ontology/{pid}/code-view-save", context => save(context))
+  router.on("POST /api/ontology/{pid}/content", context => save(context))
 
-  async function save({ params, body, user }: RequestContext<"/{pid}">): Promise<object> {
+  async function save({ params, body, user }: RequestContext<"/{pid}">) {
     const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
     const content = body.text("content").replaceAll("\r\n", "\n")
@@ -79,20 +82,16 @@ export function sourceRoutes(router: Router, services: Services): void {
     )
     // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
     texts.dropReplaced(open)
-    return {
-      success: true,
-      sourceVersion: open.sourceVersion,
-      ...(changeSetId !== undefined && { changeSetId }),
-    }
+    return { ...done(changeSetId), sourceVersion: open.sourceVersion }
   }
 
-  router.post("/api/ontology/{pid}/code-view-cache", async ({ params, body }) => {
+  router.on("POST /api/ontology/{pid}/code-view-cache", async ({ params, body }) => {
     const open = await whenOpen(services, params.pid)
     texts.replace(open, formatIn(body), body.text("content").replaceAll("\r\n", "\n"))
     return undefined
   })
 
-  router.get("/api/ontology/{pid}/unsatisfiable-classes-quick", async ({ params }) => {
+  router.on("GET /api/ontology/{pid}/unsatisfiable-classes-quick", async ({ params }) => {
     const open = await whenOpen(services, params.pid)
     if (open.entities.entities("Class").length > mostClasses)
       return { unsatisfiableClasses: [], skipped: true }
@@ -113,7 +112,10 @@ export function formatIn(fields: Fields): OntologyFormat {
 }
 
 /** Some ontologies do not fit into every format: no failure of the request. */
-async function answerWith(text: Promise<SourceText>, answer: (text: SourceText) => object): Promise<object> {
+async function answerWith<Answer extends object>(
+  text: Promise<SourceText>,
+  answer: (text: SourceText) => Answer,
+): Promise<(Done & Answer) | Unwritable> {
   try {
     return { success: true, ...answer(await text) }
   } catch (error) {

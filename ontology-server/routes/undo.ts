@@ -1,3 +1,4 @@
+import type { ChangeSetStep, StepAnswer, UndoRedoState, UndoStep } from "../../protocol/routes/undo.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
@@ -17,31 +18,28 @@ export function undoRoutes(router: Router, services: Services): void {
   /** Requests that are being worked on, by ontology and the id they gave themselves. */
   const running = new Set<string>()
 
-  router.get("/api/ontology/{pid}/undo/queue", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/undo/queue", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const entries = open.history.nextUndos(query.number("count", 1))
     return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
   })
 
-  router.get("/api/ontology/{pid}/undo/next", async ({ params }) => ({
+  router.on("GET /api/ontology/{pid}/undo/next", async ({ params }) => ({
     ...stateOf(await whenOpen(services, params.pid)),
     serverTime: now(),
   }))
 
-  router.post("/api/ontology/{pid}/undo", context => takeNextStep("undo", context))
-  router.post("/api/ontology/{pid}/redo", context => takeNextStep("redo", context))
+  router.on("POST /api/ontology/{pid}/undo", context => takeNextStep("undo", context))
+  router.on("POST /api/ontology/{pid}/redo", context => takeNextStep("redo", context))
 
   async function takeNextStep(
     direction: Direction,
-    { params, query, user, response }: RequestContext<"/{pid}">,
-  ): Promise<object | undefined> {
+    { params, query, user }: RequestContext<"/{pid}">,
+  ): Promise<StepAnswer> {
     const open = await whenOpen(services, params.pid)
     const opId = query.text("opId", "")
     const key = `${params.pid} ${opId}`
-    if (opId !== "" && running.has(key)) {
-      response.writeHead(202, { "Content-Type": "application/json" }).end('{"inProgress":true}')
-      return undefined
-    }
+    if (opId !== "" && running.has(key)) return { inProgress: true }
     running.add(key)
     try {
       const known = open.history.answer(opId)
@@ -79,13 +77,17 @@ export function undoRoutes(router: Router, services: Services): void {
     }
   }
 
-  router.post("/api/ontology/{pid}/change-sets/{changeSetId}/undo", context => stepAnywhere("undo", context))
-  router.post("/api/ontology/{pid}/change-sets/{changeSetId}/redo", context => stepAnywhere("redo", context))
+  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/undo", context =>
+    stepAnywhere("undo", context),
+  )
+  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/redo", context =>
+    stepAnywhere("redo", context),
+  )
 
   async function stepAnywhere(
     direction: Direction,
     { params, query, user }: RequestContext<"/{pid}/{changeSetId}">,
-  ): Promise<object> {
+  ): Promise<ChangeSetStep> {
     const open = await whenOpen(services, params.pid)
     const dryRun = query.flag("dryRun", false)
     for (;;) {
@@ -103,7 +105,7 @@ export function undoRoutes(router: Router, services: Services): void {
       })
       const answer = {
         dryRun,
-        direction: direction === "undo" ? "UNDO" : "REDO",
+        direction: direction === "undo" ? ("UNDO" as const) : ("REDO" as const),
         applied: done.map(({ label }) => ({ label })),
         skipped: skipped.map(({ reason }) => ({ reason })),
         alreadyReverted: direction === "undo" && entry.undone.size === entry.set.parts.length,
@@ -145,7 +147,7 @@ function now(): string {
   return new Date().toISOString()
 }
 
-async function stepOf(open: OpenOntology, entry: HistoryEntry) {
+async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep> {
   const { set, auditId, undone } = entry
   const removed = (await open.contentOf(entry)).flatMap(changes => changes.removed)
   const restoring = removed[0] && axiomText(open, removed[0])
@@ -166,7 +168,7 @@ async function stepOf(open: OpenOntology, entry: HistoryEntry) {
 }
 
 /** What the next undo and the next redo would be. */
-function stateOf(open: OpenOntology) {
+function stateOf(open: OpenOntology): UndoRedoState {
   const part = (entry: HistoryEntry | undefined) => ({
     available: entry !== undefined,
     label: entry?.set.label ?? "",

@@ -31,15 +31,15 @@ export function uploadRoutes(router: Router, services: Services): void {
       receive,
       action === "replace",
     )
-    return { success: true, projectId, filename }
+    return { success: true as const, projectId, filename }
   }
 
-  router.post("/api/ontology/upload/{id}", context => {
+  router.on("POST /api/ontology/upload/{id}", context => {
     const { params, query, user } = context
     return store(params.id, user, query.text("action", ""), path => receiveFile(context, path))
   })
 
-  router.post("/api/ontology/upload-chunk/{id}", async ({ params, request, user }) => {
+  router.on("POST /api/ontology/upload-chunk/{id}", async ({ params, request, user }) => {
     const piece = await projects.receive()
     try {
       const { fields } = await receiveForm(request, piece.path, largestPiece)
@@ -63,7 +63,7 @@ export function uploadRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.get("/api/ontology/check-duplicate", ({ query, user }) => {
+  router.on("GET /api/ontology/check-duplicate", ({ query, user }) => {
     const name = lastSegment(query.text("filename"))
     for (const project of plainOntologiesOf(services, user)) {
       const file = [...project.files.values()].find(file => sameName(file.name, name))

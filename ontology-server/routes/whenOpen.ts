@@ -1,7 +1,10 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { NotReady } from "../../protocol/routes/answers.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+
+const stillReading: NotReady & Readonly<Record<string, unknown>> = { warming: true, hierarchyReady: false }
 
 /** The page itself gives up after 30 s. */
 const patience = 20_000
@@ -16,16 +19,13 @@ export async function whenOpen({ ontologies }: Services, id: string): Promise<Op
     wait(patience, undefined, { signal: ended.signal }).catch(() => undefined),
   ]).finally(() => ended.abort())
   if (opened) return opened
-  throw new Refusal("notReady", "The ontology is still being read. Please wait a moment.", {
-    warming: true,
-    hierarchyReady: false,
-  })
+  throw new Refusal("notReady", "The ontology is still being read. Please wait a moment.", stillReading)
 }
 
 /** For lists and search, which say that they are not ready yet instead of failing. */
-export async function orWarming(answer: Promise<object>): Promise<object> {
+export async function orWarming<Answer>(answer: Promise<Answer>): Promise<Answer | NotReady> {
   return answer.catch(error => {
-    if (error instanceof Refusal && error.extra.warming === true) return error.extra
+    if (error instanceof Refusal && error.extra === stillReading) return stillReading
     throw error
   })
 }

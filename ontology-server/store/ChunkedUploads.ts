@@ -3,6 +3,7 @@ import { createReadStream, createWriteStream } from "node:fs"
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
+import type { StoredOntology } from "../../protocol/routes/files.ts"
 import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { User } from "./User.ts"
@@ -62,12 +63,12 @@ export class ChunkedUploads {
   }
 
   /** Remembers the answer to the last piece, in case that it is lost on the way and the piece comes again. */
-  async finish(folder: string, answer: object): Promise<void> {
+  async finish(folder: string, answer: StoredOntology): Promise<void> {
     await replaceFile(join(folder, "answer"), JSON.stringify(answer))
     for (const name of await readdir(folder)) if (name !== "answer") await rm(join(folder, name))
   }
 
-  async answerOf(folder: string): Promise<object | undefined> {
+  async answerOf(folder: string): Promise<StoredOntology | undefined> {
     const text = await readFile(join(folder, "answer"), "utf8").catch(() => undefined)
     return text === undefined ? undefined : JSON.parse(text)
   }

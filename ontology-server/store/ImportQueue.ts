@@ -1,20 +1,11 @@
 import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
+import type { EntityCounts } from "../../protocol/routes/opening.ts"
 import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
 /** Entities and general class axioms, as several answers tell them. */
-export interface EntityCounts {
-  readonly classCount: number
-  readonly objectPropertyCount: number
-  readonly dataPropertyCount: number
-  readonly individualCount: number
-  readonly annotationPropertyCount: number
-  readonly gciCount: number
-  readonly hiddenGciCount: number
-}
-
 /** What is known of an ontology without opening it. */
 export interface OntologyFigures extends EntityCounts {
   readonly tripleCount: number

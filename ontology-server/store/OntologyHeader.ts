@@ -1,3 +1,4 @@
+import type { EntityCounts } from "../../protocol/routes/opening.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type Axiom,
@@ -11,7 +12,6 @@ import {
 import type { Ontology } from "../owl/Ontology.ts"
 import { countTriples } from "./countTriples.ts"
 import type { EntityIndex } from "./EntityIndex.ts"
-import type { EntityCounts } from "./ImportQueue.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 export type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"

@@ -64,4 +64,17 @@ export interface ProjectRoutes {
     body: { role: ProjectRole }
     answer: Done
   }
+
+  /** With whom a project is shared by e-mail; an ontology's id stands for its project. */
+  "GET /api/shares/project/{projectId}": { answer: ProjectShare }
+  "POST /api/shares/create": { body: { projectId: string }; answer: ProjectShare }
+  "POST /api/shares/add-email": {
+    body: { projectId: string; email: string; permission?: "view" | "edit" }
+    answer: ProjectShare
+  }
+  "POST /api/shares/remove-email": { body: { projectId: string; email: string }; answer: ProjectShare }
+}
+
+interface ProjectShare {
+  readonly share: { readonly projectId: string; readonly sharedWithEmails: readonly string[] }
 }

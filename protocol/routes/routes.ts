@@ -1,11 +1,35 @@
+import type { ClassRoutes } from "./classes.ts"
+import type { DesktopRoutes } from "./desktop.ts"
+import type { EditRoutes } from "./edits.ts"
+import type { EntityRoutes } from "./entities.ts"
+import type { ExportRoutes } from "./exports.ts"
+import type { FileRoutes } from "./files.ts"
+import type { HeaderRoutes } from "./header.ts"
+import type { OpeningRoutes } from "./opening.ts"
 import type { PersonalRoutes } from "./personal.ts"
 import type { ProjectRoutes } from "./projects.ts"
+import type { SearchRoutes } from "./search.ts"
+import type { SourceRoutes } from "./source.ts"
+import type { UndoRoutes } from "./undo.ts"
 
 /**
  * What the page may ask of the ontology server, one file for each area. The key is the request, with its
  * parameters in braces; the entry says what it carries (`query`, `body`) and what comes back (`answer`).
  */
-export interface Routes extends PersonalRoutes, ProjectRoutes {}
+export interface Routes
+  extends ClassRoutes,
+    DesktopRoutes,
+    EditRoutes,
+    EntityRoutes,
+    ExportRoutes,
+    FileRoutes,
+    HeaderRoutes,
+    OpeningRoutes,
+    PersonalRoutes,
+    ProjectRoutes,
+    SearchRoutes,
+    SourceRoutes,
+    UndoRoutes {}
 
 export type RouteName = keyof Routes
 
@@ -32,7 +56,8 @@ type PartOf<Route, Part extends string> = Route extends { readonly [Key in Part]
   ? Content
   : Empty
 
-type NamesIn<Fields> = Fields extends unknown ? keyof Fields & string : never
+/** Forms are read as files. */
+type NamesIn<Fields> = Fields extends FormData ? never : keyof Fields & string
 
 /** May be left out when every field may. */
 type Needed<Part extends string, Fields> = Empty extends Fields

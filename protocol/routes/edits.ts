@@ -1,0 +1,51 @@
+import type { MutationBatch } from "../mutations.ts"
+import type { Edited } from "./answers.ts"
+
+export interface EditRoutes {
+  "POST /api/ontology/mutations/{pid}": { body: MutationBatch; answer: Edited }
+  "POST /api/ontology/entity/{pid}/rename": { body: { oldIri: string; newIri: string }; answer: Edited }
+  "PUT /api/ontology/{pid}/relation": { body: RelationEdit; answer: Edited }
+  "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ParsedExpression }
+  "POST /api/ontology/{pid}/expression/add-class-axiom": {
+    body: { classIri: string; axiomType: ClassAxiomKind; expression: string }
+    answer: Edited
+  }
+  "POST /api/ontology/{pid}/expression/add-property-axiom": { body: PropertyExpression; answer: Edited }
+  "POST /api/ontology/{pid}/expression/delete-property-axiom": { body: PropertyExpression; answer: Edited }
+  /** A class that is defined by an expression. */
+  "POST /api/ontology/{pid}/dl/add": { body: { className: string; expression: string }; answer: Edited }
+}
+
+/** The relations of a property that can be changed in place. */
+export type PropertyRelation = "subProperty" | "inverse" | "disjoint" | "equivalent" | "domain" | "range"
+
+/** One relation of a property and what shall stand in its place. */
+export interface RelationEdit {
+  readonly entityIri: string
+  readonly relationshipType: PropertyRelation
+  readonly oldTargetIri: string
+  readonly targetIri: string
+}
+
+export type ClassAxiomKind = "SubClassOf" | "EquivalentTo" | "DisjointWith"
+
+interface PropertyExpression {
+  readonly propertyIri: string
+  readonly relationType: "Domain" | "Range"
+  readonly expression: string
+  readonly isDataProperty?: boolean
+}
+
+export type ParsedExpression =
+  | {
+      readonly success: true
+      /** The expression as the server writes it. */
+      readonly manchester: string
+      readonly type: string
+      readonly isAnonymous: boolean
+    }
+  | {
+      readonly success: false
+      /** Why the expression is not valid. */
+      readonly error: string
+    }

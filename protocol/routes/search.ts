@@ -1,0 +1,49 @@
+import type { EntityName } from "../entities.ts"
+import type { Done, NotReady } from "./answers.ts"
+import type { Scope } from "./classes.ts"
+
+export type SearchType =
+  "CLASS" | "OBJECT_PROPERTY" | "DATA_PROPERTY" | "ANNOTATION_PROPERTY" | "DATATYPE" | "INDIVIDUAL"
+
+export interface SearchRoutes {
+  "GET /api/ontology/search/{pid}": { query: SearchQuery; answer: (Done & SearchResult) | NotReady }
+}
+
+export interface SearchQuery {
+  readonly q: string
+  /** Search types joined by ",". */
+  readonly types?: string
+  readonly limit?: number
+  readonly scope?: Scope
+  readonly annotations?: boolean
+  readonly regex?: boolean
+  readonly hideDeprecated?: boolean
+  readonly hideBuiltins?: boolean
+  readonly caseSensitive?: boolean
+  readonly wholeWords?: boolean
+  readonly ignoreWhitespace?: boolean
+  readonly searchIris?: boolean
+  readonly showAll?: boolean
+}
+
+export interface SearchResult {
+  readonly groups: Readonly<Partial<Record<SearchType, readonly SearchHit[]>>>
+  /** Some type has more hits than were asked for. */
+  readonly truncated: boolean
+  readonly warming: false
+  /** The classes above the hits, with their depth in the tree. */
+  readonly classAncestors: readonly { readonly id: string; readonly depth: number }[]
+}
+
+export interface SearchHit extends EntityName {
+  readonly matches: readonly SearchMatch[]
+}
+
+export interface SearchMatch {
+  readonly kind: "label" | "iri" | "annotation"
+  readonly property?: string
+  readonly propertyLabel?: string
+  readonly value: string
+  /** Pairs of offsets into the value: from the first letter to behind the last. */
+  readonly ranges: readonly (readonly [number, number])[]
+}

@@ -1,0 +1,54 @@
+import type { Done, Edited } from "./answers.ts"
+
+/** The ontology as text: to read, to edit, and with what others put into it. */
+export interface SourceRoutes {
+  "GET /api/ontology/{pid}/content": {
+    query: { format?: string }
+    answer: (Done & SourceVersion & { content: string }) | Unwritable
+  }
+  "GET /api/ontology/{pid}/content-page": {
+    query: { format?: string; startLine?: number; lineCount?: number }
+    answer:
+      | (Done &
+          SourceVersion & { content: string; lineCount: number; totalLines: number; totalBytes: number })
+      | Unwritable
+  }
+  "POST /api/ontology/{pid}/content": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
+  "POST /api/ontology/{pid}/code-view-save": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
+  "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
+  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: QuickLook }
+}
+
+interface SourceVersion {
+  readonly sourceVersion: number
+  /** The text is one that was stored for the time until the next change. */
+  readonly cached: boolean
+}
+
+/** Some ontologies do not fit into every format. */
+export interface Unwritable {
+  readonly success: false
+  readonly error: string
+}
+
+/** What can be found without a reasoner; a large ontology is not looked at. */
+export interface QuickLook {
+  readonly unsatisfiableClasses: readonly string[]
+  readonly skipped: boolean
+}
+
+export interface SourceEdit {
+  readonly content: string
+  readonly format?: string
+  /** Refuses the edit when the ontology has changed since then. */
+  readonly expectedSourceVersion?: number
+  readonly confirmLargeReduction?: boolean
+}
+
+/** A source text that the server shall return as the ontology's text in this format until the next change. */
+export interface CachedSource {
+  readonly content: string
+  readonly format: string
+  readonly citationUrn?: string
+  readonly referencedEntity?: string
+}
