@@ -1,3 +1,4 @@
+import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { Access } from "./store/Access.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
 import type { OntologyImports } from "./store/OntologyImports.ts"
@@ -19,6 +20,7 @@ export interface Services {
   /** What ontologies import from each other and from elsewhere. */
   readonly ontologyImports: OntologyImports
   readonly notes: PersonalNotes
+  readonly reasoning: Reasoning
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release
 }

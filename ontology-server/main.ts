@@ -5,6 +5,8 @@ import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
 import { Refusal } from "./Refusal.ts"
+import { Konclude } from "./reasoning/Konclude.ts"
+import { Reasoning } from "./reasoning/Reasoning.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { Access, desktopMemberships, noMemberships } from "./store/Access.ts"
@@ -68,6 +70,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     })
     const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
     const notes = new PersonalNotes(dataFolder)
+    const reasoning = new Reasoning({
+      newEngine: () => {
+        throw new Refusal("unsupported", "This server does not classify ontologies yet.")
+      },
+      konclude: Konclude.find(),
+    })
     const services: Services = {
       desktopMode,
       dataFolder,
@@ -78,7 +86,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       ontologies,
       ontologyImports,
       notes,
+      reasoning,
       async release(id) {
+        reasoning.release(id)
         imports.forget(id)
         await ontologies.release(id)
       },
@@ -107,6 +117,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     return {
       port: typeof bound === "object" && bound ? bound.port : port,
       async close() {
+        reasoning.close()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
         await new Promise(resolve => server.close(resolve))
         clearTimeout(cut)

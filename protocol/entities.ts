@@ -82,6 +82,7 @@ export interface ClassDetails extends EntityName, Annotations {
 /** A class as a node of the tree. */
 export interface ClassNode extends EntityName {
   readonly hasChildren: boolean
+  readonly isUnsatisfiable?: boolean
   readonly equivalentClassesAxioms?: readonly AxiomEntry[]
 }
 

@@ -26,6 +26,12 @@ const programs = {
     what: "a Java runtime 17, to which the start-up switches are shown",
     found: () => findProgram(["java"]),
   },
+  konclude: {
+    package: "konclude",
+    what: "Konclude, which reasons over all of OWL 2 DL; without it some conclusions are missing",
+    found: () => findProgram(["Konclude", "konclude"]),
+    isOptional: true,
+  },
 }
 
 const root = fileURLToPath(new URL("..", import.meta.url))
@@ -45,18 +51,20 @@ function installPackages() {
 }
 
 function installPrograms(missing) {
-  const names = missing.map(program => program.package)
-  if (isDebianAsRoot()) {
-    console.log(`Installing ${names.join(", ")}…`)
-    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
-    const install = ["install", "-y", "-qq", "--no-install-recommends", ...names]
-    if (run("apt-get", ["update", "-qq"], env) && run("apt-get", install, env)) return
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
+  const install = program => {
+    console.log(`Installing ${program.package}…`)
+    return run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", program.package], env)
   }
+  // One at a time: a package that this system does not have would keep the others out.
+  const canInstall = isDebianAsRoot() && run("apt-get", ["update", "-qq"], env)
+  const left = canInstall ? missing.filter(program => !install(program)) : missing
+  if (left.length === 0) return
   console.error("This machine lacks:")
-  for (const program of missing) console.error(`  - ${program.what} (Debian's package ${program.package})`)
-  console.error(`On Debian or Ubuntu: sudo apt-get install ${names.join(" ")}`)
+  for (const program of left) console.error(`  - ${program.what} (Debian's package ${program.package})`)
+  console.error(`On Debian or Ubuntu: sudo apt-get install ${left.map(program => program.package).join(" ")}`)
   // The application itself runs without them; the tests do not.
-  if (process.env.npm_lifecycle_event === "test") process.exit(1)
+  if (process.env.npm_lifecycle_event === "test" && left.some(program => !program.isOptional)) process.exit(1)
 }
 
 function isDebianAsRoot() {

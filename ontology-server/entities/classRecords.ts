@@ -7,6 +7,7 @@ import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
+import { KeptInferences } from "./KeptInferences.ts"
 import { writeWithNames } from "./writeWithNames.ts"
 
 /** Undefined for an entity that exists neither here nor in an import. */
@@ -25,7 +26,7 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
     hasKeyAxioms: keys(open, iri),
     generalClassAxioms: generalAxioms(open, iri),
     anonymousAncestorAxioms: inheritedConditions(open, iri),
-    isUnsatisfiable: false,
+    isUnsatisfiable: new KeptInferences(open).isUnsatisfiable(iri),
   }
 }
 

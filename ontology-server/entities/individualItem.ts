@@ -1,9 +1,10 @@
 import type { IndividualDetails, IndividualItem, PropertyAssertion } from "../../protocol/entities.ts"
-import type { ClassExpression, Iri } from "../owl/axioms.ts"
+import type { ClassExpression, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
 import { findStated } from "./findStated.ts"
+import { KeptInferences } from "./KeptInferences.ts"
 import { targetText } from "./propertyItem.ts"
 import { namesInRows } from "./writeWithNames.ts"
 
@@ -73,7 +74,54 @@ function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
       isNegative: axiom.type === "NegativeDataPropertyAssertion",
       isInferred: false,
     }))
-  return [...toIndividuals, ...toValues]
+  return [...toIndividuals, ...toValues, ...inferredAssertions(open, iri)]
+}
+
+/** What holds as well because a property lies below another one or has an inverse, once a classification has ended. */
+function inferredAssertions(open: OpenOntology, iri: Iri) {
+  const inferences = new KeptInferences(open)
+  if (!inferences.areKnown) return []
+  const withSupers = (properties: readonly ObjectPropertyExpression[]) =>
+    properties.filter(isName).flatMap(property => [property, ...inferences.superPropertiesOf(property)])
+  const outgoing = findStated(open, "ObjectPropertyAssertion", "subject", iri).map(({ axiom }) => axiom)
+  const incoming = findStated(open, "ObjectPropertyAssertion", "target", iri).map(({ axiom }) => axiom)
+  const related = [
+    ...outgoing.map(({ property, target }) => ({ target, properties: withSupers([property]) })),
+    ...incoming.map(({ property, subject }) => ({
+      target: subject,
+      properties: withSupers(inverses(open, property)),
+    })),
+  ]
+  const known = new Set(outgoing.map(axiomId))
+  return related.flatMap(({ target, properties }) =>
+    properties.flatMap(property => {
+      const id = axiomId({ type: "ObjectPropertyAssertion", property, subject: iri, target })
+      if (known.has(id)) return []
+      known.add(id)
+      return {
+        id,
+        propertyIri: property,
+        propertyLabel: open.names.label(property),
+        isObjectProperty: true,
+        targetIri: target,
+        targetLabel: open.names.label(target),
+        isNegative: false,
+        isInferred: true,
+      }
+    }),
+  )
+}
+
+function inverses(open: OpenOntology, property: ObjectPropertyExpression): ObjectPropertyExpression[] {
+  if (!isName(property)) return [property.property]
+  const stated = findStated(open, "InverseObjectProperties", "properties", property)
+  const others = stated.flatMap(({ axiom }) => axiom.properties).filter(other => other !== property)
+  const isSymmetric = findStated(open, "SymmetricObjectProperty", "property", property).length > 0
+  return isSymmetric ? [property, ...others] : others
+}
+
+function isName(property: ObjectPropertyExpression): property is Iri {
+  return typeof property === "string"
 }
 
 function othersIn(open: OpenOntology, type: "SameIndividual" | "DifferentIndividuals", iri: Iri): Iri[] {

@@ -4,19 +4,27 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { ClassTree } from "./ClassTree.ts"
 import { equivalentRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
+import { KeptInferences } from "./KeptInferences.ts"
 
 /** Up from so many individuals is a shorter way than down from a class near the top of a large hierarchy. */
 const FEW = 1000
+
+interface Instance {
+  readonly iri: Iri
+  readonly isInferred: boolean
+}
 
 /** Individuals and the classes that they belong to, stated and by the class hierarchy. */
 export class Instances {
   readonly #open: OpenOntology
   readonly #tree: ClassTree
+  readonly #inferences: KeptInferences
   readonly #classes = new Map<Iri, ReadonlySet<Iri>>()
 
   constructor(open: OpenOntology) {
     this.#open = open
     this.#tree = new ClassTree(open, "closure")
+    this.#inferences = new KeptInferences(open)
   }
 
   /** The named classes that an individual is said to be of; owl:Thing when there is no other. */
@@ -29,7 +37,21 @@ export class Instances {
   }
 
   /** Individuals of a class; `isInferred` for those that belong to it only through another class. */
-  of(classIri: Iri): { iri: Iri; isInferred: boolean }[] {
+  of(classIri: Iri): Instance[] {
+    const stated = this.#stated(classIri)
+    const known = new Set(stated.map(({ iri }) => iri))
+    const inferred = this.#inferences.instancesOf(classIri).filter(iri => !known.has(iri))
+    return inferred.length === 0
+      ? stated
+      : this.#inOrder(
+          new Map([
+            ...stated.map(({ iri, isInferred }) => [iri, isInferred] as const),
+            ...inferred.map(iri => [iri, true] as const),
+          ]),
+        )
+  }
+
+  #stated(classIri: Iri): Instance[] {
     if (classIri === owl("Thing"))
       return this.#individuals().map(iri => ({ iri, isInferred: !this.typesOf(iri).includes(classIri) }))
     const individuals = this.#individuals()
@@ -38,6 +60,10 @@ export class Instances {
     for (const type of this.#classesBelow(classIri))
       for (const { axiom } of findStated(this.#open, "ClassAssertion", "class", type))
         if (found.get(axiom.individual) !== false) found.set(axiom.individual, type !== classIri)
+    return this.#inOrder(found)
+  }
+
+  #inOrder(found: ReadonlyMap<Iri, boolean>): Instance[] {
     const { entities, ontology } = this.#open
     const names = [...found.keys()].map(iri => entities.find(iri)).filter(name => name !== undefined)
     return entities
@@ -47,7 +73,7 @@ export class Instances {
   }
 
   /** As `of`, from the individuals' side. */
-  #among(individuals: readonly Iri[], classIri: Iri): { iri: Iri; isInferred: boolean }[] {
+  #among(individuals: readonly Iri[], classIri: Iri): Instance[] {
     return individuals.flatMap(iri => {
       const types = this.typesOf(iri)
       const belongs = types.some(type => this.#allClasses(type).has(classIri))
@@ -60,7 +86,8 @@ export class Instances {
     const counts = new Map<Iri, { direct: number; inferred: number; total: number }>()
     for (const individual of this.#individuals()) {
       const types = this.typesOf(individual)
-      for (const type of new Set(types.flatMap(type => [...this.#allClasses(type)]))) {
+      const stated = types.flatMap(type => [...this.#allClasses(type)])
+      for (const type of new Set([...stated, ...this.#inferences.classesOf(individual)])) {
         const count = counts.get(type) ?? { direct: 0, inferred: 0, total: 0 }
         count[types.includes(type) ? "direct" : "inferred"]++
         count.total++

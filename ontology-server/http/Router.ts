@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import type { Done } from "../../protocol/routes/answers.ts"
 import type { FieldName, ParameterName, RouteAnswer, RouteName } from "../../protocol/routes/routes.ts"
+import type { JsonText } from "../JsonText.ts"
 import { Refusal } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Fields } from "./Fields.ts"
@@ -30,7 +31,9 @@ export type Handler<Path extends string = string> = (
 /** Reads no field and gives no answer but those that `protocol/routes/` names. */
 export type RouteHandler<Name extends RouteName> = (
   context: RequestContext<Name, FieldName<Name, "query">, FieldName<Name, "body">>,
-) => RouteAnswer<Name> | Promise<RouteAnswer<Name>> | Nothing<RouteAnswer<Name>>
+) => Answer<RouteAnswer<Name>> | Promise<Answer<RouteAnswer<Name>>> | Nothing<RouteAnswer<Name>>
+
+type Answer<Record> = Record | JsonText<Record>
 
 /** "Done" is said without a word, and a file is written into the response. */
 type Nothing<Answer> = Done extends Answer
@@ -68,7 +71,8 @@ export class Router {
 
   /** Answers a request of the table that the page's calls are typed by (`protocol/routes/`). */
   on<Name extends RouteName>(name: Name, handler: RouteHandler<Name>, options?: RouteOptions): void {
-    const [method = "", path = ""] = name.split(" ")
+    // The routing proxy takes this word off; without a proxy the server does (`answer.ts`).
+    const [method = "", path = ""] = name.replace(" /plugin-service/", " /").split(" ")
     this.#add(method, path, handler as Handler, options)
   }
 

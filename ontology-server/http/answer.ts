@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { JsonText } from "../JsonText.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
@@ -14,8 +15,10 @@ export const statuses: Readonly<Record<RefusalKind, number>> = {
   forbidden: 403,
   missing: 404,
   conflict: 409,
+  gone: 410,
   tooLarge: 413,
   unacceptable: 422,
+  tooMany: 429,
   failed: 500,
   unsupported: 501,
   notReady: 503,
@@ -105,7 +108,7 @@ function refusalOf({ method, url }: IncomingMessage, error: unknown): Refusal {
 }
 
 function send(response: ServerResponse, status: number, record: object): void {
-  const text = JSON.stringify(record)
+  const text = record instanceof JsonText ? record.bytes : JSON.stringify(record)
   response.writeHead(status, {
     "Content-Type": "application/json; charset=utf-8",
     "Content-Length": Buffer.byteLength(text),

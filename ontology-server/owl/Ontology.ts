@@ -69,6 +69,7 @@ export class Ontology {
   /** By node: 1 for axioms that the ontology states. */
   readonly #stated: IntList
   readonly #counts: number[]
+  #revision = 0
 
   /** `expected` is a guess at how many axioms and parts will come. */
   constructor(packed?: PackedOntology, expected = 1024) {
@@ -152,6 +153,11 @@ export class Ontology {
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
   states(node: number): boolean {
     return this.#isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
+  }
+
+  /** Another number after every change. */
+  get revision(): number {
+    return this.#revision
   }
 
   /** How many axioms and other statements it holds. */
@@ -272,6 +278,7 @@ export class Ontology {
   }
 
   #change(node: number, change: 1 | -1): void {
+    this.#revision++
     this.#stated.put(node, change === 1 ? 1 : 0)
     const { nodes } = this.table
     const kind = nodes.kind(node)

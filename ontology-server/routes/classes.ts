@@ -3,6 +3,7 @@ import { ClassTree, type Scope } from "../entities/ClassTree.ts"
 import { classDetails, definitionsOf } from "../entities/classRecords.ts"
 import { individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
+import { KeptInferences } from "../entities/KeptInferences.ts"
 import { classUsages } from "../entities/usages.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
@@ -122,6 +123,7 @@ function classNode(open: OpenOntology, tree: ClassTree, iri: Iri) {
     id: iri,
     label: open.names.label(iri),
     hasChildren: tree.hasChildren(iri),
+    ...(new KeptInferences(open).isUnsatisfiable(iri) && { isUnsatisfiable: true }),
     ...(definitions.length > 0 && { equivalentClassesAxioms: definitions }),
   }
 }

@@ -1,9 +1,9 @@
 import type { UsageEntry } from "../../protocol/entities.ts"
-import { annotationsOf } from "../entities/annotationsOf.ts"
 import { individualDetails, individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
 import { propertyItem } from "../entities/propertyItem.ts"
 import type { PropertyKind } from "../entities/propertyRelations.ts"
+import { datatypeItems, irisOf } from "../entities/statedLists.ts"
 import {
   annotationPropertyUsages,
   datatypeUsages,
@@ -11,8 +11,7 @@ import {
   propertyUsages,
 } from "../entities/usages.ts"
 import type { Router } from "../http/Router.ts"
-import type { EntityKind, Iri } from "../owl/axioms.ts"
-import { isStandardIri } from "../owl/vocabulary.ts"
+import type { Iri } from "../owl/axioms.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { refuseUnknown } from "./classes.ts"
@@ -76,17 +75,7 @@ export function entityRoutes(router: Router, services: Services): void {
   )
   router.on("GET /api/ontology/{pid}/individuals/{iri}", ({ params }) => individual(params.pid, params.iri))
 
-  router.on("GET /api/ontology/datatypes/{pid}", ({ params }) =>
-    list(params.pid, open => {
-      const iris = irisOf(open, "Datatype")
-      const ownFirst = [...iris.filter(iri => !isStandardIri(iri)), ...iris.filter(isStandardIri)]
-      return ownFirst.map(id => ({
-        id,
-        label: open.names.label(id),
-        annotations: annotationsOf(open, id).annotations,
-      }))
-    }),
-  )
+  router.on("GET /api/ontology/datatypes/{pid}", ({ params }) => list(params.pid, datatypeItems))
 
   const usages = async (id: string, iri: Iri, usagesOf: (open: OpenOntology, iri: Iri) => UsageEntry[]) => ({
     data: usagesOf(await whenOpen(services, id), iri),
@@ -103,10 +92,6 @@ export function entityRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/annotation-properties/{pid}/usage", ({ params, query }) =>
     usages(params.pid, query.text("propertyIri"), annotationPropertyUsages),
   )
-}
-
-function irisOf({ entities }: OpenOntology, kind: EntityKind): Iri[] {
-  return entities.entities(kind).map(name => entities.iriOf(name))
 }
 
 function propertiesOf(open: OpenOntology, kind: PropertyKind) {

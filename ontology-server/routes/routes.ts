@@ -6,6 +6,7 @@ import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
 import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
+import { explanationRoutes } from "./explanations.ts"
 import { exportRoutes } from "./exports.ts"
 import { fileRoutes } from "./files.ts"
 import { generalAxiomRoutes } from "./generalAxioms.ts"
@@ -15,6 +16,7 @@ import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
+import { reasoningJobRoutes } from "./reasoningJobs.ts"
 import { searchRoutes } from "./search.ts"
 import { shareRoutes } from "./shares.ts"
 import { sourceRoutes } from "./source.ts"
@@ -43,6 +45,8 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   personalRoutes,
   shareRoutes,
   uploadRoutes,
+  explanationRoutes,
+  reasoningJobRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

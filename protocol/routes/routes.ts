@@ -8,6 +8,7 @@ import type { HeaderRoutes } from "./header.ts"
 import type { OpeningRoutes } from "./opening.ts"
 import type { PersonalRoutes } from "./personal.ts"
 import type { ProjectRoutes } from "./projects.ts"
+import type { ReasoningRoutes } from "./reasoning.ts"
 import type { SearchRoutes } from "./search.ts"
 import type { SourceRoutes } from "./source.ts"
 import type { UndoRoutes } from "./undo.ts"
@@ -27,6 +28,7 @@ export interface Routes
     OpeningRoutes,
     PersonalRoutes,
     ProjectRoutes,
+    ReasoningRoutes,
     SearchRoutes,
     SourceRoutes,
     UndoRoutes {}

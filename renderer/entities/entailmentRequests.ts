@@ -1,41 +1,8 @@
+import type { EntailmentRequest, EntailmentType } from "../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../core/iriNames.ts"
 import type { SectionTheme } from "./AxiomSection.tsx"
 import { type AxiomEntry, type EntityWord, isTrueFlag, relatedIri } from "./classItem.ts"
 import { targetIri } from "./itemPieces.ts"
-
-/** A statement whose reasons are asked for. */
-export interface EntailmentRequest {
-  readonly entailmentType: EntailmentType
-  readonly subjectIri: string
-  readonly targetIri?: string
-  /** The property of a restriction, or the second class of an intersection. */
-  readonly propertyIri?: string
-  /** The restriction's type, for cardinalities with its number: "min:3". */
-  readonly literalValue?: string
-}
-
-type PropertyStatement =
-  | `SUB_${PropertyWord}_OF`
-  | `${PropertyWord}_DOMAIN`
-  | `${PropertyWord}_RANGE`
-  | `EQUIVALENT_${PluralWord}`
-  | `DISJOINT_${PluralWord}`
-type PropertyWord = "OBJECT_PROPERTY" | "DATA_PROPERTY"
-type PluralWord = "OBJECT_PROPERTIES" | "DATA_PROPERTIES"
-
-export type EntailmentType =
-  | "CLASS_ASSERTION"
-  | "SUBCLASS_OF"
-  | "EQUIVALENT_CLASSES"
-  | "DISJOINT_CLASSES"
-  | `${"SUBCLASS_OF" | "EQUIVALENT"}_${"OBJECT" | "DATA"}_RESTRICTION`
-  | "SUBCLASS_OF_OBJECT_CARDINALITY"
-  | "INTERSECTION_SUBCLASS_OF"
-  | PropertyStatement
-  | "INVERSE_OBJECT_PROPERTIES"
-  | "SAME_INDIVIDUAL"
-  | "DIFFERENT_INDIVIDUALS"
-  | "UNSATISFIABLE_CLASS"
 
 /** Splits a general class axiom "(A and B) SubClassOf C" into its named parts; nothing for any other. */
 export type ResolveGeneralAxiom = (

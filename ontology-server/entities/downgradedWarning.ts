@@ -1,0 +1,57 @@
+import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
+import type { OwlAxiom } from "../owl/axioms.ts"
+import type { Shortfall } from "../reasoning/ReasonedOntology.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { axiomText } from "./axiomText.ts"
+
+const names: Readonly<Record<ReasonerType, string>> = {
+  HERMIT: "HermiT",
+  ELK: "ELK",
+  FACTPLUSPLUS: "JFact",
+  STRUCTURAL: "Structural",
+}
+const remedies = {
+  HermiT: " Choose HermiT for the complete answer.",
+  Konclude:
+    " For the complete answer, install the program Konclude on the computer that runs the ontology server.",
+}
+const longestExample = 120
+
+/** Says what an answer may lack; no field at all when it is complete. */
+export function downgradedWarning(
+  open: OpenOntology,
+  reasonerType: ReasonerType,
+  { shortfalls }: { readonly shortfalls: readonly Shortfall[] },
+): { downgradedWarning?: string } {
+  if (shortfalls.length === 0) return {}
+  const texts = shortfalls.map(shortfall => textOf(open, names[reasonerType], shortfall))
+  return { downgradedWarning: `Some conclusions may be missing. ${texts.join(" ")}` }
+}
+
+function textOf(open: OpenOntology, reasoner: string, shortfall: Shortfall): string {
+  switch (shortfall.reason) {
+    case "leftOut":
+      return leftOutText(open, shortfall.axioms, shortfall.remedy, reasoner)
+    case "statedOnly":
+      return `${reasoner} follows stated hierarchies only.${remedies.HermiT}`
+    case "notAllAsked":
+      return "The ontology is too large to ask Konclude about every pair of classes."
+    case "queryNotUnderstood":
+      return `A part of this expression was left out.${remedies.Konclude}`
+    case "failed":
+      return shortfall.text
+  }
+}
+
+/** "HermiT left out 3 axioms, such as …", and what to do for an answer that considers them. */
+export function leftOutText(
+  open: OpenOntology,
+  axioms: readonly OwlAxiom[],
+  remedy?: keyof typeof remedies,
+  reasoner = "The reasoner",
+): string {
+  const text = axioms[0] ? axiomText(open, axioms[0]) : ""
+  const example = text.length > longestExample ? `${text.slice(0, longestExample)}…` : text
+  const which = axioms.length === 1 ? `one axiom: ${example}` : `${axioms.length} axioms, such as ${example}`
+  return `${reasoner} left out ${which}.${remedy ? remedies[remedy] : ""}`
+}

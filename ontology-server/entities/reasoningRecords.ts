@@ -1,0 +1,284 @@
+import type {
+  Classification,
+  Consistency,
+  InconsistentClassification,
+  InferredAxioms,
+  NamedEntity,
+  ReasonerType,
+  ReasoningSnapshot,
+} from "../../protocol/routes/reasoning.ts"
+import type { AxiomOf, Iri } from "../owl/axioms.ts"
+import { boundaries } from "../owl/Ontology.ts"
+import { owl, rdf, rdfs } from "../owl/vocabulary.ts"
+import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
+import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { timeSlices } from "../timeSlices.ts"
+import { axiomText } from "./axiomText.ts"
+import { downgradedWarning } from "./downgradedWarning.ts"
+import { InferredHierarchy } from "./InferredHierarchy.ts"
+
+export const inconsistencyText =
+  "The ontology is inconsistent. Open Explain Inconsistency to inspect the causes."
+const mostAxioms = 1000
+
+/** The inferred hierarchies of an ontology for the page. */
+export function hierarchiesOf({ names }: OpenOntology, { conclusions }: Reasoned) {
+  return {
+    classes: new InferredHierarchy(conclusions.classes, names),
+    objectProperties: new InferredHierarchy(conclusions.objectProperties, names, owl("topObjectProperty")),
+    dataProperties: new InferredHierarchy(conclusions.dataProperties, names, owl("topDataProperty")),
+  }
+}
+
+export async function classificationRecord(
+  open: OpenOntology,
+  reasonerType: ReasonerType,
+  reasoned: Reasoned,
+): Promise<Classification | InconsistentClassification> {
+  if (!reasoned.conclusions.isConsistent)
+    return { success: true, inconsistent: true, issues: [inconsistencyText], message: inconsistencyText }
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned)
+  const classHierarchy = await classes.depthList()
+  const objectPropertyHierarchy = await objectProperties.depthList()
+  const dataPropertyHierarchy = await dataProperties.depthList()
+  const unsatisfiableClasses = classes.impossible
+  const totalClasses = new Set(classHierarchy.map(({ iri }) => iri)).size + unsatisfiableClasses.length
+  return {
+    success: true,
+    reasonerType,
+    durationMs: reasoned.durationMs,
+    classHierarchy,
+    objectPropertyHierarchy,
+    dataPropertyHierarchy,
+    equivalentClasses: equivalentClasses(classes),
+    unsatisfiableClasses,
+    totalClasses,
+    stats: {
+      classHierarchyNodes: classHierarchy.length,
+      objectPropertyNodes: objectPropertyHierarchy.length,
+      dataPropertyNodes: dataPropertyHierarchy.length,
+      individuals: open.entities.entities("NamedIndividual").length,
+      satisfiableClasses: totalClasses - unsatisfiableClasses.length,
+      unsatisfiableClasses: unsatisfiableClasses.length,
+      isConsistent: true,
+    },
+    message: "Classification completed successfully",
+    ...downgradedWarning(open, reasonerType, reasoned),
+  }
+}
+
+export function consistencyRecord(
+  open: OpenOntology,
+  reasonerType: ReasonerType,
+  reasoned: Reasoned,
+): Consistency {
+  const { isConsistent } = reasoned.conclusions
+  return {
+    consistent: isConsistent,
+    isConsistent,
+    reasonerType,
+    durationMs: reasoned.durationMs,
+    issues: isConsistent ? [] : [inconsistencyText],
+    ...downgradedWarning(open, reasonerType, reasoned),
+  }
+}
+
+export async function snapshotRecord(
+  open: OpenOntology,
+  reasonerType: ReasonerType,
+  reasoned: Reasoned,
+): Promise<ReasoningSnapshot> {
+  const classification = await classificationRecord(open, reasonerType, reasoned)
+  if ("inconsistent" in classification) {
+    const { message, issues } = classification
+    return {
+      ...nothingInferred,
+      success: true,
+      consistent: false,
+      inconsistency: { message, issues },
+      reasonerType,
+      durationMs: reasoned.durationMs,
+    }
+  }
+  const {
+    classHierarchy,
+    objectPropertyHierarchy,
+    dataPropertyHierarchy,
+    message: _,
+    ...rest
+  } = classification
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned)
+  return {
+    ...rest,
+    consistent: true,
+    classHierarchyFlat: classHierarchy,
+    objectPropertyHierarchyFlat: objectPropertyHierarchy,
+    dataPropertyHierarchyFlat: dataPropertyHierarchy,
+    classTree: await classes.tree(),
+    objectPropertyTree: await objectProperties.tree(),
+    dataPropertyTree: await dataProperties.tree(),
+    unsatisfiableKnown: reasoned.shortfalls.length === 0,
+    ...(await classMaps(classes, [owl("Thing"), ...classHierarchy.map(({ iri }) => iri)])),
+    inferredAxioms: await inferredAxioms(open, reasoned),
+  }
+}
+
+const nothingInferred = {
+  classHierarchyFlat: [],
+  objectPropertyHierarchyFlat: [],
+  dataPropertyHierarchyFlat: [],
+  classTree: [],
+  objectPropertyTree: [],
+  dataPropertyTree: [],
+  equivalentClasses: [],
+  unsatisfiableClasses: [],
+  unsatisfiableKnown: false,
+  totalClasses: 0,
+  stats: {
+    classHierarchyNodes: 0,
+    objectPropertyNodes: 0,
+    dataPropertyNodes: 0,
+    individuals: 0,
+    satisfiableClasses: 0,
+    unsatisfiableClasses: 0,
+    isConsistent: false,
+  },
+  classChildren: {},
+  classNodes: {},
+  inferredAxioms: { axioms: [], totalInferredAxioms: 0 },
+}
+
+/** What the tree needs to open its branches without asking again. */
+async function classMaps(classes: InferredHierarchy, iris: readonly Iri[]) {
+  const pause = timeSlices()
+  const classChildren: Record<Iri, Iri[]> = {}
+  const classNodes: ReasoningSnapshot["classNodes"] & Record<Iri, unknown> = {}
+  const impossible = classes.impossible
+  if (impossible.length > 0) classChildren[owl("Nothing")] = impossible.map(({ iri }) => iri)
+  const note = ({ iri, label }: NamedEntity) => {
+    Object.assign(classNodes, { [iri]: { label, ...classes.describe(iri) } })
+  }
+  for (const entity of impossible) note(entity)
+  for (const iri of new Set(iris)) {
+    const children = classes.children(iri)
+    if (children.length > 0) classChildren[iri] = children.map(child => child.iri)
+    for (const child of children) note(child)
+    if (pause.isDue) await pause.take()
+  }
+  return { classChildren, classNodes }
+}
+
+function equivalentClasses(classes: InferredHierarchy): NamedEntity[][] {
+  const groups: NamedEntity[][] = []
+  for (let group = 0; group < classes.taxonomy.size; group++) {
+    if (group === BOTTOM) continue
+    const members = classes.taxonomy.members(group)
+    if (members.length > 1) groups.push(classes.named(members))
+  }
+  return groups.filter(members => members.length > 1)
+}
+
+type Relation = AxiomOf<
+  "SubClassOf" | "EquivalentClasses" | "ClassAssertion" | "SubObjectPropertyOf" | "SubDataPropertyOf"
+>
+
+interface Inferred {
+  readonly axiom: Relation
+  readonly subject: Iri
+  readonly object: Iri
+}
+
+const predicates: Readonly<Record<Relation["type"], Iri>> = {
+  SubClassOf: rdfs("subClassOf"),
+  EquivalentClasses: owl("equivalentClass"),
+  ClassAssertion: rdf("type"),
+  SubObjectPropertyOf: rdfs("subPropertyOf"),
+  SubDataPropertyOf: rdfs("subPropertyOf"),
+}
+
+/** The direct relations between entities that nobody has stated. */
+export async function inferredAxioms(open: OpenOntology, { conclusions }: Reasoned): Promise<InferredAxioms> {
+  const pause = timeSlices()
+  const axioms: InferredAxioms["axioms"][number][] = []
+  let totalInferredAxioms = 0
+  if (!conclusions.isConsistent) return { axioms, totalInferredAxioms }
+  for (const { axiom, subject, object } of directRelations(conclusions)) {
+    if (pause.isDue) await pause.take()
+    if (isStated(open, axiom)) continue
+    if (++totalInferredAxioms > mostAxioms) continue
+    axioms.push({
+      axiomType: axiom.type,
+      text: axiomText(open, axiom),
+      subjectIri: subject,
+      predicateIri: predicates[axiom.type],
+      objectIri: object,
+    })
+  }
+  return { axioms, totalInferredAxioms }
+}
+
+function* directRelations({
+  classes,
+  objectProperties,
+  dataProperties,
+  individuals,
+}: Reasoned["conclusions"]): Generator<Inferred> {
+  yield* relationsIn(classes, (subClass, superClass) => ({ type: "SubClassOf", subClass, superClass }))
+  yield* relationsIn(objectProperties, (subProperty, superProperty) => ({
+    type: "SubObjectPropertyOf",
+    subProperty,
+    superProperty,
+  }))
+  yield* relationsIn(dataProperties, (subProperty, superProperty) => ({
+    type: "SubDataPropertyOf",
+    subProperty,
+    superProperty,
+  }))
+  for (let group = 0; group < classes.size; group++) {
+    if (group === BOTTOM) continue
+    const [first, ...others] = classes.members(group)
+    for (const other of others)
+      if (first !== undefined)
+        yield { axiom: { type: "EquivalentClasses", classes: [first, other] }, subject: first, object: other }
+  }
+  for (let number = 0; number < individuals.size; number++)
+    for (const individual of individuals.members(number))
+      for (const group of individuals.directTypes(number)) {
+        const [type] = group === TOP ? [] : classes.members(group)
+        if (type === undefined || individual.startsWith("_:")) continue
+        yield {
+          axiom: { type: "ClassAssertion", class: type, individual },
+          subject: individual,
+          object: type,
+        }
+      }
+}
+
+function* relationsIn(taxonomy: Taxonomy, below: (one: Iri, other: Iri) => Relation): Generator<Inferred> {
+  for (let group = 0; group < taxonomy.size; group++) {
+    if (group === TOP) continue
+    // What can have no members lies below everything; that is worth saying once.
+    const parents = group === BOTTOM ? [BOTTOM] : taxonomy.parents(group)
+    for (const parent of parents) {
+      const names = parent === TOP ? [] : taxonomy.members(parent)
+      const object = names.find(name => boundaries.has(name)) ?? names[0]
+      if (object === undefined) continue
+      for (const subject of taxonomy.members(group))
+        if (subject !== object) yield { axiom: below(subject, object), subject, object }
+    }
+  }
+}
+
+/** Here or in an import. */
+export function isStated(open: OpenOntology, axiom: Relation): boolean {
+  return [open.ontology, ...open.imports.map(({ ontology }) => ontology)].some(ontology => {
+    const node = ontology.table.find(axiom)
+    if (node >= 0 && ontology.states(node)) return true
+    if (axiom.type !== "EquivalentClasses") return false
+    const [first = "", second = ""] = axiom.classes
+    return ontology
+      .find("EquivalentClasses", "classes", first)
+      .some(({ classes }) => classes.includes(second))
+  })
+}

@@ -1,0 +1,68 @@
+import type { OwlAxiom } from "../owl/axioms.ts"
+import { canDecide, entails, outside } from "../reasoning/entails.ts"
+import { isKnownToKonclude } from "../reasoning/Konclude.ts"
+import type { Explanation, Question } from "./explain.ts"
+import { type Follows, findJustifications, type Justification, minimalPart } from "./findJustifications.ts"
+import { laconic } from "./laconic.ts"
+
+export type Decider = (axioms: readonly OwlAxiom[], statement: OwlAxiom) => boolean | Promise<boolean>
+
+/** How long further justifications are looked for. The first one takes what it takes. */
+const patience = 20_000
+
+/** Explains a statement with the axioms that matter for it. `askKonclude` decides what our own engine cannot. */
+export async function findExplanation(
+  module: readonly OwlAxiom[],
+  { statement, isLaconic, mostJustifications }: Question,
+  askKonclude?: Decider,
+): Promise<Explanation> {
+  const derives: Follows = axioms => entails(axioms, statement)
+  const isDecidable = canDecide(statement)
+  const asked = remembering(axioms => askKonclude?.(axioms, statement) ?? false)
+  const follows: Follows = axioms => {
+    if (derives(axioms)) return true
+    const isSure = isDecidable && outside(axioms).length === 0
+    return !isSure && asked(axioms)
+  }
+  const end = Date.now() + patience
+  const { found, isLate } = await findJustifications(module, {
+    most: mostJustifications,
+    isLate: () => Date.now() > end,
+    // What our engine can derive it cuts down quickly; few axioms are left for the slower one to look at.
+    shrink: async axioms => minimalPart((await minimalPart(axioms, derives)) ?? axioms, follows),
+  })
+  const justifications: Justification[] = []
+  for (const justification of found)
+    justifications.push(isLaconic ? await laconic(justification, follows) : justification)
+  return {
+    justifications: isLaconic ? different(justifications) : justifications,
+    isLate,
+    leftOut: outside(module).filter(axiom => !askKonclude || !isKnownToKonclude(axiom)),
+  }
+}
+
+/** Does not ask again what an earlier answer tells: more axioms never make a statement follow less. */
+function remembering(follows: Follows): Follows {
+  const enough: ReadonlySet<OwlAxiom>[] = []
+  const tooFew: ReadonlySet<OwlAxiom>[] = []
+  return async axioms => {
+    const asked = new Set(axioms)
+    if (enough.some(known => [...known].every(axiom => asked.has(axiom)))) return true
+    if (tooFew.some(known => axioms.every(axiom => known.has(axiom)))) return false
+    const answer = await follows(axioms)
+    ;(answer ? enough : tooFew).push(asked)
+    return answer
+  }
+}
+
+/** Two reasons may be one when only what matters is left of them. */
+function different(justifications: readonly Justification[]): Justification[] {
+  const seen = new Set<string>()
+  return justifications.filter(justification => {
+    const key = justification
+      .map(axiom => JSON.stringify(axiom))
+      .sort()
+      .join()
+    return !seen.has(key) && seen.add(key)
+  })
+}

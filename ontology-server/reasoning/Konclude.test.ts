@@ -1,0 +1,80 @@
+import { readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test, vi } from "vitest"
+import { axiomsIn } from "../testAxioms.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { Konclude } from "./Konclude.ts"
+
+const konclude = Konclude.find()
+
+const family = axiomsIn(`
+  SubObjectPropertyOf(:hasSon :hasChild) InverseObjectProperties(:hasChild :hasParent)
+  SubDataPropertyOf(:nickname :name) DataPropertyDomain(:name :Person) DataPropertyRange(:age xsd:integer)
+  ObjectPropertyDomain(:hasChild :Parent) ObjectPropertyRange(:hasSon :Man)
+  EquivalentClasses(:Parent ObjectSomeValuesFrom(:hasChild owl:Thing))
+  SubClassOf(:Parent ObjectUnionOf(:Mother :Father)) SubClassOf(:Mother :Person) SubClassOf(:Father :Person)
+  DisjointClasses(:Man :Woman) SubClassOf(:Mother :Woman)
+  FunctionalObjectProperty(:marriedTo)
+  ObjectPropertyAssertion(:marriedTo :ann :bob) ObjectPropertyAssertion(:marriedTo :ann :robert)
+  ObjectPropertyAssertion(:hasSon :ann :tom) ClassAssertion(:Woman :eve)`)
+
+test.skipIf(!konclude)("confirms what follows, for every kind of statement", async () => {
+  const cases: readonly [string, boolean][] = [
+    ["SubClassOf(:Parent :Person)", true],
+    ["SubClassOf(:Person :Parent)", false],
+    ["EquivalentClasses(:Parent ObjectSomeValuesFrom(ObjectInverseOf(:hasParent) owl:Thing))", true],
+    ["DisjointClasses(:Man :Mother)", true],
+    ["DisjointClasses(:Man :Father)", false],
+    ["ClassAssertion(:Person :ann)", true],
+    ["ClassAssertion(:Person :eve)", false],
+    ["SameIndividual(:bob :robert)", true],
+    ["SameIndividual(:bob :tom)", false],
+    ["DifferentIndividuals(:tom :eve)", true],
+    ["DifferentIndividuals(:tom :bob)", false],
+    ["ObjectPropertyAssertion(:hasParent :tom :ann)", true],
+    ["SubObjectPropertyOf(:hasSon :hasChild)", true],
+    ["SubObjectPropertyOf(:hasChild :hasSon)", false],
+    ["InverseObjectProperties(:hasParent :hasChild)", true],
+    ["InverseObjectProperties(:hasParent :hasSon)", false],
+    ["EquivalentObjectProperties(:hasChild :hasSon)", false],
+    ["DisjointObjectProperties(:hasChild :hasSon)", false],
+    ["ObjectPropertyDomain(:hasSon :Parent)", true],
+    ["ObjectPropertyRange(:hasParent :Parent)", true],
+    ["ObjectPropertyRange(:hasChild :Man)", false],
+    ["SubDataPropertyOf(:nickname :name)", true],
+    ["SubDataPropertyOf(:name :nickname)", false],
+    ["EquivalentDataProperties(:name :nickname)", false],
+    ["DisjointDataProperties(:name :nickname)", false],
+    ["DataPropertyDomain(:nickname :Person)", true],
+    ["DataPropertyRange(:age xsd:decimal)", true],
+    ["DataPropertyRange(:age xsd:string)", false],
+  ]
+  const statements = cases.flatMap(([text]) => axiomsIn(text))
+  const answers = await konclude?.confirm(family, statements)
+  expect(cases.map(([text], index) => [text, answers?.[index]])).toEqual(cases)
+})
+
+test("a question that is cancelled or takes too long ends its program", async () => {
+  const folder = await temporaryFolder()
+  const program = join(folder, "endless")
+  await writeFile(program, `#!/bin/sh\necho $$ > "${folder}/pid"\nexec tail -f /dev/null\n`, { mode: 0o700 })
+  const endless = new Konclude(program)
+  const started = () =>
+    vi.waitFor(async () => expect(await readFile(join(folder, "pid"), "utf8")).toMatch(/\d\n/))
+  const isRunning = async () => {
+    try {
+      return process.kill(Number(await readFile(join(folder, "pid"), "utf8")), 0)
+    } catch {
+      return false
+    }
+  }
+  const cancel = new AbortController()
+  const question = endless.confirm(family, axiomsIn("SubClassOf(:Parent :Person)"), { signal: cancel.signal })
+  await started()
+  expect(await isRunning()).toBe(true)
+  cancel.abort(new Error("Not wanted any more"))
+  await expect(question).rejects.toThrow("Not wanted any more")
+  expect(await isRunning()).toBe(false)
+  await expect(endless.classify(family, { timeLimit: 100 })).rejects.toThrow("Konclude took too long.")
+  expect(await isRunning()).toBe(false)
+})

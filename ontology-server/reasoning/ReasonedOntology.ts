@@ -1,0 +1,210 @@
+import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
+import { type Explanation, explain, type Question } from "../explanations/explain.ts"
+import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
+import { isLogicalAxiom } from "../owl/axioms.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { findMissing } from "./findMissing.ts"
+import { isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
+import { type Placement, placeWithKonclude } from "./placeWithKonclude.ts"
+import type { Conclusions, ReasoningEngine } from "./ReasoningEngine.ts"
+
+/** Why conclusions may be missing. */
+export type Shortfall =
+  /** Axioms that the reasoner cannot take in, and what would. */
+  | {
+      readonly reason: "leftOut"
+      readonly axioms: readonly OwlAxiom[]
+      readonly remedy?: "HermiT" | "Konclude"
+    }
+  | { readonly reason: "statedOnly" }
+  /** Konclude was only asked about what it proposed itself. */
+  | { readonly reason: "notAllAsked" }
+  /** The question itself has a part that the engine cannot take in. */
+  | { readonly reason: "queryNotUnderstood" }
+  | { readonly reason: "failed"; readonly text: string }
+
+export interface Reasoned {
+  readonly conclusions: Conclusions
+  /** None when the conclusions are complete. */
+  readonly shortfalls: readonly Shortfall[]
+  readonly durationMs: number
+}
+
+/** Two of the four names stand for the same way to think. */
+type Effort = "stated" | "engine" | "complete"
+const efforts: Readonly<Record<ReasonerType, Effort>> = {
+  STRUCTURAL: "stated",
+  ELK: "engine",
+  HERMIT: "complete",
+  FACTPLUSPLUS: "complete",
+}
+
+export interface ReasoningTools {
+  readonly newEngine: () => ReasoningEngine
+  /** Undefined where the program is not installed. */
+  readonly konclude: Konclude | undefined
+}
+
+const known = new WeakMap<OpenOntology, ReasonedOntology>()
+
+/** An open ontology with what follows from it. Results are kept until it or one of its imports changes. */
+export class ReasonedOntology {
+  readonly #open: OpenOntology
+  readonly #tools: ReasoningTools
+  #engine: ReasoningEngine | undefined
+  /** What the engine has in mind: queries speak of it. */
+  #current: Conclusions | undefined
+  #kept = new Map<Effort, Reasoned>()
+  #version = ""
+
+  /** Undefined as long as nobody has asked for conclusions. */
+  static of(open: OpenOntology): ReasonedOntology | undefined {
+    return known.get(open)
+  }
+
+  constructor(open: OpenOntology, tools: ReasoningTools) {
+    known.set(open, this)
+    this.#open = open
+    this.#tools = tools
+  }
+
+  /** What was worked out of the ontology as it stands; never waits. */
+  kept(type?: ReasonerType): Reasoned | undefined {
+    this.#forgetOld()
+    if (type) return this.#kept.get(efforts[type])
+    return this.#kept.get("complete") ?? this.#kept.get("engine")
+  }
+
+  reason(type: ReasonerType, signal: AbortSignal): Promise<Reasoned> {
+    return this.#reason(efforts[type], signal)
+  }
+
+  async #reason(effort: Effort, signal: AbortSignal): Promise<Reasoned> {
+    this.#forgetOld()
+    const known = this.#kept.get(effort)
+    if (known) return known
+    const version = this.#version
+    const start = performance.now()
+    const result = await this.#work(effort, signal)
+    const reasoned = { ...result, durationMs: Math.round(performance.now() - start) }
+    this.#forgetOld()
+    // Whoever has asked gets what an edit has overtaken; nobody else does.
+    if (this.#version === version) this.#kept.set(effort, reasoned)
+    return reasoned
+  }
+
+  #work(effort: Effort, signal: AbortSignal): Promise<Omit<Reasoned, "durationMs">> {
+    return { stated: this.#followStated, engine: this.#useEngine, complete: this.#complete }[effort].call(
+      this,
+      signal,
+    )
+  }
+
+  async #followStated(signal: AbortSignal) {
+    const engine = this.#tools.newEngine()
+    try {
+      const conclusions = await engine.classify(this.#ontologies, { signal, statedOnly: true })
+      return { conclusions, shortfalls: [{ reason: "statedOnly" }] as const }
+    } finally {
+      engine.close()
+    }
+  }
+
+  async #useEngine(signal: AbortSignal) {
+    const conclusions = await this.#classify(this.#ontologies, signal)
+    return { conclusions, shortfalls: leftOut(conclusions.isConsistent ? conclusions.outside : [], "HermiT") }
+  }
+
+  async #complete(signal: AbortSignal) {
+    const { conclusions, shortfalls } = await this.#reason("engine", signal)
+    const { konclude } = this.#tools
+    if (shortfalls.length === 0) return { conclusions, shortfalls }
+    if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
+    const ignored = leftOut(conclusions.outside.filter(axiom => !isKnownToKonclude(axiom)))
+    try {
+      const missing = await findMissing(conclusions, this.#axioms, konclude, { signal })
+      // Taken as if they were stated, the engine sees to everything that follows from them.
+      const complete =
+        missing.statements.length === 0
+          ? conclusions
+          : await this.#classify([...this.#ontologies, Ontology.of(missing.statements)], signal)
+      const unsure = missing.isComplete || !complete.isConsistent ? [] : [{ reason: "notAllAsked" } as const]
+      return { conclusions: complete, shortfalls: complete.isConsistent ? [...ignored, ...unsure] : [] }
+    } catch (error) {
+      if (!(error instanceof KoncludeError)) throw error
+      return {
+        conclusions,
+        shortfalls: [...leftOut(conclusions.outside), { reason: "failed", text: error.message } as const],
+      }
+    }
+  }
+
+  async #classify(ontologies: readonly Ontology[], signal: AbortSignal): Promise<Conclusions> {
+    this.#engine ??= this.#tools.newEngine()
+    this.#current = undefined
+    this.#current = await this.#engine.classify(ontologies, { signal })
+    return this.#current
+  }
+
+  /** Where a class expression belongs among the classes, and who belongs to it. */
+  async place(expression: ClassExpression, signal: AbortSignal): Promise<Placement> {
+    const { conclusions, shortfalls } = await this.#reason("complete", signal)
+    if (!this.#engine || !conclusions.isConsistent) return { conclusions, shortfalls }
+    // The engine may have thought about another version meanwhile.
+    const current = this.#current ?? (await this.#classify(this.#ontologies, signal))
+    const answer = await this.#engine.query(expression, { signal })
+    const placement = { conclusions: current, answer, shortfalls }
+    const isComplete = answer.isComplete && current.outside.length === 0
+    if (isComplete) return placement
+    return placeWithKonclude(placement, expression, this.#axioms, this.#tools.konclude, signal)
+  }
+
+  explain(question: Question, signal: AbortSignal): Promise<Explanation> {
+    return explain(this.#ontologies, question, this.#tools.konclude, signal)
+  }
+
+  /** Drops what is kept, and the memory that the engine takes. */
+  clear(): void {
+    this.#kept.clear()
+    this.#current = undefined
+    this.#engine?.close()
+    this.#engine = undefined
+  }
+
+  get #ontologies(): Ontology[] {
+    return [this.#open.ontology, ...this.#open.imports.map(({ ontology }) => ontology)]
+  }
+
+  /** The statements that count, to be gone through again and again. */
+  get #axioms(): Iterable<OwlAxiom> {
+    const ontologies = this.#ontologies
+    return {
+      *[Symbol.iterator]() {
+        for (const ontology of ontologies)
+          for (const axiom of ontology.axioms()) if (isLogicalAxiom(axiom)) yield axiom
+      },
+    }
+  }
+
+  #forgetOld(): void {
+    const version = this.#ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`).join()
+    if (version === this.#version) return
+    this.#version = version
+    this.#kept.clear()
+  }
+}
+
+const numbers = new WeakMap<Ontology, number>()
+let lastNumber = 0
+
+/** Tells ontologies apart without keeping them. */
+function numberOf(ontology: Ontology): number {
+  const number = numbers.get(ontology) ?? ++lastNumber
+  numbers.set(ontology, number)
+  return number
+}
+
+function leftOut(axioms: readonly OwlAxiom[], remedy?: "HermiT" | "Konclude"): Shortfall[] {
+  return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, ...(remedy && { remedy }) }]
+}

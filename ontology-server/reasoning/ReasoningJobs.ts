@@ -1,0 +1,150 @@
+import { randomUUID } from "node:crypto"
+import type { ReasoningJobState } from "../../protocol/routes/reasoning.ts"
+import { JsonText } from "../JsonText.ts"
+import { Refusal } from "../Refusal.ts"
+
+export interface ReasoningJobRequest<Answer extends object = object> {
+  readonly ontologyId: string
+  readonly userId: string
+  /** For people and logs, such as "CLASSIFY". */
+  readonly type: string
+  /** Gives the record that the request is answered with. */
+  readonly work: (signal: AbortSignal) => Promise<Answer>
+}
+
+const mostWaiting = 5
+const keptFor = 30 * 60 * 1000
+/** What a job takes as long as none has ended. */
+const usualTime = 5_000
+
+/** Runs the reasoning about each ontology one job at a time, and keeps the answers for whoever comes back for them. */
+export class ReasoningJobs {
+  readonly #jobs = new Map<string, ReasoningJob>()
+  /** By ontology: the job that runs, then those that wait. */
+  readonly #queues = new Map<string, ReasoningJob[]>()
+  #lastTime = usualTime
+
+  /** Refuses when too many wait already. */
+  start<Answer extends object>(request: ReasoningJobRequest<Answer>): ReasoningJob<Answer> {
+    const queue = this.#queues.get(request.ontologyId) ?? []
+    if (queue.length > mostWaiting)
+      throw new Refusal("tooMany", "Too many reasoning jobs are queued for this project. Try again shortly.")
+    const job = new ReasoningJob(request, job => this.#leave(job))
+    this.#jobs.set(job.id, job)
+    this.#queues.set(request.ontologyId, queue)
+    queue.push(job)
+    if (queue.length === 1) void job.run()
+    return job
+  }
+
+  /** Undefined for jobs that are unknown, cancelled or somebody else's. */
+  find(id: string, userId: string): ReasoningJob | undefined {
+    const job = this.#jobs.get(id)
+    return job?.request.userId === userId && !job.isCancelled ? job : undefined
+  }
+
+  /** One user's jobs, or everybody's. */
+  cancelAll(ontologyId: string, userId?: string): void {
+    for (const job of this.#jobs.values()) {
+      const { request } = job
+      if (request.ontologyId === ontologyId && (userId ?? request.userId) === request.userId) job.cancel()
+    }
+  }
+
+  close(): void {
+    for (const job of this.#jobs.values()) job.cancel()
+  }
+
+  /** What the page is told of a job; the answer's own fields stand beside the others. */
+  async state(job: ReasoningJob): Promise<JsonText<ReasoningJobState>> {
+    const { ontologyId: projectId, type: jobType } = job.request
+    const queuePosition = job.status === "QUEUED" ? (this.#queues.get(projectId)?.indexOf(job) ?? 0) : 0
+    const { status, answer, error, executionTimeMs } = job
+    const head = await JsonText.of({
+      jobId: job.id,
+      projectId,
+      jobType,
+      status,
+      queuePosition,
+      estimatedWaitTimeMs: queuePosition * this.#lastTime,
+      ...(executionTimeMs !== undefined && { executionTimeMs }),
+      ...(error && { error: error.message }),
+    })
+    return answer ? head.joinedWith(answer) : head
+  }
+
+  /** The next one has its turn. */
+  #leave(job: ReasoningJob): void {
+    const { ontologyId } = job.request
+    const queue = this.#queues.get(ontologyId) ?? []
+    const left = queue.filter(other => other !== job)
+    if (left.length > 0) this.#queues.set(ontologyId, left)
+    else this.#queues.delete(ontologyId)
+    if (job.isCancelled) this.#jobs.delete(job.id)
+    else {
+      this.#lastTime = job.executionTimeMs ?? this.#lastTime
+      setTimeout(() => this.#jobs.delete(job.id), keptFor).unref()
+    }
+    if (queue[0] === job) void left[0]?.run()
+  }
+}
+
+export class ReasoningJob<Answer extends object = object> {
+  readonly id = randomUUID()
+  readonly request: ReasoningJobRequest<Answer>
+  /** Resolves when the job has ended, however it did. */
+  readonly ended: Promise<void>
+  status: ReasoningJobState["status"] = "QUEUED"
+  /** Whoever has ended it wants nothing to be left of it. */
+  isCancelled = false
+  answer?: JsonText<Answer>
+  error?: Refusal
+  executionTimeMs?: number
+  readonly #abort = new AbortController()
+  readonly #leave: (job: ReasoningJob) => void
+  #end = () => {}
+
+  constructor(request: ReasoningJobRequest<Answer>, leave: (job: ReasoningJob) => void) {
+    this.request = request
+    this.#leave = leave
+    this.ended = new Promise(resolve => {
+      this.#end = resolve
+    })
+  }
+
+  async run(): Promise<void> {
+    this.status = "PROCESSING"
+    const start = performance.now()
+    try {
+      const answer = await JsonText.of(await this.request.work(this.#abort.signal))
+      if (this.#isOpen) Object.assign(this, { answer, status: "COMPLETED" })
+    } catch (error) {
+      if (this.#isOpen) Object.assign(this, { error: refusalOf(error), status: "FAILED" })
+    }
+    this.executionTimeMs = Math.round(performance.now() - start)
+    this.#end()
+    this.#leave(this)
+  }
+
+  /** False when it has ended already. */
+  cancel(): boolean {
+    if (!this.#isOpen) return false
+    const isRunning = this.status === "PROCESSING"
+    this.isCancelled = true
+    this.#abort.abort()
+    this.#end()
+    // A running one leaves when its work has stopped, so that the next one does not meet it.
+    if (!isRunning) this.#leave(this)
+    return true
+  }
+
+  get #isOpen(): boolean {
+    return !this.isCancelled && (this.status === "QUEUED" || this.status === "PROCESSING")
+  }
+}
+
+function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error
+  console.error("Reasoning failed:", error)
+  return new Refusal("failed", "This could not be worked out. Please try again.")
+}

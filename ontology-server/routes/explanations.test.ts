@@ -1,0 +1,147 @@
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const family = `Prefix(:=<http://x.org/f#>)
+Ontology(<http://x.org/f>
+  AnnotationAssertion(rdfs:label :hasPet "has pet")
+  SubClassOf(:Cat :Animal) SubClassOf(:Person :Being) SubClassOf(:Animal :Being)
+  DisjointClasses(:Animal :Person)
+  SubClassOf(:Centaur :Person) SubClassOf(:Centaur :Horse) SubClassOf(:Horse :Animal)
+  SubClassOf(:CatLover ObjectIntersectionOf(:Person ObjectSomeValuesFrom(:hasPet :Cat)))
+  ObjectPropertyDomain(:hasPet :Person)
+MORE)`
+
+interface Axiom {
+  readonly text: string
+  readonly membershipNote?: string
+  readonly role?: string
+}
+
+const isClash = ({ role }: Axiom) => role === "CONFLICT"
+const texts = ({ axioms }: { readonly axioms: readonly Axiom[] }) =>
+  axioms.map(({ text, membershipNote }) => [text, membershipNote]).sort()
+
+async function serverWithFamily(more = "") {
+  const server = await serverWith(family.replace("MORE", more))
+  const explain = async (entailmentType: string, subject: string, target?: string, fields: object = {}) => {
+    const { status, body } = await server.ask(
+      "POST",
+      "/plugin-service/api/reasoner/{pid}/explain-entailment",
+      {
+        entailmentType,
+        subjectIri: `http://x.org/f#${subject}`,
+        ...(target && { targetIri: `http://x.org/f#${target}` }),
+        mode: "regular",
+        maxJustifications: 10,
+        ...fields,
+      },
+    )
+    return status === 200 ? body : { status, ...body }
+  }
+  return { ...server, explain }
+}
+
+test("tells why something follows, with what its names stand for", async () => {
+  const { explain } = await serverWithFamily()
+  const answer = await explain("SUBCLASS_OF", "CatLover", "Person")
+  expect(answer.warnings).toEqual([])
+  expect(answer.justifications).toEqual([
+    {
+      label: "Justification 1",
+      axioms: [
+        {
+          text: "SubClassOf(CatLover ObjectIntersectionOf(Person ObjectSomeValuesFrom('has pet' Cat)))",
+          entities: [
+            { label: "CatLover", iri: "http://x.org/f#CatLover", kind: "class" },
+            { label: "Person", iri: "http://x.org/f#Person", kind: "class" },
+            { label: "has pet", iri: "http://x.org/f#hasPet", kind: "objectProperty" },
+            { label: "Cat", iri: "http://x.org/f#Cat", kind: "class" },
+          ],
+        },
+      ],
+    },
+  ])
+  const several = await explain("DISJOINT_CLASSES", "Centaur", "Cat")
+  expect(several.justifications.map(texts)).toEqual([
+    [
+      ["DisjointClasses(Animal Person)", "in all justifications"],
+      ["SubClassOf(Cat Animal)", undefined],
+      ["SubClassOf(Centaur Person)", "in all justifications"],
+    ],
+    [
+      ["DisjointClasses(Animal Person)", "in all justifications"],
+      ["SubClassOf(Centaur Horse)", undefined],
+      ["SubClassOf(Centaur Person)", "in all justifications"],
+      ["SubClassOf(Horse Animal)", undefined],
+    ],
+  ])
+  const laconic = await explain("SUBCLASS_OF", "CatLover", "Being", { mode: "laconic", maxJustifications: 1 })
+  expect(laconic.justifications.map(texts)).toEqual([
+    [
+      ["SubClassOf(CatLover Person)", undefined],
+      ["SubClassOf(Person Being)", undefined],
+    ],
+  ])
+  expect(await explain("SUBCLASS_OF", "Person", "Cat")).toEqual({ justifications: [], warnings: [] })
+  expect(await explain("SUBCLASS_OF", "Person")).toMatchObject({
+    status: 400,
+    error: "“targetIri” is missing.",
+  })
+  expect(await explain("BROTHER_OF", "Person")).toMatchObject({ status: 400 })
+})
+
+test("marks what clashes in a class that can have no members", async () => {
+  const { explain } = await serverWithFamily()
+  const { justifications } = await explain("UNSATISFIABLE_CLASS", "Centaur")
+  expect(justifications).toHaveLength(1)
+  expect(
+    justifications[0].axioms
+      .filter(isClash)
+      .map(({ text }: Axiom) => text)
+      .sort(),
+  ).toEqual(["DisjointClasses(Animal Person)", "SubClassOf(Centaur Horse)", "SubClassOf(Centaur Person)"])
+})
+
+test("reports what makes an ontology inconsistent", async () => {
+  const report = async (more: string) => {
+    const { ask } = await serverWithFamily(more)
+    return (
+      await ask("POST", "/plugin-service/api/reasoner/{pid}/explain-inconsistency", {
+        reasonerType: "HERMIT",
+      })
+    ).body
+  }
+  expect(await report("")).toMatchObject({ isConsistent: true, totalIssues: 0, causes: [] })
+  expect(await report("ClassAssertion(:Centaur :chiron)")).toMatchObject({
+    isConsistent: false,
+    message: "The ontology is inconsistent. One cause was found.",
+    totalIssues: 1,
+    causes: [
+      {
+        type: "DISJOINT_CLASSES",
+        violations: [
+          {
+            individual: "chiron",
+            individualIri: "http://x.org/f#chiron",
+            disjointClasses: ["Animal", "Person"],
+            typeDerivations: [
+              { class: "Animal", via: "Centaur" },
+              { class: "Person", via: "Centaur" },
+            ],
+          },
+        ],
+      },
+    ],
+  })
+  const used = await report("ClassAssertion(:Animal :tom) ObjectPropertyAssertion(:hasPet :tom :jerry)")
+  expect(used.causes[0].violations).toEqual([
+    {
+      property: "has pet",
+      propertyIri: "http://x.org/f#hasPet",
+      individual: "tom",
+      constraintKind: "domain",
+      requiredClass: "Person",
+      conflictingClass: "Animal",
+    },
+  ])
+})

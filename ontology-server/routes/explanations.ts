@@ -1,0 +1,90 @@
+import type { InconsistencyReport } from "../../protocol/routes/reasoning.ts"
+import { leftOutText } from "../entities/downgradedWarning.ts"
+import type { Explanation } from "../explanations/explain.ts"
+import { inconsistencyReport } from "../explanations/inconsistencyReport.ts"
+import { justificationRecords } from "../explanations/justificationRecords.ts"
+import { isEntailmentType, statementOf } from "../explanations/statementOf.ts"
+import type { Router } from "../http/Router.ts"
+import type { OwlAxiom } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
+import { isKnownToKonclude } from "../reasoning/Konclude.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { answerOnly, answerOrJob } from "./askReasoner.ts"
+
+/** What is false in every consistent ontology. */
+const contradiction: OwlAxiom = { type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") }
+const mostCauses = 10
+const mostJustifications = 99
+const lateWarning = "These justifications were found in 20 seconds. There may be more."
+/** The page waits ten minutes for an explanation. */
+const patience = 9 * 60_000
+
+/** Why something follows from an ontology, or why nothing sensible does. */
+export function explanationRoutes(router: Router, services: Services): void {
+  router.on(
+    "POST /plugin-service/api/reasoner/{pid}/explain-inconsistency",
+    context =>
+      answerOrJob(services, context, {
+        pid: context.params.pid,
+        type: "EXPLAIN_INCONSISTENCY",
+        work: async (open, reasoned, signal): Promise<InconsistencyReport> => {
+          const question = { statement: contradiction, isLaconic: false, mostJustifications: mostCauses }
+          const explanation = await reasoned.explain(question, signal)
+          const [downgradedWarning] = leftOutWarning(open, explanation)
+          return {
+            ...inconsistencyReport(open, explanation.justifications),
+            ...(downgradedWarning !== undefined && { downgradedWarning }),
+          }
+        },
+      }),
+    { reads: true },
+  )
+
+  router.on(
+    "POST /plugin-service/api/reasoner/{pid}/explain-entailment",
+    context => {
+      const { body, params } = context
+      const entailmentType = body.text("entailmentType")
+      if (!isEntailmentType(entailmentType))
+        throw new Refusal("invalid", `“${entailmentType}” is no kind of statement that can be explained.`)
+      const subjectIri = body.text("subjectIri")
+      const question = {
+        statement: statementOf({
+          entailmentType,
+          subjectIri,
+          targetIri: body.text("targetIri", ""),
+          propertyIri: body.text("propertyIri", ""),
+          literalValue: body.text("literalValue", ""),
+        }),
+        isLaconic: body.text("mode", "regular") === "laconic",
+        mostJustifications: Math.min(Math.max(body.number("maxJustifications", 10), 1), mostJustifications),
+      }
+      const impossible = entailmentType === "UNSATISFIABLE_CLASS" ? subjectIri : undefined
+      return answerOnly(
+        services,
+        context,
+        {
+          pid: params.pid,
+          type: "EXPLAIN_ENTAILMENT",
+          work: async (open, reasoned, signal) => {
+            const explanation = await reasoned.explain(question, signal)
+            return {
+              justifications: justificationRecords(open, explanation.justifications, impossible),
+              warnings: [...leftOutWarning(open, explanation), ...(explanation.isLate ? [lateWarning] : [])],
+            }
+          },
+        },
+        patience,
+      )
+    },
+    { reads: true },
+  )
+}
+
+function leftOutWarning(open: OpenOntology, { leftOut }: Explanation): string[] {
+  if (leftOut.length === 0) return []
+  const remedy = leftOut.some(isKnownToKonclude) ? "Konclude" : undefined
+  return [`Something may be missing. ${leftOutText(open, leftOut, remedy)}`]
+}

@@ -1,0 +1,171 @@
+import { downgradedWarning } from "../entities/downgradedWarning.ts"
+import { individualItem } from "../entities/individualItem.ts"
+import { inferredClassDetails, inferredPropertyDetails, inferredTypes } from "../entities/inferredDetails.ts"
+import {
+  classificationRecord,
+  consistencyRecord,
+  hierarchiesOf,
+  inconsistencyText,
+  inferredAxioms,
+  snapshotRecord,
+} from "../entities/reasoningRecords.ts"
+import { annotationPropertyTree, datatypeItems, irisOf } from "../entities/statedLists.ts"
+import type { Router } from "../http/Router.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import { timeSlices } from "../timeSlices.ts"
+import { aboutConclusions, answerOnly, answerOrJob } from "./askReasoner.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/** What follows from an ontology. */
+export function reasoningRoutes(router: Router, services: Services): void {
+  router.on("GET /api/ontology/{ontologyId}/reasoner/snapshot", context => {
+    const { ontologyId } = context.params
+    const { projects, access } = services
+    // The page takes 404 for a server without snapshots, and never asks again.
+    if (!projects.find(ontologyId)) throw new Refusal("gone", "This ontology does not exist any more.")
+    access.require(projects.projectOf(ontologyId), context.user, "read")
+    return answerOrJob(
+      services,
+      context,
+      aboutConclusions(ontologyId, "SNAPSHOT", context.query, (open, reasoned, type) =>
+        snapshotRecord(open, type, reasoned),
+      ),
+    )
+  })
+
+  router.on(
+    "POST /plugin-service/api/reasoner/{pid}/classify",
+    context =>
+      answerOrJob(
+        services,
+        context,
+        aboutConclusions(context.params.pid, "CLASSIFY", context.body, (open, reasoned, type) =>
+          classificationRecord(open, type, reasoned),
+        ),
+      ),
+    { reads: true },
+  )
+
+  router.on(
+    "POST /plugin-service/api/reasoner/{pid}/consistency",
+    context =>
+      answerOrJob(
+        services,
+        context,
+        aboutConclusions(context.params.pid, "CONSISTENCY", context.body, (open, reasoned, type) =>
+          consistencyRecord(open, type, reasoned),
+        ),
+      ),
+    { reads: true },
+  )
+
+  router.on("GET /plugin-service/api/reasoner/{pid}/inferred-axioms", context =>
+    answerOrJob(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "INFERRED_AXIOMS", context.query, inferredAxioms),
+    ),
+  )
+
+  for (const [kind, name] of [
+    ["class", "classes"],
+    ["object-property", "objectProperties"],
+    ["data-property", "dataProperties"],
+  ] as const)
+    router.on(`GET /api/ontology/{pid}/reasoner/inferred-${kind}-hierarchy`, context =>
+      answerOrJob(
+        services,
+        context,
+        aboutConclusions(context.params.pid, "HIERARCHY", context.query, async (open, reasoned, type) => {
+          if (!reasoned.conclusions.isConsistent)
+            return { success: false, inconsistent: true as const, message: inconsistencyText, hierarchy: [] }
+          const hierarchy = await hierarchiesOf(open, reasoned)[name].tree()
+          return { success: true, hierarchy, ...downgradedWarning(open, type, reasoned) }
+        }),
+      ),
+    )
+
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-subclasses", context =>
+    answerOnly(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "SUBCLASSES", context.query, (open, reasoned) => {
+        const { classes } = hierarchiesOf(open, reasoned)
+        const children = classes.children(context.query.text("classIri", owl("Thing")))
+        return {
+          inferredSubClasses: children.map(child => ({
+            ...child,
+            hasChildren: classes.hasChildren(child.iri),
+            ...classes.describe(child.iri),
+          })),
+        }
+      }),
+    ),
+  )
+
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-class-details", context => {
+    const iri = context.query.text("classIri")
+    return answerOnly(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "CLASS_DETAILS", context.query, (open, reasoned) =>
+        inferredClassDetails(open, reasoned, iri),
+      ),
+    )
+  })
+
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-property-details", context => {
+    const iri = context.query.text("propertyIri")
+    return answerOnly(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "PROPERTY_DETAILS", context.query, (open, reasoned) => {
+        const details = inferredPropertyDetails(open, reasoned, iri)
+        return { ...details, data: details }
+      }),
+    )
+  })
+
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-individual-types", context => {
+    const iri = context.query.text("individualIri")
+    return answerOnly(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "TYPES", context.query, (open, reasoned) => ({
+        inferredTypes: inferredTypes(open, reasoned, iri),
+      })),
+    )
+  })
+
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-individuals", context =>
+    answerOnly(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "INDIVIDUALS", context.query, async (open, reasoned) => {
+        const pause = timeSlices()
+        const individuals = []
+        for (const iri of irisOf(open, "NamedIndividual")) {
+          individuals.push({
+            ...individualItem(open, iri),
+            inferredTypes: inferredTypes(open, reasoned, iri),
+          })
+          if (pause.isDue) await pause.take()
+        }
+        return { individuals }
+      }),
+    ),
+  )
+
+  // Reasoners say nothing about these two; their lists are those that were stated.
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-datatypes", async ({ params }) => ({
+    datatypes: datatypeItems(await whenOpen(services, params.pid)),
+  }))
+  router.on(
+    "GET /api/ontology/{pid}/reasoner/inferred-annotation-property-hierarchy",
+    async ({ params }) => ({
+      hierarchy: annotationPropertyTree(await whenOpen(services, params.pid)),
+    }),
+  )
+}
