@@ -24,6 +24,9 @@ interface FileRecord {
 interface OpenFileDialogProps {
   readonly isOpen: boolean
   readonly onClose: () => void
+  /** Kept by the caller, so that the next look goes on where this one ended. */
+  readonly search: string
+  readonly onSearchChange: (text: string) => void
   readonly myFiles: readonly FileRecord[]
   readonly sharedFiles: readonly FileRecord[]
   readonly projectFiles: readonly FileRecord[]
@@ -44,9 +47,7 @@ const withoutExtension = (fileName: string) => fileName.replace(/\.[^.]*$/, "")
 
 /** Chooses the file that the editor shows, or makes a new one. */
 export function OpenFileDialog(props: OpenFileDialogProps) {
-  const { isOpen, onClose, parentProjectId, sharedFiles, onRefresh } = props
-  // Both outlast the dialog, so that the next look goes on where this one ended.
-  const [search, setSearch] = useState("")
+  const { isOpen, onClose, search, parentProjectId, sharedFiles, onRefresh } = props
   const [isNaming, setNaming] = useState(false)
   if (!isOpen) return null
 
@@ -109,7 +110,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
           aria-label="Search files"
           placeholder="Search files..."
           value={search}
-          onChange={event => setSearch(event.target.value)}
+          onChange={event => props.onSearchChange(event.target.value)}
         />
         {parentProjectId && onRefresh && (
           <IconButton label="Refresh file list" icon={<RefreshCw size={14} />} onClick={onRefresh} />

@@ -1,9 +1,11 @@
 import { useMemo } from "react"
 import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx"
-import { RDFS_COMMENT } from "../../entities/annotationMap.ts"
+import { type AnnotationLiteral, RDFS_COMMENT } from "../../entities/annotationMap.ts"
+import type { EntityItem } from "../../entities/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { datatypeName, firstComment } from "../model/edits/annotations.ts"
+import { type AnnotatedEntity, datatypeName, firstComment } from "../model/edits/annotations.ts"
 import { entitiesOf, ontologyNamespace } from "../model/trees/heldEntities.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** What every annotation can use: the ontology's annotation properties and entities. */
 function useAnnotationSources() {
@@ -26,47 +28,50 @@ function useAnnotationSources() {
   return { isOpen: true, entities, ...properties }
 }
 
-export function AddAnnotation() {
-  const store = useEditorScreenStore()
-  return (
-    <AnnotationEditorDialog
-      {...useAnnotationSources()}
-      onAdd={store.getState().addAnnotationFromDialog}
-      onClose={() => store.setState({ annotationDialogOpen: false, annotationTarget: null })}
-    />
-  )
+/** What is selected meanwhile does not matter: the request names the entity. */
+export const addAnnotation: ScreenDialog<AnnotatedEntity> = {
+  Dialog({ onClose }) {
+    const onAdd = useEditorScreen(model => model.addAnnotationFromDialog)
+    return <AnnotationEditorDialog {...useAnnotationSources()} onAdd={onAdd} onClose={onClose} />
+  },
 }
 
-export function EditAnnotation() {
-  const store = useEditorScreenStore()
-  const literal = useEditorScreen(model => model.annotationEditTarget?.literal)
-  return (
-    <AnnotationEditorDialog
-      {...useAnnotationSources()}
-      editMode
-      initialProperty={literal?.property}
-      initialValue={literal?.value}
-      initialLang={literal?.language}
-      initialDatatype={datatypeName(literal?.datatype)}
-      onAdd={store.getState().handleAnnotationDialogEdit}
-      onClose={() => store.setState({ annotationEditDialogOpen: false, annotationEditTarget: null })}
-    />
-  )
+export const editAnnotation: ScreenDialog<{
+  readonly entity: AnnotatedEntity
+  readonly literal: AnnotationLiteral
+}> = {
+  Dialog({ request: { literal }, onClose }) {
+    const onAdd = useEditorScreen(model => model.handleAnnotationDialogEdit)
+    return (
+      <AnnotationEditorDialog
+        {...useAnnotationSources()}
+        editMode
+        initialProperty={literal.property}
+        initialValue={literal.value}
+        initialLang={literal.language}
+        initialDatatype={datatypeName(literal.datatype)}
+        onAdd={onAdd}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
-export function QuickNote() {
-  const store = useEditorScreenStore()
-  const note = useEditorScreen(({ quickNoteTarget }) => quickNoteTarget && firstComment(quickNoteTarget))
-  return (
-    <AnnotationEditorDialog
-      {...useAnnotationSources()}
-      editMode
-      initialProperty={RDFS_COMMENT}
-      initialValue={note?.value}
-      initialLang={note?.language}
-      initialDatatype={datatypeName(note?.datatype)}
-      onAdd={store.getState().addQuickNote}
-      onClose={() => store.setState({ quickNoteDialogOpen: false, quickNoteTarget: null })}
-    />
-  )
+export const quickNote: ScreenDialog<EntityItem> = {
+  Dialog({ request, onClose }) {
+    const onAdd = useEditorScreen(model => model.addQuickNote)
+    const note = firstComment(request)
+    return (
+      <AnnotationEditorDialog
+        {...useAnnotationSources()}
+        editMode
+        initialProperty={RDFS_COMMENT}
+        initialValue={note?.value}
+        initialLang={note?.language}
+        initialDatatype={datatypeName(note?.datatype)}
+        onAdd={onAdd}
+        onClose={onClose}
+      />
+    )
+  },
 }

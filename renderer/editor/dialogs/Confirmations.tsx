@@ -3,58 +3,67 @@ import { useRef } from "react"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
+
+interface ConfirmRequest {
+  readonly title: string
+  readonly message: string
+  readonly onConfirm: () => void
+  readonly onCancel?: () => void
+  readonly confirmLabel?: string
+  readonly cancelLabel?: string
+  /** What is confirmed takes nothing away. */
+  readonly isHarmless?: boolean
+}
 
 /** The one question that handlers ask before they do what cannot be seen coming. */
-export function Confirmation() {
-  const store = useEditorScreenStore()
-  const request = useEditorScreen(model => model.confirmDialog)
-  const isConfirmed = useRef(false)
-  return (
-    <SimpleConfirmDialog
-      isOpen
-      title={request.title}
-      message={request.message}
-      confirmLabel={request.confirmLabel ?? "Delete"}
-      cancelLabel={request.cancelLabel ?? "Cancel"}
-      danger={!request.isHarmless}
-      onConfirm={() => {
-        isConfirmed.current = true
-        request.onConfirm?.()
-      }}
-      onClose={() => {
-        if (!isConfirmed.current) request.onCancel?.()
-        // What was confirmed may ask the next question.
-        if (store.getState().confirmDialog === request) {
-          store.setState({ confirmDialog: { ...request, isOpen: false } })
-        }
-      }}
-    />
-  )
+export const confirm: ScreenDialog<ConfirmRequest> = {
+  Dialog({ request, onClose }) {
+    const isConfirmed = useRef(false)
+    return (
+      <SimpleConfirmDialog
+        isOpen
+        title={request.title}
+        message={request.message}
+        confirmLabel={request.confirmLabel ?? "Delete"}
+        cancelLabel={request.cancelLabel ?? "Cancel"}
+        danger={!request.isHarmless}
+        onConfirm={() => {
+          isConfirmed.current = true
+          request.onConfirm()
+        }}
+        onClose={() => {
+          if (!isConfirmed.current) request.onCancel?.()
+          onClose()
+        }}
+      />
+    )
+  },
 }
 
-export function DeleteFile() {
-  const store = useEditorScreenStore()
-  const { fileName } = useEditorScreen(model => model.deleteFileConfirm)
-  return (
-    <SimpleConfirmDialog
-      isOpen
-      danger
-      title="Delete File"
-      message={`Are you sure you want to delete "${fileName}"? This action cannot be undone.`}
-      confirmLabel="Delete"
-      cancelLabel="Cancel"
-      onConfirm={() => void store.getState().deleteProjectFile()}
-      onClose={() => store.setState({ deleteFileConfirm: { isOpen: false, projectId: "", fileName: "" } })}
-    />
-  )
+export const deleteFile: ScreenDialog<{ readonly projectId: string; readonly fileName: string }> = {
+  outlivesOntology: true,
+  Dialog({ request: { fileName }, onClose }) {
+    const deleteProjectFile = useEditorScreen(model => model.deleteProjectFile)
+    return (
+      <SimpleConfirmDialog
+        isOpen
+        danger
+        title="Delete File"
+        message={`Are you sure you want to delete "${fileName}"? This action cannot be undone.`}
+        confirmLabel="Delete"
+        cancelLabel="Cancel"
+        onConfirm={() => void deleteProjectFile()}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
-export function LeaveQuestion() {
-  const store = useEditorScreenStore()
-  const { onLeave } = useEditorScreen(model => model.leaveDialog)
-  const stay = () => store.setState({ leaveDialog: { isOpen: false } })
-  return (
+export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
+  outlivesOntology: true,
+  Dialog: ({ request, onClose }) => (
     <ModalFrame
       title="Unsaved Changes"
       icon={<TriangleAlert size={16} className="mt-0.5 text-warning" />}
@@ -62,11 +71,17 @@ export function LeaveQuestion() {
       width="small"
       hasCross={false}
       closesOnBackdrop={false}
-      onClose={stay}
+      onClose={onClose}
       footer={
         <>
-          <Button onClick={stay}>Stay</Button>
-          <Button look="warning" onClick={onLeave}>
+          <Button onClick={onClose}>Stay</Button>
+          <Button
+            look="warning"
+            onClick={() => {
+              onClose()
+              request.onLeave()
+            }}
+          >
             Leave
           </Button>
         </>
@@ -76,5 +91,5 @@ export function LeaveQuestion() {
         You have unsaved changes. Are you sure you want to leave? Your changes will be lost.
       </p>
     </ModalFrame>
-  )
+  ),
 }

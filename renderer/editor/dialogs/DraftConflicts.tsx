@@ -1,9 +1,11 @@
+import { useState } from "react"
 import { lastSegment } from "../../core/iriNames.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
-import type { PublishConflict, PublishConflictAction } from "../model/drafts/saving.ts"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import type { ConflictResolutions, PublishConflict, PublishConflictAction } from "../model/drafts/saving.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
 const actions: readonly (readonly [action: PublishConflictAction, text: string, chosen: string])[] = [
   ["KEEP_TARGET", "Keep Theirs", "Keeping theirs"],
@@ -12,63 +14,59 @@ const actions: readonly (readonly [action: PublishConflictAction, text: string, 
 ]
 
 /** Settles what the draft and the shared ontology say differently, entity by entity. */
-export function DraftConflicts() {
-  const store = useEditorScreenStore()
-  const { dialog, resolutions, handleSave } = useEditorScreen(model => ({
-    dialog: model.publishConflictDialog,
-    resolutions: model.conflictResolutions,
-    handleSave: model.handleSave,
-  }))
-  const { title, message, conflicts } = dialog
-  const resolved = conflicts.filter(({ entityIRI }) => resolutions[entityIRI]).length
-  const open = conflicts.length - resolved
-  const close = () => store.setState({ publishConflictDialog: { ...dialog, isOpen: false } })
-  const publish = (options: Parameters<typeof handleSave>[0]) => {
-    close()
-    void handleSave(options)
-  }
-  return (
-    <ModalFrame
-      title={title}
-      subtitle={message}
-      width="large"
-      onClose={close}
-      footer={
-        <>
-          <Button look="danger" onClick={() => publish({ force: true })}>
-            Overwrite (force publish)
-          </Button>
-          <span className="flex-1 text-right text-muted tabular-nums">
-            {conflicts.length > 0 && `${resolved}/${conflicts.length} resolved`}
-          </span>
-          <Button onClick={close}>Cancel</Button>
-          <Button
-            look="primary"
-            disabled={open > 0}
-            onClick={() => publish({ merge: true, ...(resolved > 0 && { resolutions }) })}
-          >
-            {open > 0 ? `Resolve ${open} more…` : "Apply & Publish"}
-          </Button>
-        </>
-      }
-    >
-      {conflicts.length === 0 && (
-        <p className="text-muted">No per-entity conflicts detected. You can merge or force publish.</p>
-      )}
-      {conflicts.map(conflict => (
-        <ConflictCard
-          key={conflict.entityIRI}
-          conflict={conflict}
-          chosen={resolutions[conflict.entityIRI]}
-          onChoose={action =>
-            store.setState(({ conflictResolutions }) => ({
-              conflictResolutions: { ...conflictResolutions, [conflict.entityIRI]: action },
-            }))
-          }
-        />
-      ))}
-    </ModalFrame>
-  )
+export const publishConflicts: ScreenDialog<{
+  readonly title: string
+  readonly message: string
+  readonly conflicts: readonly PublishConflict[]
+}> = {
+  Dialog({ request: { title, message, conflicts }, onClose }) {
+    const handleSave = useEditorScreen(model => model.handleSave)
+    const [resolutions, setResolutions] = useState<ConflictResolutions>({})
+    const resolved = conflicts.filter(({ entityIRI }) => resolutions[entityIRI]).length
+    const open = conflicts.length - resolved
+    const publish = (options: Parameters<typeof handleSave>[0]) => {
+      onClose()
+      void handleSave(options)
+    }
+    return (
+      <ModalFrame
+        title={title}
+        subtitle={message}
+        width="large"
+        onClose={onClose}
+        footer={
+          <>
+            <Button look="danger" onClick={() => publish({ force: true })}>
+              Overwrite (force publish)
+            </Button>
+            <span className="flex-1 text-right text-muted tabular-nums">
+              {conflicts.length > 0 && `${resolved}/${conflicts.length} resolved`}
+            </span>
+            <Button onClick={onClose}>Cancel</Button>
+            <Button
+              look="primary"
+              disabled={open > 0}
+              onClick={() => publish({ merge: true, ...(resolved > 0 && { resolutions }) })}
+            >
+              {open > 0 ? `Resolve ${open} more…` : "Apply & Publish"}
+            </Button>
+          </>
+        }
+      >
+        {conflicts.length === 0 && (
+          <p className="text-muted">No per-entity conflicts detected. You can merge or force publish.</p>
+        )}
+        {conflicts.map(conflict => (
+          <ConflictCard
+            key={conflict.entityIRI}
+            conflict={conflict}
+            chosen={resolutions[conflict.entityIRI]}
+            onChoose={action => setResolutions({ ...resolutions, [conflict.entityIRI]: action })}
+          />
+        ))}
+      </ModalFrame>
+    )
+  },
 }
 
 function ConflictCard({

@@ -1,39 +1,42 @@
 import { ChangeIriDialog } from "../../dialogs/ChangeIriDialog.tsx"
 import { DeleteClassDialog } from "../../dialogs/DeleteClassDialog.tsx"
 import { mutationService } from "../../editing/mutationService.ts"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
-export function ChangeIri() {
-  const store = useEditorScreenStore()
-  const target = useEditorScreen(model => model.changeIriTarget)
-  return (
-    <ChangeIriDialog
-      isOpen
-      currentIri={target?.id ?? ""}
-      entityLabel={target?.label}
-      onSave={store.getState().changeEntityIri}
-      onClose={() => store.setState({ changeIriDialogOpen: false, changeIriTarget: null })}
-    />
-  )
+export const changeIri: ScreenDialog<{ readonly id: string; readonly label: string }> = {
+  Dialog({ request: { id, label }, onClose }) {
+    const changeEntityIri = useEditorScreen(model => model.changeEntityIri)
+    return (
+      <ChangeIriDialog
+        isOpen
+        currentIri={id}
+        entityLabel={label}
+        onSave={changeEntityIri}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
-export function DeleteClass() {
-  const store = useEditorScreenStore()
-  const { iri, label } = useEditorScreen(model => model.deleteClassDialog)
-  return (
-    <DeleteClassDialog
-      isOpen
-      label={label}
-      fetchDescendants={async () => {
-        const { currentProjectId } = store.getState()
-        return currentProjectId
-          ? mutationService.getDescendants(currentProjectId, iri)
-          : { iris: [], truncated: false }
-      }}
-      onConfirm={(withDescendants, descendants) =>
-        void store.getState().handleDeleteClasses(withDescendants ? [iri, ...descendants] : [iri])
-      }
-      onClose={() => store.setState({ deleteClassDialog: { isOpen: false, iri: "", label: "" } })}
-    />
-  )
+export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: string }> = {
+  Dialog({ request: { iri, label }, onClose }) {
+    const { projectId, handleDeleteClasses } = useEditorScreen(model => ({
+      projectId: model.currentProjectId,
+      handleDeleteClasses: model.handleDeleteClasses,
+    }))
+    return (
+      <DeleteClassDialog
+        isOpen
+        label={label}
+        fetchDescendants={async () =>
+          projectId ? mutationService.getDescendants(projectId, iri) : { iris: [], truncated: false }
+        }
+        onConfirm={(withDescendants, descendants) =>
+          void handleDeleteClasses(withDescendants ? [iri, ...descendants] : [iri])
+        }
+        onClose={onClose}
+      />
+    )
+  },
 }

@@ -6,6 +6,7 @@ import { CreatePropertyDialog } from "../../dialogs/CreatePropertyDialog.tsx"
 import type { EntityKind } from "../../entities/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { entityIriBase, irisOf } from "../model/trees/heldEntities.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** What the dialog needs to tell whether a name can be had. */
 function useNaming(kind: EntityKind) {
@@ -15,22 +16,30 @@ function useNaming(kind: EntityKind) {
   return { isOpen: true, ontologyIri, existingIris }
 }
 
-export function NewClass() {
-  const store = useEditorScreenStore()
-  const naming = useNaming("Classes")
-  const props = useEditorScreen(model => ({
-    type: model.createClassType,
-    parentLabel: model.createClassParentLabel,
-    syncMode: model.syncMode,
-    onCreate: model.createEntityFromDialog,
-  }))
-  return (
-    <CreateClassDialog
-      {...naming}
-      {...props}
-      onClose={() => store.setState({ createClassDialogOpen: false })}
-    />
-  )
+/** The dialog names what the new entity stands below or beside; the parent's IRI is what counts. */
+interface Placement<Type, Parent> {
+  readonly type: Type
+  readonly parentLabel: string
+  readonly parentIri: Parent
+}
+
+export const createClass: ScreenDialog<Placement<"subclass" | "sibling", string>> = {
+  Dialog({ request: { type, parentLabel }, onClose }) {
+    const { syncMode, onCreate } = useEditorScreen(model => ({
+      syncMode: model.syncMode,
+      onCreate: model.createEntityFromDialog,
+    }))
+    return (
+      <CreateClassDialog
+        {...useNaming("Classes")}
+        type={type}
+        parentLabel={parentLabel}
+        syncMode={syncMode}
+        onCreate={onCreate}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
 const propertyDialogs = {
@@ -39,48 +48,38 @@ const propertyDialogs = {
   AnnotationProperties: { propertyType: "annotation", create: "createAnnotationPropertyFromDialog" },
 } as const
 
-export function NewProperty() {
-  const store = useEditorScreenStore()
-  const { entitiesTab, type, parentLabel } = useEditorScreen(model => ({
-    entitiesTab: model.entitiesTab,
-    type: model.createPropertyType,
-    parentLabel: model.createPropertyParentLabel,
-  }))
-  const kind =
-    entitiesTab === "ObjectProperties" || entitiesTab === "DataProperties"
-      ? entitiesTab
-      : "AnnotationProperties"
-  const { propertyType, create } = propertyDialogs[kind]
-  return (
-    <CreatePropertyDialog
-      {...useNaming(kind)}
-      type={type}
-      parentLabel={parentLabel}
-      propertyType={propertyType}
-      onCreate={store.getState()[create]}
-      onClose={() => store.setState({ createPropertyDialogOpen: false })}
-    />
-  )
+/** Annotation properties need no parent. */
+export const createProperty: ScreenDialog<Placement<"root" | "subproperty" | "sibling", string | null>> = {
+  Dialog({ request: { type, parentLabel }, onClose }) {
+    const entitiesTab = useEditorScreen(model => model.entitiesTab)
+    const kind =
+      entitiesTab === "ObjectProperties" || entitiesTab === "DataProperties"
+        ? entitiesTab
+        : "AnnotationProperties"
+    const { propertyType, create } = propertyDialogs[kind]
+    return (
+      <CreatePropertyDialog
+        {...useNaming(kind)}
+        type={type}
+        parentLabel={parentLabel}
+        propertyType={propertyType}
+        onCreate={useEditorScreen(model => model[create])}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
-export function NewDatatype() {
-  const store = useEditorScreenStore()
-  return (
-    <CreateDatatypeDialog
-      {...useNaming("Datatypes")}
-      onCreate={store.getState().createDatatypeFromDialog}
-      onClose={() => store.setState({ createDatatypeDialogOpen: false })}
-    />
-  )
+export const createDatatype: ScreenDialog = {
+  Dialog({ onClose }) {
+    const onCreate = useEditorScreen(model => model.createDatatypeFromDialog)
+    return <CreateDatatypeDialog {...useNaming("Datatypes")} onCreate={onCreate} onClose={onClose} />
+  },
 }
 
-export function NewIndividual() {
-  const store = useEditorScreenStore()
-  return (
-    <CreateIndividualDialog
-      {...useNaming("Individuals")}
-      onCreate={store.getState().createIndividualFromDialog}
-      onClose={() => store.setState({ createIndividualDialogOpen: false })}
-    />
-  )
+export const createIndividual: ScreenDialog = {
+  Dialog({ onClose }) {
+    const onCreate = useEditorScreen(model => model.createIndividualFromDialog)
+    return <CreateIndividualDialog {...useNaming("Individuals")} onCreate={onCreate} onClose={onClose} />
+  },
 }

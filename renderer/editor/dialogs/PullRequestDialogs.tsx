@@ -1,27 +1,28 @@
+import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
 import { RevertPullRequestDialog } from "../../editing/RevertPullRequestDialog.tsx"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
-const requests = { revert: "revertPrRequest", reapply: "reapplyPrRequest" } as const
-
-function PullRequest({ mode }: { readonly mode: keyof typeof requests }) {
-  const store = useEditorScreenStore()
-  const { projectId, request } = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
-    request: model[requests[mode]],
-  }))
-  const close = () => store.setState({ [requests[mode]]: null })
-  if (!projectId || !request) return null
-  return (
-    <RevertPullRequestDialog
-      mode={mode}
-      projectId={projectId}
-      prId={request.prId}
-      title={request.title}
-      onClose={close}
-      onDone={close}
-    />
-  )
+function pullRequestDialog(mode: "revert" | "reapply"): ScreenDialog<PullRequestReference> {
+  return {
+    Dialog({ request: { prId, title }, onClose }) {
+      const projectId = useEditorScreen(model => model.currentProjectId)
+      if (!projectId) return null
+      return (
+        <RevertPullRequestDialog
+          mode={mode}
+          projectId={projectId}
+          prId={prId}
+          title={title}
+          onClose={onClose}
+          onDone={onClose}
+        />
+      )
+    },
+  }
 }
 
-export const RevertPullRequest = () => <PullRequest mode="revert" />
-export const ReapplyPullRequest = () => <PullRequest mode="reapply" />
+/** Takes back what an approved pull request has brought. */
+export const revertPullRequest = pullRequestDialog("revert")
+/** Brings a reverted pull request in again. */
+export const reapplyPullRequest = pullRequestDialog("reapply")

@@ -2,9 +2,9 @@ import { act, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
 import { ThemeProvider } from "../../core/ThemeProvider.tsx"
+import { OWL_THING } from "../../entities/classItem.ts"
 import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
-import { closedDialogs, type DialogFields } from "../model/dialogs.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { ScreenDialogs } from "./ScreenDialogs.tsx"
@@ -32,30 +32,57 @@ function drawDialogs(model: Partial<EditorScreenModel> = {}) {
 }
 
 const literal = { property: "http://x.org/p#note", value: "good" }
+const inThing = { type: "subclass", parentLabel: "owl:Thing", parentIri: OWL_THING } as const
 const entity = { id: pizza.id, kind: "Classes" } as const
 
-test.each<[title: string, opened: Partial<DialogFields>]>([
-  ["Create New Subclass", { createClassDialogOpen: true }],
-  ["Create New Annotation Property", { createPropertyDialogOpen: true }],
-  ["Create New Datatype", { createDatatypeDialogOpen: true }],
-  ["Create a new Named Individual", { createIndividualDialogOpen: true }],
-  ["Create Annotation", { annotationDialogOpen: true, annotationTarget: entity }],
-  ["Edit Annotation", { annotationEditDialogOpen: true, annotationEditTarget: { entity, literal } }],
-  ["Edit Annotation", { quickNoteDialogOpen: true, quickNoteTarget: pizza }],
-  ["Change IRI: Pizza", { changeIriDialogOpen: true, changeIriTarget: pizza }],
-  ["Delete Pizza", { deleteClassDialog: { isOpen: true, iri: pizza.id, label: "Pizza" } }],
-  ["Revert pull request", { revertPrRequest: { prId: "1" } }],
-  ["Project Files (0)", { openFileDialogOpen: true }],
-  ["Theme Settings", { themeSettingsOpen: true }],
-  ["Delete File", { deleteFileConfirm: { isOpen: true, projectId: "p", fileName: "pizza.owl" } }],
-  ["Unsaved Changes", { leaveDialog: { isOpen: true } }],
-])("%s opens by its flag, and closing it leaves nothing behind", async (title, opened) => {
+test.each<[title: string, open: (model: EditorScreenModel) => void]>([
+  ["Create New Subclass", model => model.openDialog("createClass", inThing)],
+  [
+    "Create New Annotation Property",
+    model => model.openDialog("createProperty", { ...inThing, type: "root" }),
+  ],
+  ["Create New Datatype", model => model.openDialog("createDatatype")],
+  ["Create a new Named Individual", model => model.openDialog("createIndividual")],
+  ["Create Annotation", model => model.openDialog("addAnnotation", entity)],
+  ["Edit Annotation", model => model.openDialog("editAnnotation", { entity, literal })],
+  ["Edit Annotation", model => model.openDialog("quickNote", pizza)],
+  ["Change IRI: Pizza", model => model.openDialog("changeIri", pizza)],
+  ["Delete Pizza", model => model.openDialog("deleteClass", { iri: pizza.id, label: "Pizza" })],
+  ["Revert pull request", model => model.openDialog("revertPullRequest", { prId: "1" })],
+  ["Project Files (0)", model => model.openDialog("openFile")],
+  ["Theme Settings", model => model.openDialog("themeSettings")],
+  ["Delete File", model => model.openDialog("deleteFile", { projectId: "p", fileName: "pizza.owl" })],
+  ["Unsaved Changes", model => model.openDialog("leave", { onLeave() {} })],
+])("%s opens with its request, and closing it leaves nothing behind", async (title, open) => {
   const store = drawDialogs()
-  act(() => store.setState(opened))
+  act(() => open(store.getState()))
   expect(screen.getByRole("heading", { name: title })).toBeTruthy()
   await userEvent.keyboard("{Escape}")
   await waitFor(() => expect(screen.queryByRole("heading", { name: title })).toBeNull())
-  expect(store.getState()).toMatchObject(closedDialogs)
+  expect(store.getState().dialogs).toEqual({})
+})
+
+test("a dialog about the open ontology ends with it, at once", () => {
+  const store = drawDialogs()
+  const { openDialog, setCurrentProjectId } = store.getState()
+  act(() => {
+    openDialog("createClass", inThing)
+    openDialog("themeSettings")
+    setCurrentProjectId("other")
+    expect(Object.keys(store.getState().dialogs)).toEqual(["themeSettings"])
+  })
+})
+
+test("the answer to a question may ask the next one", async () => {
+  const onCancel = vi.fn()
+  const store = drawDialogs()
+  const ask = (title: string, onConfirm: () => void) =>
+    store.getState().openDialog("confirm", { title, message: "", onConfirm, onCancel })
+  act(() => ask("First", () => ask("Second", () => {})))
+  await userEvent.click(screen.getByRole("button", { name: "Delete" }))
+  expect(screen.getByRole("heading", { name: "Second" })).toBeTruthy()
+  await userEvent.click(screen.getByRole("button", { name: "Cancel" }))
+  expect([store.getState().dialogs, onCancel.mock.calls.length]).toEqual([{}, 1])
 })
 
 test("the dialog for another IRI closes once the server has taken it", async () => {
@@ -72,9 +99,7 @@ test("a question runs its answer once, however it is given", async () => {
   const store = drawDialogs({ entitiesTab: "Classes" })
   const ask = () =>
     act(() =>
-      store.setState({
-        confirmDialog: { isOpen: true, title: "Delete", message: "Sure?", onConfirm, onCancel },
-      }),
+      store.getState().openDialog("confirm", { title: "Delete", message: "Sure?", onConfirm, onCancel }),
     )
   ask()
   await userEvent.click(screen.getByRole("button", { name: "Delete" }))
@@ -91,9 +116,7 @@ test("publishing waits until every conflict has an answer", async () => {
   const conflicts = [{ entityIRI: "http://x.org/p#A" }, { entityIRI: "http://x.org/p#B" }]
   const store = drawDialogs({ handleSave })
   act(() =>
-    store.setState({
-      publishConflictDialog: { isOpen: true, title: "Merge conflicts", message: "", conflicts },
-    }),
+    store.getState().openDialog("publishConflicts", { title: "Merge conflicts", message: "", conflicts }),
   )
   const choose = (action: string, card: string) =>
     userEvent.click(

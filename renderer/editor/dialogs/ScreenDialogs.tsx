@@ -1,44 +1,75 @@
-import type { ComponentType } from "react"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import type { EditorScreenModel } from "../model/types.ts"
-import { AddAnnotation, EditAnnotation, QuickNote } from "./AnnotationDialogs.tsx"
-import { Confirmation, DeleteFile, LeaveQuestion } from "./Confirmations.tsx"
-import { DraftConflicts } from "./DraftConflicts.tsx"
-import { ChangeIri, DeleteClass } from "./EntityDialogs.tsx"
-import { NewClass, NewDatatype, NewIndividual, NewProperty } from "./NewEntityDialogs.tsx"
-import { OpenFile } from "./OpenFile.tsx"
-import { ReapplyPullRequest, RevertPullRequest } from "./PullRequestDialogs.tsx"
-import { ThemeSettings } from "./ThemeSettings.tsx"
+import { useEffect } from "react"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
+import { confirm, deleteFile, leave } from "./Confirmations.tsx"
+import { publishConflicts } from "./DraftConflicts.tsx"
+import { changeIri, deleteClass } from "./EntityDialogs.tsx"
+import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
+import { openFile } from "./OpenFile.tsx"
+import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
+import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
+import { themeSettings } from "./ThemeSettings.tsx"
 
-interface HostedDialog {
-  readonly isOpen: (model: EditorScreenModel) => boolean
-  /** Drawn only while it is open, so that each opening starts afresh. It reads and writes the model itself. */
-  readonly Dialog: ComponentType
+/** Every dialog of the screen by the name with which `openDialog` opens it; a later one lies on top. */
+export const screenDialogs = {
+  createIndividual,
+  createClass,
+  createProperty,
+  createDatatype,
+  addAnnotation,
+  editAnnotation,
+  quickNote,
+  changeIri,
+  deleteClass,
+  openFile,
+  themeSettings,
+  reapplyPullRequest,
+  revertPullRequest,
+  publishConflicts,
+  deleteFile,
+  confirm,
+  leave,
 }
 
-/** Every dialog of the screen, one row each; a later one lies on top. */
-const hostedDialogs: readonly HostedDialog[] = [
-  { isOpen: model => model.createIndividualDialogOpen, Dialog: NewIndividual },
-  { isOpen: model => model.createClassDialogOpen, Dialog: NewClass },
-  { isOpen: model => model.createPropertyDialogOpen, Dialog: NewProperty },
-  { isOpen: model => model.createDatatypeDialogOpen, Dialog: NewDatatype },
-  { isOpen: model => model.annotationDialogOpen, Dialog: AddAnnotation },
-  { isOpen: model => model.annotationEditDialogOpen, Dialog: EditAnnotation },
-  { isOpen: model => model.quickNoteDialogOpen, Dialog: QuickNote },
-  { isOpen: model => model.changeIriDialogOpen, Dialog: ChangeIri },
-  { isOpen: model => model.deleteClassDialog.isOpen, Dialog: DeleteClass },
-  // It remembers its search while it is closed.
-  { isOpen: () => true, Dialog: OpenFile },
-  { isOpen: model => model.themeSettingsOpen, Dialog: ThemeSettings },
-  { isOpen: model => model.reapplyPrRequest !== null, Dialog: ReapplyPullRequest },
-  { isOpen: model => model.revertPrRequest !== null, Dialog: RevertPullRequest },
-  { isOpen: model => model.publishConflictDialog.isOpen, Dialog: DraftConflicts },
-  { isOpen: model => model.deleteFileConfirm.isOpen, Dialog: DeleteFile },
-  { isOpen: model => model.confirmDialog.isOpen, Dialog: Confirmation },
-  { isOpen: model => model.leaveDialog.isOpen, Dialog: LeaveQuestion },
-]
+const dialogs: { readonly [Name in DialogName]: ScreenDialog<DialogRequests[Name]> } = screenDialogs
+const names = Object.keys(screenDialogs) as DialogName[]
 
 export function ScreenDialogs() {
-  const open = useEditorScreen(model => hostedDialogs.map(({ isOpen }) => isOpen(model)))
-  return hostedDialogs.map(({ Dialog }, index) => open[index] && <Dialog key={index} />)
+  const store = useEditorScreenStore()
+  useEffect(
+    () =>
+      store.subscribe(({ currentProjectId, closeDialog }, former) => {
+        if (currentProjectId === former.currentProjectId) return
+        for (const name of names) if (!dialogs[name].outlivesOntology) closeDialog(name)
+      }),
+    [store],
+  )
+  return names.map(name => <HostedDialog key={name} name={name} />)
+}
+
+function HostedDialog<Name extends DialogName>({ name }: { readonly name: Name }) {
+  const store = useEditorScreenStore()
+  const request = useEditorScreen(model => model.dialogs[name])
+  if (!request) return null
+  const { Dialog } = dialogs[name]
+  return (
+    <Dialog
+      key={numberOf(request)}
+      request={request}
+      onClose={() => {
+        // What the dialog did may have asked the next question.
+        if (store.getState().dialogs[name] === request) store.getState().closeDialog(name)
+      }}
+    />
+  )
+}
+
+const numbers = new WeakMap<object, number>()
+let lastNumber = 0
+
+/** Tells requests apart, so that a dialog that is asked again starts afresh. */
+function numberOf(request: object): number {
+  const number = numbers.get(request) ?? ++lastNumber
+  numbers.set(request, number)
+  return number
 }

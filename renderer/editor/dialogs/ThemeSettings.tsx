@@ -1,7 +1,7 @@
 import { ThemeSettingsDialog } from "../../core/ThemeSettingsDialog.tsx"
-import { useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
 
-export function ThemeSettings() {
-  const store = useEditorScreenStore()
-  return <ThemeSettingsDialog isOpen onClose={() => store.setState({ themeSettingsOpen: false })} />
+export const themeSettings: ScreenDialog = {
+  outlivesOntology: true,
+  Dialog: ({ onClose }) => <ThemeSettingsDialog isOpen onClose={onClose} />,
 }

@@ -57,7 +57,7 @@ export function ActionStrip() {
       <IconButton
         label="Theme Settings"
         icon={<Palette size={15} />}
-        onClick={() => store.setState({ themeSettingsOpen: true })}
+        onClick={() => store.getState().openDialog("themeSettings")}
       />
       {canGoBack && (
         <Tooltip text="Back to Projects">

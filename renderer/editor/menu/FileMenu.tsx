@@ -39,7 +39,7 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
         icon={<FolderOpen size={14} />}
         onClick={() => {
           close()
-          store.setState({ openFileDialogOpen: true })
+          store.getState().openDialog("openFile")
         }}
       >
         Open

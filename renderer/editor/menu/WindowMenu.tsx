@@ -42,7 +42,7 @@ export function WindowMenu({ close }: MenuProps) {
       )}
       <MenuItem
         icon={<Palette size={14} />}
-        onClick={then(() => store.setState({ themeSettingsOpen: true }))}
+        onClick={then(() => store.getState().openDialog("themeSettings"))}
       >
         Appearance
       </MenuItem>

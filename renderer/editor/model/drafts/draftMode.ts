@@ -107,14 +107,11 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       confirmDiscardDraft() {
         const { currentProjectId: projectId, draftCount } = get()
         if (!projectId) return
-        set({
-          confirmDialog: {
-            isOpen: true,
-            title: "Discard draft",
-            message: discardDraftMessage(draftCount),
-            confirmLabel: "Discard draft",
-            onConfirm: () => void discard(projectId),
-          },
+        get().openDialog("confirm", {
+          title: "Discard draft",
+          message: discardDraftMessage(draftCount),
+          confirmLabel: "Discard draft",
+          onConfirm: () => void discard(projectId),
         })
       },
 
@@ -173,13 +170,15 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
     {
       reads: () => [],
       run(_model, store) {
-        const put = (field: "revertPrRequest" | "reapplyPrRequest") => (request: PullRequestReference) => {
-          const { prId, projectId = store.getState().currentProjectId } = request
-          if (prId && projectId === store.getState().currentProjectId) store.setState({ [field]: request })
-        }
+        const open =
+          (name: "revertPullRequest" | "reapplyPullRequest") => (request: PullRequestReference) => {
+            const { prId, projectId = store.getState().currentProjectId } = request
+            if (prId && projectId === store.getState().currentProjectId)
+              store.getState().openDialog(name, request)
+          }
         const endings = [
-          onPageEvent("ontology:revert-pr", put("revertPrRequest")),
-          onPageEvent("ontology:reapply-pr", put("reapplyPrRequest")),
+          onPageEvent("ontology:revert-pr", open("revertPullRequest")),
+          onPageEvent("ontology:reapply-pr", open("reapplyPullRequest")),
         ]
         return () => {
           for (const end of endings) end()

@@ -98,8 +98,7 @@ test.each([
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
   await store.getState().handleSave()
-  expect(store.getState().publishConflictDialog).toMatchObject({
-    isOpen: true,
+  expect(store.getState().dialogs.publishConflicts).toMatchObject({
     title,
     message: expect.stringContaining(message),
   })

@@ -95,7 +95,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         } catch (error) {
           const conflict = publishConflictOf(error)
           if (conflict && get().currentProjectId === projectId) {
-            set({ publishConflictDialog: { isOpen: true, ...conflict }, conflictResolutions: {} })
+            get().openDialog("publishConflicts", conflict)
           } else {
             const otherwise = isDesktopApp()
               ? "Could not save changes."

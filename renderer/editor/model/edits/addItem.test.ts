@@ -42,22 +42,21 @@ test.each<[AddMode, ClassItem | null, string, string, string]>([
   ["sibling", thing, "subclass", "owl:Thing", OWL_THING],
   ["sibling", null, "subclass", "owl:Thing", OWL_THING],
 ])("a %s of %o", (mode, selectedItem, type, label, parentIri) => {
-  expect(add(mode, { ...inClasses, selectedItem })).toMatchObject({
-    createClassDialogOpen: true,
-    createClassType: type,
-    createClassParentLabel: label,
-    createClassParentIri: parentIri,
+  expect(add(mode, { ...inClasses, selectedItem }).dialogs.createClass).toEqual({
+    type,
+    parentLabel: label,
+    parentIri,
   })
 })
 
 test("properties are named by their parent, the top by its own name", () => {
-  expect(add("sibling", { ...inProperties, selectedItem: has })).toMatchObject({
-    createPropertyType: "sibling",
-    createPropertyParentLabel: "owl:topObjectProperty",
+  expect(add("sibling", { ...inProperties, selectedItem: has }).dialogs.createProperty).toMatchObject({
+    type: "sibling",
+    parentLabel: "owl:topObjectProperty",
   })
-  expect(add("subclass", { ...inProperties, selectedItem: has })).toMatchObject({
-    createPropertyType: "subproperty",
-    createPropertyParentLabel: "has",
+  expect(add("subclass", { ...inProperties, selectedItem: has }).dialogs.createProperty).toMatchObject({
+    type: "subproperty",
+    parentLabel: "has",
   })
 })
 
@@ -66,8 +65,7 @@ test.each<[notice: string, mode: AddMode, model: Partial<EditorScreenModel>]>([
   ["Select an object property first to add a sub-property.", "subclass", inProperties],
   ["This action is available only for classes right now.", "sibling", { entitiesTab: "Individuals" }],
 ])("%s", (notice, mode, model) => {
-  const { createClassDialogOpen, createPropertyDialogOpen } = add(mode, model)
-  expect([createClassDialogOpen, createPropertyDialogOpen, notices]).toEqual([false, false, [notice]])
+  expect([add(mode, model).dialogs, notices]).toEqual([{}, [notice]])
 })
 
 test("keys add classes for editors only, and never while something is typed", () => {
@@ -77,7 +75,7 @@ test("keys add classes for editors only, and never while something is typed", ()
   const end = startScreen(store)
   const press = (target: EventTarget) =>
     target.dispatchEvent(new KeyboardEvent("keydown", { key: "e", ctrlKey: true, bubbles: true }))
-  const isOpen = () => store.getState().createClassDialogOpen
+  const isOpen = () => "createClass" in store.getState().dialogs
 
   store.setState({ userProjectRole: "VIEWER" })
   press(document.body)

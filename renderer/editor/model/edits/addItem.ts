@@ -54,18 +54,17 @@ function placementOf(
 }
 
 export const addItemGroup: ScreenGroup<AddItemGroup> = {
-  operations: (set, get) => {
+  operations: (_set, get) => {
     function addClass(mode: AddMode) {
       const { selectedItem, classHierarchy } = get()
       const placement = placementOf(mode, selectedItem, classHierarchy, topClass)
       if (!placement) return notifyUser("Select a class first to add a subclass.", "warning")
       const { type, parent } = placement
       const isSibling = type === "sibling"
-      set({
-        createClassDialogOpen: true,
-        createClassType: isSibling ? "sibling" : "subclass",
-        createClassParentLabel: (isSibling && selectedItem?.label) || parent.label,
-        createClassParentIri: parent.id,
+      get().openDialog("createClass", {
+        type: isSibling ? "sibling" : "subclass",
+        parentLabel: (isSibling && selectedItem?.label) || parent.label,
+        parentIri: parent.id,
       })
     }
 
@@ -89,11 +88,10 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
       parentLabel: string,
       parentIri: string | null,
     ): void {
-      set({
-        createPropertyDialogOpen: true,
-        createPropertyType: type === "child" ? "subproperty" : type,
-        createPropertyParentLabel: parentLabel,
-        createPropertyParentIri: parentIri,
+      get().openDialog("createProperty", {
+        type: type === "child" ? "subproperty" : type,
+        parentLabel,
+        parentIri,
       })
     }
 
@@ -104,7 +102,7 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
         if (isViewOnly(model)) return notifyUser(viewOnlyMessage, "error")
         if (isProjectDraftEditor(model) && model.syncMode !== "private")
           return model.showDraftRequiredNotice()
-        if (mode === "individual") return set({ createIndividualDialogOpen: true })
+        if (mode === "individual") return model.openDialog("createIndividual")
         switch (model.entitiesTab) {
           case "Classes":
             return addClass(mode)
@@ -114,7 +112,7 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
           case "AnnotationProperties":
             return addAnnotationProperty(mode)
           case "Datatypes":
-            return set({ createDatatypeDialogOpen: true })
+            return model.openDialog("createDatatype")
           case "Individuals":
             return notifyUser("This action is available only for classes right now.", "warning")
         }

@@ -12,10 +12,15 @@ import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { entityReaders } from "../../../entities/entityReaders.ts"
 import type { EntityRecord } from "../../../entities/entityRecord.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import type { AnnotatedEntity } from "../dialogs.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+
+/** The entity whose annotations a dialog edits, whatever is selected meanwhile. */
+export interface AnnotatedEntity {
+  readonly id: string
+  readonly kind: EntityKind
+}
 
 export interface AnnotationGroup {
   readonly operations: {
@@ -43,7 +48,7 @@ export interface AnnotationGroup {
 }
 
 export const annotationGroup: ScreenGroup<AnnotationGroup> = {
-  operations: (set, get) => {
+  operations: (_set, get) => {
     function selectedEntity(): AnnotatedEntity | null {
       const { currentProjectId, selectedItem, entitiesTab } = get()
       return currentProjectId && selectedItem ? { id: selectedItem.id, kind: entitiesTab } : null
@@ -76,19 +81,19 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
     return {
       openAddAnnotationDialog() {
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        const annotationTarget = selectedEntity()
-        if (annotationTarget) set({ annotationDialogOpen: true, annotationTarget })
+        const entity = selectedEntity()
+        if (entity) get().openDialog("addAnnotation", entity)
       },
 
       openEditAnnotationDialog(property, value, literal) {
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         const entity = selectedEntity()
         const edited = literal ?? { property, value }
-        if (entity) set({ annotationEditDialogOpen: true, annotationEditTarget: { entity, literal: edited } })
+        if (entity) get().openDialog("editAnnotation", { entity, literal: edited })
       },
 
       async addAnnotationFromDialog(property, value, datatype, language) {
-        const entity = get().annotationTarget
+        const entity = get().dialogs.addAnnotation
         if (!entity) return
         const added = { property, value, ...tags(datatype, language) }
         await change(entity, { added }, "Failed to add annotation.")
@@ -96,7 +101,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       },
 
       async handleAnnotationDialogEdit(property, value, datatype, language) {
-        const target = get().annotationEditTarget
+        const target = get().dialogs.editAnnotation
         if (!target) return
         const { entity, literal: removed } = target
         const keepsTags =
@@ -111,32 +116,27 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (!entity) return
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         const removed = literal ?? { property, value }
-        set({
-          confirmDialog: {
-            isOpen: true,
-            title: "Delete Annotation",
-            message: "Are you sure you want to delete this annotation value?",
-            onConfirm: () =>
-              void change(entity, { removed }, "Failed to delete annotation.").then(
-                () => notifyUser("Annotation deleted successfully!"),
-                (error: Error) => notifyUser(error.message, "error"),
-              ),
-          },
+        get().openDialog("confirm", {
+          title: "Delete Annotation",
+          message: "Are you sure you want to delete this annotation value?",
+          onConfirm: () =>
+            void change(entity, { removed }, "Failed to delete annotation.").then(
+              () => notifyUser("Annotation deleted successfully!"),
+              (error: Error) => notifyUser(error.message, "error"),
+            ),
         })
       },
 
       async openQuickNoteDialog(entity) {
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         const request = get().startRequest({ name: "quickNote" })
-        const quickNoteTarget = {
-          ...entity,
-          ...(await readAnnotations(request, get().entitiesTab, entity.id)),
-        }
-        request.set({ quickNoteDialogOpen: true, quickNoteTarget })
+        const annotations = await readAnnotations(request, get().entitiesTab, entity.id)
+        if (request.isCurrent()) get().openDialog("quickNote", { ...entity, ...annotations })
       },
 
       async addQuickNote(property, value) {
-        const { quickNoteTarget: target, entitiesTab: kind } = get()
+        const { dialogs, entitiesTab: kind } = get()
+        const target = dialogs.quickNote
         if (!target) return
         const note = property === RDFS_COMMENT ? firstComment(target) : undefined
         const added = { ...note, property, value }

@@ -77,7 +77,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
 
     async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
       const kind = propertyKinds[type]
-      const parentIri = get().createPropertyParentIri ?? kind.top
+      const parentIri = get().dialogs.createProperty?.parentIri ?? kind.top
       const newIri = await create(
         kind.name,
         name,
@@ -99,7 +99,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
 
     return {
       async createEntityFromDialog(name) {
-        const parentIri = get().createClassParentIri ?? OWL_THING
+        const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
         const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
         const newIri = await create(
           "entity",
@@ -128,7 +128,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       createDataPropertyFromDialog: name => createProperty("DatatypeProperty", name),
 
       async createAnnotationPropertyFromDialog(name) {
-        const superIri = get().createPropertyParentIri ?? undefined
+        const superIri = get().dialogs.createProperty?.parentIri ?? undefined
         const newIri = await create(
           "annotation property",
           name,

@@ -75,7 +75,7 @@ const READY_TIMEOUT = 10_000
 const stillDeleting = "Please wait for the current operation to finish before deleting another item."
 
 export const deletionGroup: ScreenGroup<DeletionGroup> = {
-  operations: (set, get) => {
+  operations: (_set, get) => {
     let isDeleting = false
 
     /** One deletion at a time; a failed one changes nothing. */
@@ -122,14 +122,11 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
             : notifyUser(`"${label}" is built into OWL and cannot be deleted.`, "warning")
         }
-        if (kind === "Classes") return set({ deleteClassDialog: { isOpen: true, iri, label } })
-        set({
-          confirmDialog: {
-            isOpen: true,
-            title: "Delete Item",
-            message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
-            onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(item, kind)),
-          },
+        if (kind === "Classes") return get().openDialog("deleteClass", { iri, label })
+        get().openDialog("confirm", {
+          title: "Delete Item",
+          message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
+          onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(item, kind)),
         })
       },
 

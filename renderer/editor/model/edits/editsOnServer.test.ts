@@ -65,7 +65,7 @@ test("a class goes where its dialog says, whatever is selected by then", async (
 
   select("Food")
   model().handleAddItem("sibling")
-  expect(model()).toMatchObject({ createClassType: "sibling", createClassParentLabel: "Food" })
+  expect(model().dialogs.createClass).toMatchObject({ type: "sibling", parentLabel: "Food" })
   await model().createEntityFromDialog("Drink")
   await vi.waitFor(() => expect(tree()).toMatch(/^owl:Thing\(Dessert\(Pie\) Drink Food/))
 
@@ -92,7 +92,7 @@ test("a class dragged from one of its parents keeps the other, and never goes be
 test("what belongs to OWL stays; a deleted class leaves its individuals", async () => {
   const { model, select, tree, notices } = await openPizza()
   model().handleDeleteItem(model().classHierarchy[0])
-  expect(model().deleteClassDialog.isOpen).toBe(false)
+  expect(model().dialogs).toEqual({})
   expect(notices.at(-1)).toContain("owl:Thing")
 
   select("Pizza")
@@ -106,9 +106,9 @@ test("siblings become disjoint in one edit, after a question", async () => {
   const { store, model, select, edits, notices } = await openPizza()
   select("Pizza")
   model().handleMakeSiblingsDisjoint()
-  expect(model().confirmDialog.message).toContain("3 sibling classes")
+  expect(model().dialogs.confirm?.message).toContain("3 sibling classes")
   expect(edits()).toHaveLength(0)
-  model().confirmDialog.onConfirm?.()
+  model().dialogs.confirm?.onConfirm()
   await vi.waitFor(() => expect(edits()).toHaveLength(1))
   expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
   await vi.waitFor(() => expect(notices.at(-1)).toContain("made 3 classes pairwise disjoint"))
@@ -116,9 +116,9 @@ test("siblings become disjoint in one edit, after a question", async () => {
   // Every pair is a statement: thousands of siblings would make millions.
   const many = Array.from({ length: 300 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
   store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
-  store.setState({ selectedItem: many[0], confirmDialog: { isOpen: false, title: "", message: "" } })
+  store.setState({ selectedItem: many[0], dialogs: {} })
   model().handleMakeSiblingsDisjoint()
-  expect(model().confirmDialog.isOpen).toBe(false)
+  expect(model().dialogs).toEqual({})
   expect(notices.at(-1)).toContain("44,850 statements")
 })
 

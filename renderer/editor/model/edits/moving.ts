@@ -22,7 +22,7 @@ export interface MovingGroup {
 const MOST_DISJOINT = 200
 
 export const movingGroup: ScreenGroup<MovingGroup> = {
-  operations: (set, get) => {
+  operations: (_set, get) => {
     /** The loaded tree may not reach down to the class; then the server knows. */
     async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
       const ancestor = findNode(get().classHierarchy, ancestorIri)
@@ -95,15 +95,12 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
         }
 
-        set({
-          confirmDialog: {
-            isOpen: true,
-            title: "Make Siblings Disjoint",
-            message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
-            confirmLabel: "Confirm",
-            isHarmless: true,
-            onConfirm: () => void makeDisjoint(projectId),
-          },
+        get().openDialog("confirm", {
+          title: "Make Siblings Disjoint",
+          message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
+          confirmLabel: "Confirm",
+          isHarmless: true,
+          onConfirm: () => void makeDisjoint(projectId),
         })
       },
     }

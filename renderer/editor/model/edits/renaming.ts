@@ -45,15 +45,15 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
     handleChangeEntityIri({ id, label }) {
       if (isViewOnly(get())) return get().showViewOnlyNotice()
       if (isBuiltin(id)) return notifyUser(`"${label}" is built into OWL and keeps its IRI.`, "warning")
-      set({ changeIriDialogOpen: true, changeIriTarget: { id, label } })
+      get().openDialog("changeIri", { id, label })
     },
 
     async changeEntityIri(newIri) {
-      const { currentProjectId: projectId, changeIriTarget } = get()
-      if (!projectId || !changeIriTarget) return
+      const { currentProjectId: projectId, dialogs } = get()
+      if (!projectId || !dialogs.changeIri) return
       const request = get().startRequest()
       try {
-        await mutationService.renameEntity(projectId, changeIriTarget.id, newIri, ...editorOf(get()))
+        await mutationService.renameEntity(projectId, dialogs.changeIri.id, newIri, ...editorOf(get()))
       } catch (error) {
         throw new Error(apiErrorText(error, "Failed to change IRI"))
       }

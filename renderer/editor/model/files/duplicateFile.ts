@@ -4,8 +4,26 @@ import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]
 
+interface DuplicateFileRequest {
+  readonly isOpen: boolean
+  readonly requestId: string | null
+  readonly fileName: string
+  readonly context?: string
+  readonly projectId?: string
+  readonly ownerEmail?: string
+  readonly defaultCopyName?: string
+  readonly detail?: string
+  readonly allowOpenExisting?: boolean
+}
+
 /** The code editor asks what to do with an uploaded file whose name is taken. */
 export interface DuplicateFileGroup {
+  readonly ofScreen: {
+    readonly duplicateFileDialog: DuplicateFileRequest
+    readonly duplicateCopyName: string
+    readonly duplicateCopyError: string | null
+    readonly isSubmittingDuplicateCopy: boolean
+  }
   readonly operations: {
     answerDuplicateFilePrompt(action: DuplicateFileAction, copyName?: string): void
     cancelDuplicateFilePrompt(): void
@@ -15,6 +33,12 @@ export interface DuplicateFileGroup {
 }
 
 export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
+  ofScreen: {
+    duplicateFileDialog: { isOpen: false, requestId: null, fileName: "" },
+    duplicateCopyName: "",
+    duplicateCopyError: null,
+    isSubmittingDuplicateCopy: false,
+  },
   operations: (set, get) => ({
     answerDuplicateFilePrompt(action, copyName) {
       const { duplicateFileDialog: dialog } = get()

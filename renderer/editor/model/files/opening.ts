@@ -238,7 +238,6 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
           isProcessingFile: false,
           isExpectingFileReady: false,
           isBackgroundLoading: false,
-          projectLibraryOpen: false,
         })
         await get().fetchData(get().currentProjectId ?? "")
       },

@@ -75,11 +75,10 @@ test.each(["the user", "the application"])(
     await vi.runAllTimersAsync()
     expect(shown()).toEqual(["a"])
     expect(store.getState().isLoadingOntology).toBe(false)
-    store.getState().leaveDialog.onLeave?.()
+    store.getState().dialogs.leave?.onLeave()
     await vi.runAllTimersAsync()
     expect(shown()).toEqual(["b"])
     expect(store.getState()).toMatchObject({
-      leaveDialog: { isOpen: false },
       hasUnsavedChanges: false,
       draftCount: 0,
     })
@@ -148,7 +147,6 @@ test("nothing of the former file is left, even when the new one's lists fail to 
   choose("a")
   await vi.runAllTimersAsync()
   expect(store.getState().objectPropertyHierarchy[0]?.children).toHaveLength(1)
-  store.setState({ createClassDialogOpen: true })
   choose("b")
   await vi.runAllTimersAsync()
   expect(store.getState()).toMatchObject({
@@ -156,7 +154,6 @@ test("nothing of the former file is left, even when the new one's lists fail to 
     objectPropertyHierarchy: [],
     dataProperties: [],
     dataPropertyHierarchy: [],
-    createClassDialogOpen: false,
   })
 })
 

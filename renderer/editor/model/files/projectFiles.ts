@@ -17,6 +17,8 @@ export interface ProjectFileGroup {
     /** How the next file is imported. */
     readonly importMode: string
     readonly partitionStrategy: string
+    /** What the list of files was last searched for. */
+    readonly fileSearch: string
   }
   readonly operations: {
     /** Opens a file of the parent project; one that the server does not hold yet is imported first. */
@@ -35,7 +37,13 @@ export interface ProjectFileGroup {
 }
 
 export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
-  ofScreen: { currentFileId: null, activeFileName: null, importMode: "full", partitionStrategy: "none" },
+  ofScreen: {
+    currentFileId: null,
+    activeFileName: null,
+    importMode: "full",
+    partitionStrategy: "none",
+    fileSearch: "",
+  },
   operations: (set, get) => {
     /** Shows a file as the chosen one. Its ontology is still to be read. */
     function chooseFile(projectId: string, fileId: string, fileName: string): void {
@@ -165,7 +173,6 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         const isImporting = importing && importing !== "IMPORT_COMPLETED" && importing !== "IMPORT_FAILED"
         if (isImporting && !isDesktopApp()) return
         get().leaveSafely(() => {
-          set({ projectLibraryOpen: false })
           get().setCurrentProjectId(projectId)
           set({
             currentFileId: get().parentProjectId === null ? projectId : null,
@@ -182,25 +189,16 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
           onLeave()
           return
         }
-        const close = () => set({ leaveDialog: { isOpen: false } })
-        set({
-          leaveDialog: {
-            isOpen: true,
-            onLeave() {
-              close()
-              onLeave()
-            },
-          },
-        })
+        get().openDialog("leave", { onLeave })
       },
 
       requestDeleteProjectFile: (projectId, fileName) =>
-        set({ deleteFileConfirm: { isOpen: true, projectId, fileName } }),
+        get().openDialog("deleteFile", { projectId, fileName }),
 
       async deleteProjectFile() {
-        const { projectId, fileName } = get().deleteFileConfirm
-        set({ deleteFileConfirm: { isOpen: false, projectId: "", fileName: "" } })
-        if (!projectId) return
+        const { deleteFile } = get().dialogs
+        if (!deleteFile) return
+        const { projectId, fileName } = deleteFile
         try {
           await apiClient.delete(`${projectListPath(get())}/${encodeURIComponent(projectId)}`)
         } catch (error) {
@@ -218,7 +216,8 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       openAnotherFile() {
         get().cancelRequest("open")
         get().cancelRequest("openFile")
-        set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false, openFileDialogOpen: true })
+        set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false })
+        get().openDialog("openFile")
         void get().fetchProjects()
       },
 
