@@ -50,6 +50,15 @@ function drawPanel(props: Partial<EntityHierarchyPanelProps<HierarchyNode>> = {}
 
 const rows = () => screen.getAllByRole("treeitem").map(row => row.getAttribute("aria-label"))
 
+test("a class with two parents is chosen under the one that the user sees", async () => {
+  const onSelectItem = vi.fn()
+  drawPanel({ onSelectItem, onMakeSiblingsDisjoint: () => {} })
+  const [, inDessert] = screen.getAllByRole("treeitem", { name: "Pie" })
+  await userEvent.pointer({ keys: "[MouseRight]", target: inDessert! })
+  await userEvent.click(screen.getByRole("menuitem", { name: "Make Siblings Disjoint" }))
+  expect(onSelectItem).toHaveBeenLastCalledWith(pie, idOf("Dessert"))
+})
+
 test.each([
   ["Flan{Enter}", "Flan"],
   ["  Flan {Enter}", "Flan"],

@@ -34,12 +34,13 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly onSearchQueryChange?: (text: string) => void
   readonly searchMatchSubtreeDepth?: number
   readonly onSearchMatchSubtreeDepthChange?: (depth: number) => void
-  readonly onSelectItem?: (node: Node) => void
+  /** `parentId` is the parent of the chosen row: a class can stand under several. */
+  readonly onSelectItem?: (node: Node, parentId: string | null) => void
   readonly onToggleNode?: (id: string) => void
   readonly onAddItem?: (mode: AddMode) => void
   readonly onDeleteItem?: () => void
   readonly onMakeSiblingsDisjoint?: () => void
-  /** `parentId` is the parent of the dragged row: a class can stand under several. */
+  /** `parentId` is the parent of the dragged row. */
   readonly onMoveClass?: (draggedId: string, targetId: string, parentId: string | null) => void
   readonly onOpenPreferences?: () => void
   readonly onRenameItem?: (id: string, label: string) => void
@@ -121,7 +122,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     return {
       select: row => {
         setChosenKey(row.key)
-        current().onSelectItem?.(row.node as Node)
+        current().onSelectItem?.(row.node as Node, row.parentId)
         latest.current.presence.announce(row.node)
       },
       toggle: id => current().onToggleNode?.(id),
@@ -258,7 +259,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           {...props}
           node={menu.row.node as Node}
           at={menu.at}
-          onSelectItem={() => actions.select(menu.row)}
+          onSelect={() => actions.select(menu.row)}
           onClose={() => setMenu(null)}
           onRename={() => rename.start(menu.row.node.id)}
         />

@@ -13,7 +13,7 @@ interface HierarchyContextMenuProps<Node extends HierarchyNode> {
   readonly onViewOnlyAction?: () => void
   readonly onClose: () => void
   readonly onRename: () => void
-  readonly onSelectItem?: (node: Node) => void
+  readonly onSelect: () => void
   readonly onChangeEntityIri?: (node: Node) => void
   readonly onQuickSetParent?: (node: Node) => void
   readonly onQuickAddNote?: (node: Node) => void
@@ -28,7 +28,6 @@ export function hasContextMenu(kind: EntityKind): boolean {
 
 export function HierarchyContextMenu<Node extends HierarchyNode>(props: HierarchyContextMenuProps<Node>) {
   const { entitiesTab, node, onChangeEntityIri, onQuickSetParent, onQuickAddNote } = props
-  const select = () => props.onSelectItem?.(node)
   const entry = (text: string, icon: ReactNode, run: () => void) => (
     <MenuItem icon={icon} onClick={() => (props.isViewOnly ? props.onViewOnlyAction?.() : run())}>
       {text}
@@ -37,7 +36,7 @@ export function HierarchyContextMenu<Node extends HierarchyNode>(props: Hierarch
   return (
     <PopupMenu label={`Actions for ${node.label}`} anchor={props.at} onClose={props.onClose}>
       {entry("Rename label", <Pencil size={14} />, () => {
-        select()
+        props.onSelect()
         props.onRename()
       })}
       {onChangeEntityIri && entry("Change IRI…", <Link2 size={14} />, () => onChangeEntityIri(node))}
@@ -46,7 +45,7 @@ export function HierarchyContextMenu<Node extends HierarchyNode>(props: Hierarch
       {entitiesTab === "Classes" &&
         props.onMakeSiblingsDisjoint &&
         entry("Make Siblings Disjoint", <Split size={14} />, () => {
-          select()
+          props.onSelect()
           props.onMakeSiblingsDisjoint?.()
         })}
     </PopupMenu>

@@ -49,7 +49,9 @@ function HierarchyPane() {
       {...shown}
       onSearchQueryChange={searchQuery => set({ searchQuery })}
       onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
-      onSelectItem={selectedItem => set({ selectedItem })}
+      onSelectItem={(selectedItem, parentIri) =>
+        set({ selectedItem, chosenRow: { id: selectedItem.id, parentIri } })
+      }
       onToggleNode={handlers.toggleNode}
       onAddItem={handlers.handleAddItem}
       onDeleteItem={() => handlers.handleDeleteItem()}

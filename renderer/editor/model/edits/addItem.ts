@@ -1,11 +1,11 @@
 import { notifyUser } from "../../../editing/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
-import type { EntityItem } from "../../../entities/entityItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
-import { findParentNode } from "../../../hierarchy/entityTree.ts"
 import type { AddMode } from "../../../hierarchy/HierarchyHeader.tsx"
 import { isProjectDraftEditor, isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { actedOn } from "../trees/actedOn.ts"
+import { heldEntity } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 export interface AddItemGroup {
@@ -31,46 +31,39 @@ const topClass: Named = { id: OWL_THING, label: "owl:Thing" }
 const properties = {
   ObjectProperties: {
     top: { id: TOP_OBJECT_PROPERTY, label: "owl:topObjectProperty" },
-    tree: (model: EditorScreenModel) => model.objectPropertyHierarchy,
     missing: "Select an object property first to add a sub-property.",
   },
   DataProperties: {
     top: { id: TOP_DATA_PROPERTY, label: "owl:topDataProperty" },
-    tree: (model: EditorScreenModel) => model.dataPropertyHierarchy,
     missing: "Select a data property first to add a sub-property.",
   },
 }
 
 /** Null when there is nothing to put a child below. */
-function placementOf(
-  mode: AddMode,
-  selected: EntityItem | null,
-  tree: readonly EntityItem[],
-  top: Named,
-): Placement | null {
-  if (mode === "subclass") return selected && { type: "child", parent: selected }
-  const parent = selected && selected.id !== top.id && findParentNode(tree, selected.id)
+function placementOf(mode: AddMode, model: EditorScreenModel, top: Named): Placement | null {
+  const target = actedOn(model)
+  if (mode === "subclass") return target && { type: "child", parent: target.entity }
+  const parent = target?.parentIri && heldEntity(model, target.kind, target.parentIri)
   return parent ? { type: "sibling", parent } : { type: "root", parent: top }
 }
 
 export const addItemGroup: ScreenGroup<AddItemGroup> = {
   operations: (_set, get) => {
     function addClass(mode: AddMode) {
-      const { selectedItem, classHierarchy } = get()
-      const placement = placementOf(mode, selectedItem, classHierarchy, topClass)
+      const placement = placementOf(mode, get(), topClass)
       if (!placement) return notifyUser("Select a class first to add a subclass.", "warning")
       const { type, parent } = placement
       const isSibling = type === "sibling"
       get().openDialog("createClass", {
         type: isSibling ? "sibling" : "subclass",
-        parentLabel: (isSibling && selectedItem?.label) || parent.label,
+        parentLabel: (isSibling && get().selectedItem?.label) || parent.label,
         parentIri: parent.id,
       })
     }
 
     function addProperty(mode: AddMode, kind: keyof typeof properties) {
-      const { top, tree, missing } = properties[kind]
-      const placement = placementOf(mode, get().selectedItem, tree(get()), top)
+      const { top, missing } = properties[kind]
+      const placement = placementOf(mode, get(), top)
       if (!placement) return notifyUser(missing, "warning")
       openPropertyDialog(placement.type, placement.parent.label || top.label, placement.parent.id)
     }

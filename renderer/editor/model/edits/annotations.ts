@@ -15,6 +15,7 @@ import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { actedOn } from "../trees/actedOn.ts"
 
 /** The entity whose annotations a dialog edits, whatever is selected meanwhile. */
 export interface AnnotatedEntity {
@@ -50,8 +51,8 @@ export interface AnnotationGroup {
 export const annotationGroup: ScreenGroup<AnnotationGroup> = {
   operations: (_set, get) => {
     function selectedEntity(): AnnotatedEntity | null {
-      const { currentProjectId, selectedItem, entitiesTab } = get()
-      return currentProjectId && selectedItem ? { id: selectedItem.id, kind: entitiesTab } : null
+      const target = get().currentProjectId ? actedOn(get()) : null
+      return target && { id: target.entity.id, kind: target.kind }
     }
 
     /** Sends the change and shows it. A failure carries the text for the user. */

@@ -8,6 +8,7 @@ import { addChild } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { actedOn } from "../trees/actedOn.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
 import type { EditorScreenModel, OntologyMetadata } from "../types.ts"
 
@@ -157,8 +158,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       },
 
       async createIndividualFromDialog(name) {
-        const { entitiesTab, selectedItem } = get()
-        const classIri = (entitiesTab === "Classes" && selectedItem?.id) || OWL_THING
+        const target = actedOn(get())
+        const classIri = target?.kind === "Classes" ? target.entity.id : OWL_THING
         const newIri = await create(
           "individual",
           name,

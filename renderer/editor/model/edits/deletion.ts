@@ -9,6 +9,7 @@ import { changeNode, findNode } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly } from "../access.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { actedOn } from "../trees/actedOn.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { type CountName, counted } from "./creation.ts"
 
@@ -110,13 +111,15 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
     }
 
     return {
-      handleDeleteItem(item = get().selectedItem, kind = get().entitiesTab) {
+      handleDeleteItem(item, kindOfItem = get().entitiesTab) {
         const { currentProjectId, showViewOnlyNotice } = get()
-        if (!item || !currentProjectId) return
+        const target = item ? { entity: item, kind: kindOfItem } : actedOn(get())
+        if (!target || !currentProjectId) return
         if (isViewOnly(get())) return showViewOnlyNotice()
-        if (!item.id) return notifyUser("Cannot delete: item has no valid IRI", "error")
+        const { entity, kind } = target
+        const { id: iri, label } = entity
+        if (!iri) return notifyUser("Cannot delete: item has no valid IRI", "error")
         if (isDeleting) return notifyUser(stillDeleting, "warning")
-        const { id: iri, label } = item
         if (isBuiltin(iri)) {
           return kind === "AnnotationProperties"
             ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
@@ -126,7 +129,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         get().openDialog("confirm", {
           title: "Delete Item",
           message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
-          onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(item, kind)),
+          onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(entity, kind)),
         })
       },
 

@@ -6,6 +6,7 @@ import { RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import { type ClassDetails, OWL_THING } from "../../../entities/classItem.ts"
 import { findNode } from "../../../hierarchy/entityTree.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { actedOn } from "../trees/actedOn.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
 
@@ -100,6 +101,27 @@ test("what belongs to OWL stays; a deleted class leaves its individuals", async 
   await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Soup))"))
   expect(model().selectedItem).toBeNull()
   await vi.waitFor(() => expect(model().individuals.map(({ label }) => label)).toEqual(["lunch"]))
+})
+
+test("a class with two parents is acted on where the user chose it", async () => {
+  const { store, model, select } = await openPizza()
+  const choose = (parent: string) => {
+    select("Pie")
+    store.setState({ chosenRow: { id: iri("Pie"), parentIri: iri(parent) } })
+    model().handleAddItem("sibling")
+    expect(model().dialogs.createClass?.parentIri).toBe(iri(parent))
+    model().handleMakeSiblingsDisjoint()
+  }
+  choose("Dessert")
+  expect(model().dialogs.confirm).toBeUndefined()
+  choose("Food")
+  expect(model().dialogs.confirm?.message).toContain('3 sibling classes below "Food"')
+
+  // Nothing holds it there any more.
+  await model().handleMoveClass(iri("Pie"), iri("Soup"))
+  await vi.waitFor(() =>
+    expect(model().classHierarchy.length && actedOn(model())?.parentIri).toBe(iri("Dessert")),
+  )
 })
 
 test("siblings become disjoint in one edit, after a question", async () => {

@@ -2,11 +2,12 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { notifyUser } from "../../../editing/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
-import { findNode, findParentNode, flattenTree } from "../../../hierarchy/entityTree.ts"
+import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
 import { LOAD_MORE_ID } from "../../../hierarchy/HierarchyNode.ts"
 import { isViewOnly } from "../access.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
 import { expanding } from "./creation.ts"
 
 export interface MovingGroup {
@@ -36,7 +37,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
       async handleMoveClass(
         classIri,
         newParentIri,
-        oldParentIri = findParentNode(get().classHierarchy, classIri)?.id,
+        oldParentIri = chosenParentIri(get(), "Classes", classIri),
       ) {
         const { currentProjectId: projectId } = get()
         if (isViewOnly(get())) return get().showViewOnlyNotice()
@@ -66,13 +67,14 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
       },
 
       handleMakeSiblingsDisjoint() {
-        const { currentProjectId: projectId, entitiesTab, selectedItem, classHierarchy } = get()
+        const { currentProjectId: projectId, classHierarchy } = get()
+        const target = actedOn(get())
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        if (!projectId || !selectedItem || entitiesTab !== "Classes") return
-        const siblings = findParentNode(classHierarchy, selectedItem.id)?.children ?? []
-        const others = siblings.filter(({ id }) => id !== selectedItem.id && id !== LOAD_MORE_ID)
-        if (others.length === 0) return notifyUser("No siblings found for the selected class.")
-        const iris = [selectedItem.id, ...others.map(({ id }) => id)]
+        if (!projectId || target?.kind !== "Classes") return
+        const parent = target.parentIri ? findNode(classHierarchy, target.parentIri) : undefined
+        const others = parent?.children?.filter(({ id }) => id !== target.entity.id && id !== LOAD_MORE_ID)
+        if (!parent || !others?.length) return notifyUser("No siblings found for the selected class.")
+        const iris = [target.entity.id, ...others.map(({ id }) => id)]
         const count = iris.length
         if (count > MOST_DISJOINT) {
           const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
@@ -97,7 +99,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
 
         get().openDialog("confirm", {
           title: "Make Siblings Disjoint",
-          message: `This will make ${count} sibling classes pairwise disjoint. Continue?`,
+          message: `This will make ${count} sibling classes below "${parent.label}" pairwise disjoint. Continue?`,
           confirmLabel: "Confirm",
           isHarmless: true,
           onConfirm: () => void makeDisjoint(projectId),

@@ -13,6 +13,10 @@ const held: Readonly<Record<EntityKind, (model: EditorScreenModel) => readonly E
   Datatypes: model => model.datatypes,
 }
 
+export function heldEntities(model: EditorScreenModel, kind: EntityKind): readonly EntityItem[] {
+  return held[kind](model)
+}
+
 /** The latest record of an entity; the selected one has the most details. */
 export function heldEntity(model: EditorScreenModel, kind: EntityKind, id: string): EntityItem | undefined {
   const { selectedItem, entitiesTab } = model

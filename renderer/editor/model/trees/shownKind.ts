@@ -10,6 +10,8 @@ import { viewModeOf } from "./hierarchySources.ts"
 export interface ShownKindGroup {
   readonly ofOntology: {
     readonly selectedItem: EntityItem | null
+    /** The row that the user chose last; `actedOn` tells whether it still counts. */
+    readonly chosenRow: { readonly id: string; readonly parentIri: string | null } | null
     readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
     /** The kinds whose lists were asked for again since the ontology was opened. */
     readonly loadedEntityRequests: ReadonlySet<EntityKind>
@@ -30,6 +32,7 @@ export interface ShownKindGroup {
 export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
   ofOntology: {
     selectedItem: null,
+    chosenRow: null,
     hierarchyViewModes: {
       Classes: "asserted",
       ObjectProperties: "asserted",
