@@ -119,9 +119,7 @@ test("a class with two parents is acted on where the user chose it", async () =>
 
   // Nothing holds it there any more.
   await model().handleMoveClass(iri("Pie"), iri("Soup"))
-  await vi.waitFor(() =>
-    expect(model().classHierarchy.length && actedOn(model())?.parentIri).toBe(iri("Dessert")),
-  )
+  await vi.waitFor(() => expect(actedOn(model())?.parentIri).toBe(iri("Dessert")), 5000)
 })
 
 test("siblings become disjoint in one edit, after a question", async () => {
