@@ -242,7 +242,10 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     `- SubClassOf(Annotation(:source "me") :Pizza :Food)
      + SubClassOf(Annotation(:source "me") :Pizza :Drink)`,
   ],
-  [{ type: "addEquivalentClass", iri: ":Pizza", target: ":Pie" }, "+ EquivalentClasses(:Pizza :Pie)"],
+  [
+    { type: "addEquivalentClass", iri: ":Pizza", target: ":Pie" },
+    "+ Declaration(Class(:Pie))\n+ EquivalentClasses(:Pizza :Pie)",
+  ],
   [
     { type: "deleteEquivalentClass", iri: ":Drink", target: ":Liquid" },
     `- EquivalentClasses(:Drink :Beverage :Liquid)
@@ -256,7 +259,8 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
       target: ":Pie",
     },
     `- EquivalentClasses(:Margherita ObjectIntersectionOf(:Pizza ObjectSomeValuesFrom(:hasTopping :Tomato)))
-     + EquivalentClasses(:Margherita :Pie)`,
+     + EquivalentClasses(:Margherita :Pie)
+     + Declaration(Class(:Pie))`,
   ],
   [{ type: "addDisjointWith", iri: ":Pizza", target: ":Drink" }, "+ DisjointClasses(:Pizza :Drink)"],
   [
@@ -281,7 +285,7 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
   ],
   [
     { type: "addUnion", iri: ":Pizza", value: ":Food,http://x.org/a,b", axiomType: "SubClassOf" },
-    "+ SubClassOf(:Pizza ObjectUnionOf(:Food <http://x.org/a,b>))",
+    "+ Declaration(Class(<http://x.org/a,b>))\n+ SubClassOf(:Pizza ObjectUnionOf(:Food <http://x.org/a,b>))",
   ],
   [
     {
@@ -328,7 +332,10 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     },
     "- SubClassOf(:Drink DataAllValuesFrom(:price xsd:integer))",
   ],
-  [{ type: "addDisjointUnion", iri: ":Drink", value: ":Beer,:Wine" }, "+ DisjointUnion(:Drink :Beer :Wine)"],
+  [
+    { type: "addDisjointUnion", iri: ":Drink", value: ":Beer,:Wine" },
+    "+ Declaration(Class(:Beer))\n+ Declaration(Class(:Wine))\n+ DisjointUnion(:Drink :Beer :Wine)",
+  ],
   [
     { type: "deleteDisjointUnion", iri: ":Food", target: "row Pizza, Cheese" },
     "- DisjointUnion(:Food :Pizza :Cheese)",
@@ -352,7 +359,7 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
   ],
   [
     { type: "addAxiom", iri: ":Pizza", classIri: ":Pizza", target: ":Pie", value: "EquivalentTo" },
-    "+ EquivalentClasses(:Pizza :Pie)",
+    "+ Declaration(Class(:Pie))\n+ EquivalentClasses(:Pizza :Pie)",
   ],
   [
     {

@@ -2,7 +2,7 @@ import { nodeKinds } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
 import { BlankNames } from "./BlankNames.ts"
 import type { Graph, Term } from "./Graph.ts"
-import { namespaces, owl, rdfs, standardAnnotationProperties } from "./vocabulary.ts"
+import { isStandardIri, namespaces, owl, rdf, rdfs, standardAnnotationProperties } from "./vocabulary.ts"
 
 /** What a graph says a name is; the values add up. */
 export const uses = {
@@ -122,7 +122,7 @@ export class GraphIndex {
   /** Undeclared properties, as of an import: how the text uses them tells what they are. */
   #learnFromUse(): void {
     const { graph } = this
-    const { words } = graph
+    const { words, table } = graph
     const subjects = graph.subjects.items
     const predicates = graph.predicates.items
     const objects = graph.objects.items
@@ -144,13 +144,25 @@ export class GraphIndex {
         } else if (predicate === words.inverseOf) {
           learn(subject, uses.objectProperty)
           learn(object, uses.objectProperty)
-        } else if (predicate === words.range && this.isRange(object)) learn(subject, uses.dataProperty)
+        } else if (predicate === words.range) learn(subject, this.#propertyKindByRange(object))
         else if (links.has(predicate) && object >= 0 && subject >= 0) {
           learn(subject, this.#uses[object]! & anyProperty)
           learn(object, this.#uses[subject]! & anyProperty)
         }
       }
     } while (learned)
+    // Whatever else is a property in the words of RDF can only annotate.
+    const property = table.name(rdf("Property"))
+    for (let triple = 0; triple < graph.size; triple++)
+      if (predicates[triple] === words.type && objects[triple] === property)
+        learn(subjects[triple]!, uses.annotationProperty)
+  }
+
+  #propertyKindByRange(range: Term): number {
+    if (this.isRange(range)) return uses.dataProperty
+    const { words, table } = this.graph
+    const isClass = range < 0 || range === words.Thing || !isStandardIri(table.textAt(range))
+    return isClass ? uses.objectProperty : 0
   }
 
   /** What the property of a restriction must be. */

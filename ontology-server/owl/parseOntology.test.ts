@@ -12,6 +12,7 @@ const owlXml = (content: string) =>
 
 const axiomsOf = (text: string): Axiom[] =>
   [...parseOntology(text).ontology.axioms()].filter(({ type }) => type !== "Prefix" && type !== "OntologyIri")
+const statementsOf = (text: string) => axiomsOf(text).filter(({ type }) => type !== "Declaration")
 
 test.each([
   [`${prefixes}:a a owl:Class`, "turtle"],
@@ -139,14 +140,14 @@ test("an undeclared property is what the text uses it as", () => {
   const restriction = (filler: string) =>
     `[ a owl:Restriction ; owl:onProperty :p ; owl:someValuesFrom ${filler} ]`
   const kinds = (filler: string, value: string) =>
-    axiomsOf(`${prefixes}@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+    statementsOf(`${prefixes}@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
       :A rdfs:subClassOf ${restriction(filler)} . :a :p ${value} .`).map(({ type }) => type)
   expect(kinds(":B", ":b")).toEqual(["SubClassOf", "ObjectPropertyAssertion"])
   expect(kinds("<http://www.w3.org/2001/XMLSchema#integer>", "5")).toEqual([
     "SubClassOf",
     "DataPropertyAssertion",
   ])
-  expect(axiomsOf(`${prefixes}:a :p :b .`).map(({ type }) => type)).toEqual(["AnnotationAssertion"])
+  expect(statementsOf(`${prefixes}:a :p :b .`).map(({ type }) => type)).toEqual(["AnnotationAssertion"])
 })
 
 test("citations need no declared prefixes", () => {
@@ -157,8 +158,8 @@ test("citations need no declared prefixes", () => {
     ),
     'Ontology:\n\n# Citation: T\nIndividual: <urn:citation:AB1>\n    Types: prov:Entity\n    Annotations:\n        dc:title "T",\n        dc:date "2021"^^xsd:gYear\n',
   ]
-  const [first, ...others] = texts.map(axiomsOf)
-  expect(first).toHaveLength(4)
+  const [first, ...others] = texts.map(statementsOf)
+  expect(first).toHaveLength(3)
   for (const other of others) expect(other).toEqual(first)
 })
 
@@ -169,7 +170,7 @@ test("letters of an older encoding are not replaced, whatever the file says of i
 })
 
 test("a prefix may hold a dot", () => {
-  expect(axiomsOf("@prefix a.b: <http://x.org/#> . a.b:x a.b:y a.b:z .")).toEqual([
+  expect(statementsOf("@prefix a.b: <http://x.org/#> . a.b:x a.b:y a.b:z .")).toEqual([
     { type: "AnnotationAssertion", property: x("y"), subject: x("x"), value: x("z") },
   ])
 })

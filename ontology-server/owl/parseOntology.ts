@@ -12,6 +12,7 @@ import { readOwlXml } from "./readOwlXml.ts"
 import { readRdfXml } from "./readRdfXml.ts"
 import { readTurtle } from "./readTurtle.ts"
 import { recognizeFormat } from "./recognizeFormat.ts"
+import { undeclaredNames } from "./undeclaredNames.ts"
 
 export interface ReadOntology {
   readonly ontology: Ontology
@@ -19,8 +20,14 @@ export interface ReadOntology {
   readonly format: OntologyFormat
 }
 
-/** Reads an ontology text at once, in this thread. */
-export function parseOntology(source: string | Uint8Array, format = formatOf(source)): ReadOntology {
+/** Reads an ontology text at once, in this thread. What it names without a declaration gets one. */
+export function parseOntology(source: string | Uint8Array, format?: OntologyFormat): ReadOntology {
+  const read = parseAs(format ?? formatOf(source), source)
+  for (const declaration of undeclaredNames(read.ontology)) read.ontology.add(declaration)
+  return read
+}
+
+function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntology {
   if (format === "rdfxml") {
     const bytes = inUtf8(source)
     return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph)), format }

@@ -4,6 +4,7 @@ import { parseOntology } from "./parseOntology.ts"
 
 const prefixes = `@prefix : <http://x.org/#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .
 @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
 `
 
@@ -54,4 +55,29 @@ test.each([
   ],
 ])("%s", (_, text, axioms) => {
   expect(axiomsIn(text)).toEqual(axioms)
+})
+
+test.each([
+  [`:A rdfs:subClassOf [ ${some} ] . :a :p :b .`, "ObjectProperty(:p) Class(:A) Class(:B)"],
+  [":a a :A ; :noted :b , 'x' .", "Class(:A)"],
+  [
+    ":A a rdfs:Class ; rdfs:subClassOf :B . :p a rdf:Property ; rdfs:range :A . :q a rdf:Property ; rdfs:domain :A .",
+    "Class(:B)",
+  ],
+])("names without a declaration get one where it matters: %s", (text, declared) => {
+  const { ontology } = parseOntology(prefixes + text)
+  const lines = ontologyText(ontology, "functional").match(/(?<=^Declaration\().*(?=\)$)/gm)
+  expect(lines?.join(" ")).toBe(declared)
+  const saved = ontologyText(ontology, "turtle")
+  expect(ontologyText(parseOntology(saved).ontology, "turtle")).toBe(saved)
+})
+
+test("a property of older vocabularies relates what its range tells", () => {
+  const text = `:p a rdf:Property ; rdfs:range :A . :q a rdf:Property ; rdfs:range rdfs:Literal . :r a rdf:Property ; rdfs:domain :A .
+    :a :p :b ; :q "x" ; :r :b .`
+  expect(axiomsIn(text).filter(line => line.includes("Assertion"))).toEqual([
+    "AnnotationAssertion(:r :a :b)",
+    "ObjectPropertyAssertion(:p :a :b)",
+    'DataPropertyAssertion(:q :a "x")',
+  ])
 })

@@ -44,7 +44,7 @@ test("an export of a file that cannot be read says why", async () => {
 test("OBO holds classes and their relations; lost rules are announced", async () => {
   const { ask, read } = await serverWith(food)
   expect((await ask("GET", "/api/ontology/export/{pid}?format=obo")).body).toBe(
-    "format-version: 1.2\nontology: p\n\n[Term]\nid: Pizza\nname: Pizza\nis_a: Food\nrelationship: hasBase Dough\n",
+    "format-version: 1.2\nontology: p\n\n[Typedef]\nid: hasBase\n\n[Term]\nid: Dough\n\n[Term]\nid: Food\n\n[Term]\nid: Pizza\nname: Pizza\nis_a: Food\nrelationship: hasBase Dough\n",
   )
   expect((await read("/api/ontology/{pid}/rules/export-check", { format: "obo" })).warning).toContain(
     "one rule",

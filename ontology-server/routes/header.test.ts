@@ -10,7 +10,7 @@ Ontology(<http://x.org/pizza>
 Annotation(rdfs:label "Pizza"@en)
 Annotation(rdfs:label "Pizza")
 Annotation(rdfs:comment "Round")
-Declaration(Class(:Pizza)) Declaration(Class(:Topping)) Declaration(ObjectProperty(:has))
+Declaration(Class(:Pizza)) Declaration(Class(:Topping)) Declaration(Class(:Food)) Declaration(ObjectProperty(:has))
 SubClassOf(ObjectSomeValuesFrom(:has :Topping) :Pizza)
 EquivalentClasses(ObjectSomeValuesFrom(:has :Pizza) ObjectMinCardinality(1 :has :Pizza))
 SubClassOf(:Pizza :Food))`
@@ -37,9 +37,9 @@ test("tells the header with all lists and counters, and follows edits", async ()
     classCount: 3,
     objectPropertyCount: 1,
     gciCount: 2,
-    axiomCount: 6,
+    axiomCount: 7,
     logicalAxiomCount: 3,
-    declarationAxiomCount: 3,
+    declarationAxiomCount: 4,
     subClassOfAxiomCount: 2,
     prefixCount: 6,
     annotations: [{ value: "Pizza", language: "en", datatype: "en" }, { value: "Pizza" }, { value: "Round" }],

@@ -8,7 +8,7 @@ import { desktopUser } from "./User.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }
-const food: Axiom = { type: "SubClassOf", subClass: x("Pizza"), superClass: x("Food") }
+const food: Axiom = { type: "SubClassOf", subClass: x("Bread"), superClass: x("Food") }
 const note = { user: desktopUser, label: "Edit", operations: [] }
 
 /** Ontologies named "a" and "b", each in a folder of its own; `restart` forgets what is in memory. */
@@ -20,7 +20,7 @@ async function ontologies(options: { idleBytes?: number } = {}) {
   for (const folder of folders.values())
     await writeFile(
       join(folder, "content"),
-      "Prefix(:=<http://x.org/#>)\nOntology(<http://x.org/>\nDeclaration(Class(:Pizza)))",
+      "Prefix(:=<http://x.org/#>)\nOntology(<http://x.org/>\nDeclaration(Class(:Food))\nDeclaration(Class(:Bread))\nDeclaration(Class(:Pizza)))",
     )
   const restart = () =>
     new OpenOntologies({
@@ -78,7 +78,7 @@ test("a save writes the stored file and keeps the history, also while edits go o
   await open.commit({ added: [], removed: [pizza] }, note)
   expect(await saving).toBe(true)
   const saved = await contentOf("a")
-  expect(saved).toContain("SubClassOf(:Pizza :Food)")
+  expect(saved).toContain("SubClassOf(:Bread :Food)")
   const again = await restart().open("a")
   for (const { unsavedCount, ontology, history } of [open, again]) {
     expect(unsavedCount > 0).toBe(saved.includes("Declaration(Class(:Pizza))"))
