@@ -1,8 +1,9 @@
 import { Pencil, Trash2 } from "lucide-react"
+import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { prefixedName } from "../core/iriNames.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
-import type { AnnotationLiteral, AnnotationMap } from "./annotationMap.ts"
+import type { AnnotationMap } from "./annotationMap.ts"
 import { type AnnotationRow, annotationRows } from "./annotationRows.ts"
 
 /** Told of an annotation by property and value; the literal tells apart what differs in language or datatype. */

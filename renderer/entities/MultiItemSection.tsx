@@ -1,5 +1,5 @@
+import type { EntityWord } from "../../protocol/entities.ts"
 import { SectionHeader, type SectionTheme, sectionSpacing } from "./AxiomSection.tsx"
-import type { EntityWord } from "./classItem.ts"
 import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 
 interface MultiItemSectionProps

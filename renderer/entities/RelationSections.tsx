@@ -1,4 +1,4 @@
-import type { TextNames } from "./classItem.ts"
+import type { TextNames } from "../../protocol/entities.ts"
 import type { DescriptionProps } from "./EntityEditor.tsx"
 import type { EntityKind } from "./entityItem.ts"
 import type { EntityRecord } from "./entityRecord.ts"

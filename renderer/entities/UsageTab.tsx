@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react"
+import type { UsageEntry } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { listIn } from "../core/serverAnswers.ts"
 import { withDraftFlag } from "../editing/draftRequests.ts"
@@ -7,23 +8,10 @@ import { CheckBox } from "../ui/CheckBox.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { VirtualList } from "../ui/VirtualList.tsx"
-import type { EntityWord } from "./classItem.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { selectionPause } from "./useEntity.ts"
 import { useReading } from "./useReading.ts"
-
-/** One place where an entity is used. */
-export interface UsageEntry {
-  readonly type: string
-  readonly subject: string
-  readonly subjectLabel?: string
-  readonly subjectType?: EntityWord
-  readonly target?: string
-  readonly targetLabel?: string
-  readonly value?: string
-  readonly context?: string
-}
 
 /** Where the usages of a kind of entity are read, and the names of what can be told apart. */
 export interface UsageSource {

@@ -1,11 +1,3 @@
-/** A literal of an annotation with all that its text alone does not tell. */
-export interface AnnotationLiteral {
-  readonly property: string
-  readonly value: string
-  readonly language?: string
-  readonly datatype?: string
-}
-
 /** An entity's annotations by the IRI of their property; a list when the property has several values. */
 export type AnnotationMap = Readonly<Record<string, string | readonly string[]>>
 

@@ -1,3 +1,4 @@
+import type { TextNames } from "../../protocol/entities.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
@@ -41,21 +42,6 @@ export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
   readonly inferredDisjointClassesAxioms?: readonly AxiomEntry[]
   readonly isUnsatisfiable?: Flag
 }
-
-/** The kinds of entities as axiom rows, links and marks name them. */
-export type EntityWord =
-  "class" | "objectProperty" | "dataProperty" | "individual" | "datatype" | "annotationProperty"
-
-/** An entity that a text names. */
-export interface NamedEntity {
-  readonly iri: string
-  readonly type: EntityWord
-  /** Tells it from others of the same name. */
-  readonly label?: string
-}
-
-/** What the texts of a record stand for: an entity by its IRI, and the names inside expressions. */
-export type TextNames = Readonly<Record<string, NamedEntity>>
 
 /** One axiom row of an entity editor's section. */
 export interface AxiomEntry {

@@ -1,7 +1,8 @@
+import type { EntityWord } from "../../protocol/entities.ts"
 import type { EntailmentRequest, EntailmentType } from "../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../core/iriNames.ts"
 import type { SectionTheme } from "./AxiomSection.tsx"
-import { type AxiomEntry, type EntityWord, isTrueFlag, relatedIri } from "./classItem.ts"
+import { type AxiomEntry, isTrueFlag, relatedIri } from "./classItem.ts"
 import { targetIri } from "./itemPieces.ts"
 
 /** Splits a general class axiom "(A and B) SubClassOf C" into its named parts; nothing for any other. */

@@ -1,5 +1,5 @@
+import type { EntityWord } from "../../protocol/entities.ts"
 import type { SectionTheme } from "./AxiomSection.tsx"
-import type { EntityWord } from "./classItem.ts"
 import type { EntityKind } from "./entityItem.ts"
 import type { IndividualItem } from "./individualItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"

@@ -1,5 +1,6 @@
+import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
 import { entityShortName, isIriText } from "../core/iriNames.ts"
-import { type EntityWord, type NamedEntity, relatedIri, type TextNames } from "./classItem.ts"
+import { relatedIri } from "./classItem.ts"
 import { highlightManchesterKeywords, type ManchesterPiece } from "./manchesterPieces.ts"
 
 /**
@@ -16,11 +17,7 @@ export function targetIri(item: string): string {
 }
 
 /** The entity that an entry is; undefined for an expression or a chain. */
-export function itemEntity(
-  item: string,
-  names: TextNames = {},
-  kind?: EntityWord,
-): Required<NamedEntity> | undefined {
+export function itemEntity(item: string, names: TextNames = {}, kind?: EntityWord): NamedEntity | undefined {
   const iri = targetIri(item)
   const known = Object.hasOwn(names, iri) ? names[iri] : undefined
   // A reasoner tells no more than the IRI.

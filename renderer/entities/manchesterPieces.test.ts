@@ -41,7 +41,7 @@ test.each<[string, AxiomEntry, string]>([
   ["a literal with a keyword", plain('name value "salt and pepper"'), 'name VALUE "salt and pepper"'],
   [
     "names that the server explains",
-    { ...plain("Pizza or Pasta"), names: { Pizza: { iri: iri("P1"), type: "class" } } },
+    { ...plain("Pizza or Pasta"), names: { Pizza: { iri: iri("P1"), type: "class", label: "Pizza" } } },
     "[Pizza] OR Pasta",
   ],
 ])("%s", (_, axiom, text) => expect(marked(manchesterPieces(axiom, known))).toBe(text))
@@ -68,7 +68,11 @@ test.each([
   ['{"red", "green"}', '{"red", "green"}'],
 ])("an entry of a section: %s", (item, expected) => {
   const pizza = { iri: iri("Pizza"), type: "class", label: "Pizza pie" } as const
-  const integer = { iri: "http://www.w3.org/2001/XMLSchema#integer", type: "datatype" } as const
+  const integer = {
+    iri: "http://www.w3.org/2001/XMLSchema#integer",
+    type: "datatype",
+    label: "xsd:integer",
+  } as const
   const names = { [pizza.iri]: pizza, "'Pizza pie'": pizza, "xsd:integer": integer }
   expect(marked(itemPieces(item, names))).toBe(expected)
 })

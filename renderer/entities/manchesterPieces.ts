@@ -1,13 +1,17 @@
+import type { NamedEntity, TextNames } from "../../protocol/entities.ts"
 import { isEntityId, isIriText, shortIriName } from "../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, type NamedEntity, relatedIri, type TextNames } from "./classItem.ts"
+import { type AxiomEntry, isTrueFlag, relatedIri } from "./classItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
+
+/** The entity to which a name leads. */
+type LinkedEntity = Pick<NamedEntity, "iri" | "type">
 
 /** A stretch of an expression in Manchester syntax. */
 export interface ManchesterPiece {
   readonly text: string
   readonly isKeyword?: boolean
   /** Where a name leads. */
-  readonly entity?: NamedEntity
+  readonly entity?: LinkedEntity
 }
 
 export interface KnownProperties {
@@ -83,7 +87,7 @@ function restrictionPieces(
   ]
 }
 
-function fillerOf(text: string, axiom: AxiomEntry, known: KnownProperties): NamedEntity | undefined {
+function fillerOf(text: string, axiom: AxiomEntry, known: KnownProperties): LinkedEntity | undefined {
   const { names, fillerIri, restrictionType } = axiom
   if (names?.[text]) return names[text]
   if (!fillerIri || !isEntityId(fillerIri)) return resolveName(text, axiom, known)
@@ -92,7 +96,7 @@ function fillerOf(text: string, axiom: AxiomEntry, known: KnownProperties): Name
 }
 
 /** The entity of a row that stands for one. */
-function entityOfRow({ id, type, isRestriction, isComplex }: AxiomEntry): NamedEntity | undefined {
+function entityOfRow({ id, type, isRestriction, isComplex }: AxiomEntry): LinkedEntity | undefined {
   const iri = relatedIri(id)
   const isExpression = isTrueFlag(isRestriction) || isTrueFlag(isComplex)
   return isEntityId(iri) && !isExpression
@@ -105,7 +109,7 @@ function resolveName(
   name: string,
   { names, fillerIri }: AxiomEntry,
   { properties, dataProperties }: KnownProperties,
-): NamedEntity | undefined {
+): LinkedEntity | undefined {
   if (names && Object.hasOwn(names, name)) return names[name]
   const bare = name.replace(/^['"]|['"]$/g, "")
   const goesByIt = ({ id, label }: PropertyItem) => label === bare || shortIriName(id) === bare
@@ -119,7 +123,7 @@ function resolveName(
 function scan(
   text: string,
   words: ReadonlySet<string>,
-  resolve: (name: string) => NamedEntity | undefined,
+  resolve: (name: string) => LinkedEntity | undefined,
 ): readonly ManchesterPiece[] {
   const pieces: ManchesterPiece[] = []
   let plain = ""
@@ -145,6 +149,6 @@ function inQuotes(name: string): string {
   return name.startsWith("'") ? name : `'${name}'`
 }
 
-function linkTo(entity: NamedEntity | undefined) {
+function linkTo(entity: LinkedEntity | undefined) {
   return entity ? { entity } : {}
 }

@@ -1,27 +1,14 @@
-import type { TextNames } from "./classItem.ts"
+import type { PropertyItem as Sent } from "../../protocol/entities.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 
 export const TOP_OBJECT_PROPERTY = "http://www.w3.org/2002/07/owl#topObjectProperty"
 export const TOP_DATA_PROPERTY = "http://www.w3.org/2002/07/owl#topDataProperty"
 
-export type PropertyType = "ObjectProperty" | "DatatypeProperty" | "AnnotationProperty"
+export type PropertyType = Sent["type"]
 
-/** One object, data or annotation property. */
-export interface PropertyItem extends EntityRecord {
+/** One object, data or annotation property: of what the server tells as much as is known. */
+export interface PropertyItem extends EntityRecord, Partial<Omit<Sent, keyof EntityRecord | "type">> {
   readonly type: PropertyType
-  readonly characteristics?: readonly string[]
-  /** Class IRIs or class expressions. */
-  readonly domains?: readonly string[]
-  /** Class or datatype IRIs, class expressions or prefixed datatype names. */
-  readonly ranges?: readonly string[]
-  /** IRIs here and in the next three lists may also read `inverse(IRI)`. */
-  readonly superProperties?: readonly string[]
-  readonly inverseProperties?: readonly string[]
-  readonly equivalentProperties?: readonly string[]
-  readonly disjointProperties?: readonly string[]
-  /** The IRIs of each chain in order, joined by " o ". */
-  readonly propertyChains?: readonly string[]
-  readonly names?: TextNames
   readonly children?: readonly PropertyItem[]
   readonly hasChildren?: boolean
 }

@@ -25,7 +25,7 @@ const subject = {
   selectedReasoner: "",
 } as const
 
-function useEdits() {
+function drawEdits() {
   const readings = new EntityReadings()
   const read = vi.fn(async () => {})
   readings.add(read)
@@ -34,7 +34,7 @@ function useEdits() {
 }
 
 test("of two quick edits the second waits for the first, and is made although that is refused", async () => {
-  const { read, edits } = useEdits()
+  const { read, edits } = drawEdits()
   const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
   const steps: string[] = []
   const refused = async () => {
@@ -55,7 +55,7 @@ test("of two quick edits the second waits for the first, and is made although th
 })
 
 test("a dialog hears why its edit failed; what others change meanwhile is read when it has ended", async () => {
-  const { read, edits } = useEdits()
+  const { read, edits } = drawEdits()
   await act(async () => {
     const edit = edits().edit(async () => {
       announceAppliedMutation("p", [{ type: "addPropertyRange", iri: subject.iri }], undefined, false)

@@ -1,6 +1,7 @@
 import { useMemo } from "react"
+import type { AnnotationLiteral } from "../../../protocol/entities.ts"
 import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx"
-import { type AnnotationLiteral, RDFS_COMMENT } from "../../entities/annotationMap.ts"
+import { RDFS_COMMENT } from "../../entities/annotationMap.ts"
 import type { EntityItem } from "../../entities/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { type AnnotatedEntity, datatypeName, firstComment } from "../model/edits/annotations.ts"

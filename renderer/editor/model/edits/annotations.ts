@@ -1,13 +1,9 @@
+import type { AnnotationLiteral } from "../../../../protocol/entities.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { notifyUser } from "../../../editing/notifyUser.ts"
-import {
-  type AnnotationLiteral,
-  annotationValues,
-  RDFS_COMMENT,
-  RDFS_LABEL,
-} from "../../../entities/annotationMap.ts"
+import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { entityReaders } from "../../../entities/entityReaders.ts"
 import type { EntityRecord } from "../../../entities/entityRecord.ts"
