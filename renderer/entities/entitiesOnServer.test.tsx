@@ -37,11 +37,13 @@ async function openPeople() {
   return {
     store,
     pid,
-    select: (entitiesTab: EntityKind, name: string) =>
-      act(() => {
-        const selectedItem = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
-        store.setState({ entitiesTab, selectedItem: selectedItem ?? null })
-      }),
+    async select(entitiesTab: EntityKind, name: string) {
+      const selectedItem = await vi.waitFor(() => {
+        const found = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
+        return found ?? expect.fail(`${name} is not listed yet`)
+      }, 10_000)
+      act(() => store.setState({ entitiesTab, selectedItem }))
+    },
     undo: () => act(async () => void (await undoRunController.press(pid, "undo"))),
   }
 }
@@ -68,7 +70,7 @@ test.each<[EntityKind, string]>([
 
 test("a French label does not rename an individual", async () => {
   const { store, select } = await openPeople()
-  select("Individuals", "ann")
+  await select("Individuals", "ann")
   store.getState().openAddAnnotationDialog()
   await act(() => store.getState().addAnnotationFromDialog(RDFS_LABEL, "Anne", "xsd:string", "fr"))
   await screen.findByText("Anne")
@@ -78,7 +80,7 @@ test("a French label does not rename an individual", async () => {
 
 test("when a rename is undone, the editor stays with the entity", async () => {
   const { store, pid, select, undo } = await openPeople()
-  select("ObjectProperties", "knows")
+  await select("ObjectProperties", "knows")
   await act(async () => {
     await mutationService.renameEntity(pid, iri("knows"), iri("isFriendOf"))
     store.getState().updateItemInState({ id: iri("isFriendOf") }, true, iri("knows"), "ObjectProperties")
@@ -92,7 +94,7 @@ test("when a rename is undone, the editor stays with the entity", async () => {
 
 test("names lead to their entities, data ranges to none that do not exist", async () => {
   const { select } = await openPeople()
-  select("DataProperties", "age")
+  await select("DataProperties", "age")
   const ranges = section("Ranges (Intersection)")
   expect(
     ranges.getAllByRole("button", { name: /young|integer/ }).map(({ textContent }) => textContent),
