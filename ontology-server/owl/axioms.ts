@@ -477,7 +477,11 @@ const headerTypes: ReadonlySet<AxiomType> = new Set([
 ])
 
 export function isOwlAxiom(axiom: Axiom): axiom is OwlAxiom {
-  return axiom.type !== "Triple" && !headerTypes.has(axiom.type)
+  return isOwlType(axiom.type)
+}
+
+function isOwlType(type: AxiomType): boolean {
+  return type !== "Triple" && !headerTypes.has(type)
 }
 
 const annotationTypes: ReadonlySet<AxiomType> = new Set([
@@ -490,5 +494,9 @@ const annotationTypes: ReadonlySet<AxiomType> = new Set([
 
 /** Whether a reasoner draws conclusions from it. */
 export function isLogicalAxiom(axiom: Axiom): axiom is OwlAxiom {
-  return isOwlAxiom(axiom) && !annotationTypes.has(axiom.type)
+  return isLogicalType(axiom.type)
+}
+
+export function isLogicalType(type: AxiomType): boolean {
+  return isOwlType(type) && !annotationTypes.has(type)
 }

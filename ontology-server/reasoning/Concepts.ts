@@ -20,7 +20,7 @@ export class Concepts {
   /** The concepts of what has a property to itself. */
   readonly ofSelf: { readonly property: number; readonly concept: number }[] = []
   /** Properties that some concept has links of. */
-  readonly linking = new Set<number>()
+  linking: ReadonlySet<number> = new Set()
   /** Properties of which nothing has more than one link. */
   readonly functional = new Set<number>()
   /** Whether other concepts have at most one link of a property. */
@@ -93,27 +93,26 @@ export class Concepts {
   /** Nothing has links of both properties to the individual. */
   #excludeLinks(individual: number, one: number, other: number): void {
     const links = [one, other].map(property => this.along(individual, inverseOf(property)))
-    if (links.every(link => link !== undefined)) this.include(this.together(links), NOTHING)
+    this.include(this.together(links), NOTHING)
   }
 
   /** An individual that has a link to itself has the property to itself. */
   #findSelf(individual: number, property: number, self: number): void {
     const linked = this.along(individual, inverseOf(property))
-    if (linked !== undefined) this.include(this.together([individual, linked]), self)
+    this.include(this.together([individual, linked]), self)
   }
 
   /** What lies below it has a link of the property to a member of `filler`. */
   some(property: number, filler: number): number {
     return this.#known(this.#some, pair(property, filler), concept => {
       this.rules.add(ruleKinds.SOME, concept, property, filler)
-      this.linking.add(property)
+      if (!this.linking.has(property)) this.linking = new Set([...this.linking, property])
     })
   }
 
-  /** What a link of the property leads to from a member of `start`, chains taken in; undefined for circular chains. */
-  along(start: number, property: number): number | undefined {
+  /** What a link of the property leads to from a member of `start`, chains taken in. */
+  along(start: number, property: number): number {
     const paths = this.properties.paths(property)
-    if (!paths) return undefined
     return this.#known(this.#along, pair(property, start), concept => {
       const places = new Map([[0, start]])
       // With a single end this is the concept for it, else each end lies below it.

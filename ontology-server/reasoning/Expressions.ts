@@ -88,8 +88,7 @@ export class Expressions {
       case "ObjectAllValuesFrom":
       case "DataAllValuesFrom": {
         const property = this.#propertyOf(plain)
-        const reached = property === undefined ? undefined : concepts.along(concept, property)
-        return reached !== undefined && this.#implyFiller(reached, plain)
+        return property !== undefined && this.#implyFiller(concepts.along(concept, property), plain)
       }
       case "ObjectMaxCardinality":
       case "DataMaxCardinality": {

@@ -1,4 +1,4 @@
-import type { ObjectPropertyExpression, OwlAxiom } from "../owl/axioms.ts"
+import type { AxiomOf, ObjectPropertyExpression, OwlAxiom } from "../owl/axioms.ts"
 import { Concepts } from "./Concepts.ts"
 import { Expressions } from "./Expressions.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
@@ -14,14 +14,22 @@ export class Knowledge {
   /** Properties come first, because everything else is taken in by what their links add up to. */
   static of(axioms: Iterable<OwlAxiom>): Knowledge {
     const knowledge = new Knowledge()
+    const chains: AxiomOf<"SubPropertyChainOf">[] = []
     const others: OwlAxiom[] = []
     for (const axiom of axioms) {
       const isWhole = knowledge.#relate(axiom)
       if (isWhole === undefined) others.push(axiom)
       else if (!isWhole) knowledge.outside.push(axiom)
+      else if (axiom.type === "SubPropertyChainOf") chains.push(axiom)
     }
+    for (const axiom of chains) if (knowledge.#isCircular(axiom)) knowledge.outside.push(axiom)
     for (const axiom of others) if (!knowledge.#state(axiom)) knowledge.outside.push(axiom)
     return knowledge
+  }
+
+  #isCircular({ superProperty }: AxiomOf<"SubPropertyChainOf">): boolean {
+    const { properties } = this.concepts
+    return properties.paths(properties.numberOf(superProperty)).isCircular
   }
 
   /** Takes in what an axiom says about how properties lie to each other; undefined for other axioms. */

@@ -16,7 +16,7 @@ export class Properties {
   /** By property: those stated to be directly above. */
   readonly #direct: number[][] = []
   #above: (ReadonlySet<number> | undefined)[] = []
-  #paths = new Map<number, Paths | undefined>()
+  readonly #paths = new Map<number, Paths>()
 
   constructor() {
     this.#number(owl("topObjectProperty"), false)
@@ -97,7 +97,7 @@ export class Properties {
 
   #forget(): void {
     this.#above = []
-    this.#paths = new Map()
+    this.#paths.clear()
   }
 
   /** Everything above a property, itself included. */
@@ -116,10 +116,14 @@ export class Properties {
     return lower === upper || this.above(lower).has(upper)
   }
 
-  /** How links can add up to one of this property; undefined when its chains go round in circles. */
-  paths(property: number): Paths | undefined {
-    if (!this.#paths.has(property)) this.#paths.set(property, pathsOf(property, this))
-    return this.#paths.get(property)
+  /** How links can add up to one of this property. */
+  paths(property: number): Paths {
+    let paths = this.#paths.get(property)
+    if (!paths) {
+      paths = pathsOf(property, this)
+      this.#paths.set(property, paths)
+    }
+    return paths
   }
 }
 

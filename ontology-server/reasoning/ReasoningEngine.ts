@@ -1,5 +1,6 @@
-import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import type { Individuals } from "./Individuals.ts"
 import type { Taxonomy } from "./Taxonomy.ts"
 
 /** What follows from an ontology with its imports. */
@@ -10,17 +11,11 @@ export interface Conclusions {
   readonly objectProperties: Taxonomy
   readonly dataProperties: Taxonomy
   readonly individuals: Individuals
-  /** Stated axioms that the engine cannot take in. The conclusions are complete when there are none, and true in any case. */
+  /**
+   * Stated axioms that the engine cannot take in, or only in part; the first thousand of them. The conclusions are complete when
+   * there are none, and true in any case.
+   */
   readonly outside: readonly OwlAxiom[]
-}
-
-/** Individuals that are the same share a number. */
-export interface Individuals {
-  readonly size: number
-  numberOf(individual: Iri): number | undefined
-  members(individual: number): Iri[]
-  /** Groups of `classes` that it belongs to and that no other of its groups lies below. */
-  directTypes(individual: number): Int32Array
 }
 
 export interface QueryAnswer {

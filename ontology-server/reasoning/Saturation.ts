@@ -31,7 +31,7 @@ export class Saturation {
   /** By prototype: the concepts that it belongs to. */
   readonly concepts: GrowingLists
   readonly #terms: Concepts
-  readonly #properties: PropertyTable
+  #properties: PropertyTable
   /** By prototype: the concepts that make it. */
   readonly #cores: GrowingLists
   #byConcept: Int32Array
@@ -73,9 +73,17 @@ export class Saturation {
   #marks: Int32Array
   #mark = 0
 
+  /** The first rule that came after the last run, and the prototypes that it or a later one may say something about. */
+  #since = 0
+  #isBehind = new Uint8Array(16)
+  #linkedCount: number
+  #selfCount: number
+
   constructor(terms: Concepts) {
     this.#terms = terms
     this.#properties = new PropertyTable(terms)
+    this.#linkedCount = terms.ofLinked.length
+    this.#selfCount = terms.ofSelf.length
     this.concepts = new GrowingLists(terms.size, 4)
     this.#cores = new GrowingLists(terms.size, 1)
     this.#links = new GrowingLists(terms.size, 4)
@@ -116,6 +124,41 @@ export class Saturation {
     }
   }
 
+  /** Whether everything like the prototype belongs to the concept. */
+  isIn(prototype: number, concept: number): boolean {
+    return this.concepts.includes(prototype, concept) || this.concepts.includes(prototype, NOTHING)
+  }
+
+  /**
+   * Prototypes that would tell something new about an individual if they had members. Whether that has consequences for them
+   * only shows when one of them is supposed to exist.
+   */
+  doubtful(): ReadonlySet<number> {
+    const found = new Set<number>()
+    for (const [prototype, individuals] of this.#individuals) {
+      if (this.#exists[prototype] === 1) continue
+      const held = this.concepts.of(prototype)
+      for (const individual of individuals)
+        if (!held.every(concept => this.concepts.includes(individual, concept))) found.add(prototype)
+    }
+    for (let prototype = 0; prototype < this.#size; prototype++)
+      if (this.#exists[prototype] === 0 && this.#isSpecial[prototype] === 1 && this.#isOnlyLink(prototype))
+        found.add(prototype)
+    for (const prototype of found) for (const other of this.#linked.of(prototype)) found.add(other)
+    return found
+  }
+
+  /** Whether it has a link to an individual that has at most one such. */
+  #isOnlyLink(prototype: number): boolean {
+    const links = this.#links.of(prototype)
+    for (let link = 0; link < links.length; link += LINK) {
+      const target = links[link + TARGET]!
+      if (this.#individuals.has(target) && this.#limitsOf(target, inverseOf(links[link]!)).length > 0)
+        return true
+    }
+    return false
+  }
+
   #prototypeOf(core: readonly number[]): number {
     const ordered = [...new Set(core)].sort((one, other) => one - other)
     if (ordered.length <= 2) return this.prototype(ordered[1] ?? ordered[0]!, ordered[0])
@@ -137,6 +180,7 @@ export class Saturation {
       this.#isWaiting = grownBytes(this.#isWaiting, made * 2)
       this.#exists = grownBytes(this.#exists, made * 2)
       this.#isSpecial = grownBytes(this.#isSpecial, made * 2)
+      this.#isBehind = grownBytes(this.#isBehind, made * 2)
     }
     for (const concept of new Set(core)) {
       this.#cores.push(made, concept)
@@ -159,6 +203,54 @@ export class Saturation {
     this.#waiting.length = 0
   }
 
+  /** Goes on from where the last run ended, with the rules from this one on. */
+  resume(since: number): void {
+    const { rules, ofLinked, ofSelf } = this.#terms
+    this.#since = since
+    this.#properties = new PropertyTable(this.#terms)
+    this.#reachConcepts()
+    const newlyLinked = ofLinked
+      .slice(this.#linkedCount)
+      .flatMap(({ property }) => [property, inverseOf(property)])
+    this.#linkedCount = ofLinked.length
+    if (ofSelf.length > this.#selfCount)
+      for (const prototype of this.#selves.keys()) this.#wakeBehind(prototype)
+    this.#selfCount = ofSelf.length
+    const { items, starts, lengths } = this.concepts
+    for (let prototype = 0; prototype < this.#size; prototype++) {
+      const end = starts[prototype]! + lengths[prototype]!
+      let place = starts[prototype]!
+      while (place < end && (rules.latest[items[place]!] ?? 0) < since) place++
+      if (place < end || (newlyLinked.length > 0 && this.#hasLinkBelow(prototype, newlyLinked)))
+        this.#wakeBehind(prototype)
+    }
+    this.run()
+  }
+
+  #wakeBehind(prototype: number): void {
+    this.#isBehind[prototype] = 1
+    this.#wake(prototype)
+  }
+
+  #hasLinkBelow(prototype: number, properties: readonly number[]): boolean {
+    const links = this.#links.of(prototype)
+    for (let link = 0; link < links.length; link += LINK)
+      if (this.#isBelowAny(links[link]!, properties)) return true
+    return false
+  }
+
+  /** Applies rules that came after those which have been applied. */
+  #catchUp(prototype: number, applied: number): void {
+    this.#isBehind[prototype] = 0
+    for (let place = 0; place < applied; place++) this.#apply(prototype, this.#now[place]!, this.#since)
+    const links = this.#links.of(prototype)
+    for (let link = 0; link < links.length; link += LINK) {
+      for (const concept of this.#properties.starts[links[link]!]!) this.#hold(concept)
+      if (this.#properties.isSpecial[links[link]!]) this.#isSpecial[prototype] = 1
+    }
+    for (const property of this.#selves.get(prototype) ?? []) this.#linkToItself(prototype, property)
+  }
+
   #think(prototype: number): void {
     const { concepts } = this
     this.#mark++
@@ -168,6 +260,7 @@ export class Saturation {
     const before = this.#before.lengths[prototype]!
     const links = this.#links.lengths[prototype]!
     let applied = this.#applied[prototype]!
+    if (this.#isBehind[prototype] === 1) this.#catchUp(prototype, applied)
     this.#takeGifts(prototype)
     let isChanged = false
     do {
@@ -197,14 +290,15 @@ export class Saturation {
     this.#now[this.#count++] = concept
   }
 
-  #apply(prototype: number, concept: number): void {
-    if (concept === NOTHING) {
+  /** Applies the rules for a concept, or only those from a certain one on. */
+  #apply(prototype: number, concept: number, since = 1): void {
+    if (concept === NOTHING && since === 1) {
       if (this.#exists[prototype] === 1) this.isConsistent = false
       this.#before.push(prototype, ANY)
       this.#before.push(prototype, NOTHING)
     }
     const { items, latest } = this.#terms.rules
-    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!) {
+    for (let rule = latest[concept] ?? 0; rule >= since; rule = items[rule + NEXT]!) {
       const x = items[rule + X]!
       const y = items[rule + Y]!
       switch (items[rule]) {

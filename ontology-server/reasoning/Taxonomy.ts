@@ -1,11 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { type PackedTexts, TextTable } from "../owl/TextTable.ts"
-
-/** Lists of numbers, one for each group: list `n` goes from `starts[n]` to `starts[n + 1]`. */
-export interface NumberLists {
-  readonly starts: Int32Array
-  readonly numbers: Int32Array
-}
+import { listAt, type NumberLists } from "./NumberLists.ts"
 
 /** All arrays lie in shared memory: a taxonomy of any size goes to another thread at once. */
 export interface PackedTaxonomy {
@@ -72,10 +67,6 @@ export class Taxonomy {
   descendants(group: number): Set<number> {
     return reached(group, each => this.children(each))
   }
-}
-
-export function listAt({ starts, numbers }: NumberLists, index: number): Int32Array {
-  return numbers.subarray(starts[index], starts[index + 1])
 }
 
 function reached(start: number, next: (group: number) => Int32Array): Set<number> {

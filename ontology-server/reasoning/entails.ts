@@ -3,7 +3,7 @@ import { NOTHING, THING, VALUE } from "./Concepts.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { Knowledge } from "./Knowledge.ts"
 import { inverseOf } from "./Properties.ts"
-import { plainExpression } from "./plainExpression.ts"
+import { alternatives, plainExpression } from "./plainExpression.ts"
 import { propertyInclusions } from "./propertyInclusions.ts"
 import { Saturation } from "./Saturation.ts"
 
@@ -44,8 +44,7 @@ function isTrue({ example, top, wanted }: Question, { concepts }: Knowledge): bo
   const prototype = saturation.prototype(example, top)
   saturation.suppose(prototype)
   saturation.run()
-  if (!saturation.isConsistent) return true
-  return wanted !== undefined && saturation.concepts.includes(prototype, wanted)
+  return !saturation.isConsistent || (wanted !== undefined && saturation.isIn(prototype, wanted))
 }
 
 function questionsOf(statement: OwlAxiom, knowledge: Knowledge): Question[] {
@@ -96,11 +95,4 @@ function questionsOf(statement: OwlAxiom, knowledge: Knowledge): Question[] {
     concepts.include(linked, concepts.some(inverseOf(property), example))
     return linked
   }
-}
-
-/** "A or B" has examples of two kinds. */
-function alternatives(expression: ClassExpression): readonly ClassExpression[] {
-  if (typeof expression === "string") return [expression]
-  if (expression.type === "ObjectUnionOf") return expression.operands.flatMap(alternatives)
-  return [expression]
 }

@@ -11,16 +11,18 @@ export interface Step {
 export interface Paths {
   readonly steps: readonly Step[]
   readonly ends: ReadonlySet<number>
+  /**
+   * Whether a chain names its own property in a place where no finite number of steps can follow it, which OWL 2 DL does not
+   * allow: then there are more ways than these.
+   */
+  readonly isCircular: boolean
 }
 
 const START = 0
 const END = 1
 
-/**
- * Works out the ways from the property's chains and those of everything below it. Undefined when a chain names its own
- * property in a place where no finite number of steps can follow it; OWL 2 DL has no such chains.
- */
-export function pathsOf(property: number, properties: Properties): Paths | undefined {
+/** Works out the ways from the property's chains and those of everything below it. */
+export function pathsOf(property: number, properties: Properties): Paths {
   const steps: Step[] = []
   /** Places that are the same as others as soon as one has come there. */
   const jumps: (readonly [from: number, to: number])[] = []
@@ -40,6 +42,7 @@ export function pathsOf(property: number, properties: Properties): Paths | undef
     }
     if (within.some(each => isSame(each, wanted))) {
       isCircular = true
+      steps.push({ from, property: wanted, to })
       return
     }
     const inner = [...within, wanted]
@@ -84,11 +87,14 @@ export function pathsOf(property: number, properties: Properties): Paths | undef
   }
 
   connect(START, property, END, [])
-  return isCircular ? undefined : simplified(steps, jumps)
+  return { ...simplified(steps, jumps), isCircular }
 }
 
 /** The same ways without jumps, without places that nothing leads to, and with equal places as one. */
-function simplified(steps: readonly Step[], jumps: readonly (readonly [number, number])[]): Paths {
+function simplified(
+  steps: readonly Step[],
+  jumps: readonly (readonly [number, number])[],
+): Pick<Paths, "steps" | "ends"> {
   const reach = (place: number) => {
     const found = new Set([place])
     for (const each of found) for (const [from, to] of jumps) if (from === each) found.add(to)

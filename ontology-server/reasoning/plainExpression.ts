@@ -49,3 +49,10 @@ export function plainExpression(expression: ClassExpression): ClassExpression {
       return expression
   }
 }
+
+/** "A or B" has examples of two kinds. */
+export function alternatives(expression: ClassExpression): readonly ClassExpression[] {
+  if (typeof expression === "string") return [expression]
+  if (expression.type === "ObjectUnionOf") return expression.operands.flatMap(alternatives)
+  return [expression]
+}

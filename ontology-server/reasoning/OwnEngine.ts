@@ -1,0 +1,99 @@
+import { once } from "node:events"
+import type { Worker } from "node:worker_threads"
+import type { ClassExpression } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { startThread } from "../startThread.ts"
+import { Individuals } from "./Individuals.ts"
+import type { PackedConclusions } from "./Reasoner.ts"
+import type { Conclusions, QueryAnswer, ReasoningEngine, ReasoningOptions } from "./ReasoningEngine.ts"
+import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
+import { Taxonomy } from "./Taxonomy.ts"
+
+/**
+ * This project's own engine, in a thread of its own. A signal ends the thread: it cannot listen while it thinks. The next question
+ * starts a new one, which then has to work out again what the last one knew.
+ */
+export class OwnEngine implements ReasoningEngine {
+  #thread: Worker | undefined
+  #knows = false
+  #classified: Pick<ReasoningOptions, "statedOnly"> & { readonly ontologies: readonly Ontology[] } = {
+    ontologies: [],
+  }
+  #last: Promise<unknown> = Promise.resolve()
+
+  async classify(ontologies: readonly Ontology[], options: ReasoningOptions = {}): Promise<Conclusions> {
+    const answer = await this.#next(() => {
+      this.#classified = { ontologies, statedOnly: options.statedOnly }
+      return this.#classify(options.signal)
+    })
+    return {
+      isConsistent: answer.isConsistent,
+      classes: new Taxonomy(answer.classes),
+      objectProperties: new Taxonomy(answer.objectProperties),
+      dataProperties: new Taxonomy(answer.dataProperties),
+      individuals: new Individuals(answer.individuals),
+      outside: answer.outside,
+    }
+  }
+
+  query(
+    expression: ClassExpression,
+    { signal }: Pick<ReasoningOptions, "signal"> = {},
+  ): Promise<QueryAnswer> {
+    return this.#next(async () => {
+      if (!this.#knows) await this.#classify(signal)
+      return this.#ask<QueryAnswer>({ type: "query", expression }, signal)
+    })
+  }
+
+  close(): void {
+    void this.#thread?.terminate()
+    this.#thread = undefined
+    this.#knows = false
+  }
+
+  /** One question after the other. */
+  #next<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+    const answer = this.#last.then(ask)
+    this.#last = answer.catch(() => {})
+    return answer
+  }
+
+  async #classify(signal?: AbortSignal): Promise<PackedConclusions> {
+    const { ontologies, statedOnly = false } = this.#classified
+    const packed = ontologies.map(ontology => ontology.pack(false))
+    const answer = await this.#ask<PackedConclusions>(
+      { type: "classify", ontologies: packed, statedOnly },
+      signal,
+    )
+    this.#knows = true
+    return answer
+  }
+
+  async #ask<Answer extends ReasoningAnswer>(
+    request: ReasoningRequest,
+    signal?: AbortSignal,
+  ): Promise<Answer> {
+    signal?.throwIfAborted()
+    this.#thread ??= startThread(new URL("./reasoningThread.ts", import.meta.url))
+    const thread = this.#thread
+    const listening = new AbortController()
+    try {
+      const broken = new Promise<never>((_, reject) =>
+        signal?.addEventListener("abort", () => reject(signal.reason), { signal: listening.signal }),
+      )
+      const ended = once(thread, "exit", { signal: listening.signal }).then(() => {
+        throw new Error("The work on this ontology was broken off.")
+      })
+      const answered = once(thread, "message", { signal: listening.signal })
+      thread.postMessage(request)
+      const [answer] = await Promise.race([answered, ended, broken])
+      return answer
+    } catch (error) {
+      this.close()
+      throw error
+    } finally {
+      listening.abort()
+    }
+  }
+}

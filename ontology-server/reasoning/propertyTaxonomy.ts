@@ -1,0 +1,40 @@
+import type { Iri } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { type Concepts, THING } from "./Concepts.ts"
+import { Entities } from "./Entities.ts"
+import { inverseOf } from "./Properties.ts"
+import { Saturation } from "./Saturation.ts"
+import { type PackedTaxonomy, TOP } from "./Taxonomy.ts"
+import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
+
+/**
+ * How object or data properties lie to each other. One lies below another when whatever has a link of it to something of a kind
+ * has a link of the other one to something of that kind, whatever the kind.
+ */
+export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData: boolean): PackedTaxonomy {
+  const entities = isData
+    ? [owl("topDataProperty"), owl("bottomDataProperty"), ...iris]
+    : [owl("topObjectProperty"), owl("bottomObjectProperty"), ...iris]
+  const properties = entities.map(iri =>
+    isData ? concepts.properties.dataNumberOf(iri) : concepts.properties.numberOf(iri),
+  )
+  const { linking } = concepts
+  const kind = concepts.fresh()
+  const linkedToIt = new Entities(entities, (_, index) =>
+    // Everything lies below the top property.
+    index === TOP ? THING : concepts.along(kind, inverseOf(properties[index]!)),
+  )
+  const examples = new Map(
+    linkedToIt.concepts.map((concept, index) => [concept, concepts.some(properties[index]!, kind)]),
+  )
+  const saturation = new Saturation(concepts)
+  saturation.supposeIndividuals()
+  for (const example of examples.values()) saturation.prototype(example)
+  saturation.run()
+  // The ontology itself has no such links: nobody else needs to reckon with them.
+  concepts.linking = linking
+  const order = orderOf(linkedToIt, concept =>
+    saturation.concepts.of(saturation.prototype(examples.get(concept)!)),
+  )
+  return taxonomyOf(entities, order)
+}

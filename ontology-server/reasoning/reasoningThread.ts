@@ -1,0 +1,27 @@
+import { parentPort } from "node:worker_threads"
+import type { ClassExpression } from "../owl/axioms.ts"
+import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { type PackedConclusions, Reasoner } from "./Reasoner.ts"
+import type { QueryAnswer } from "./ReasoningEngine.ts"
+
+/** What the thread is asked; it answers one after the other. */
+export type ReasoningRequest =
+  | {
+      readonly type: "classify"
+      readonly ontologies: readonly PackedOntology[]
+      readonly statedOnly: boolean
+    }
+  | { readonly type: "query"; readonly expression: ClassExpression }
+
+export type ReasoningAnswer = PackedConclusions | QueryAnswer
+
+let reasoner = new Reasoner([])
+
+parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage(answer(request)))
+
+function answer(request: ReasoningRequest): ReasoningAnswer {
+  if (request.type === "query") return reasoner.query(request.expression)
+  const ontologies = request.ontologies.map(packed => new Ontology(packed))
+  reasoner = new Reasoner(ontologies, request.statedOnly)
+  return reasoner.conclusions
+}
