@@ -1,3 +1,4 @@
+import type { WebServices } from "./accounts/WebServices.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { Access } from "./store/Access.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
@@ -23,4 +24,6 @@ export interface Services {
   readonly reasoning: Reasoning
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release
+  /** Accounts and workspaces; undefined in the desktop, which has one person. */
+  readonly web: WebServices | undefined
 }

@@ -2,21 +2,22 @@ import { readFileSync } from "node:fs"
 import { mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { isOwnAccount } from "../protocol/isOwnAccount.ts"
+import { openWebServices, type WebSettings } from "./accounts/WebServices.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
+import { servePage } from "./http/servePage.ts"
 import { Refusal } from "./Refusal.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
-import { Access, desktopMemberships, noMemberships } from "./store/Access.ts"
+import { Access, desktopMemberships } from "./store/Access.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
 import { OntologyImports } from "./store/OntologyImports.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
-import type { Memberships } from "./store/Project.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
 
 export interface ServerOptions {
@@ -25,18 +26,16 @@ export interface ServerOptions {
   /** 0 (the default) takes a free one. */
   readonly port?: number
   readonly address?: string
-  /** One local user without tokens (the default), or the web settings. */
-  readonly desktopMode?: boolean
-  /** Signs the tokens of the web settings, which do not start without it. */
-  readonly tokenSecret?: string
+  /** One local user without tokens, or, with these, many people who sign in. */
+  readonly web?: WebSettings
   readonly launchKey?: string
   readonly allowedOrigins?: readonly string[]
-  /** Who belongs to which workspace in the web settings. */
-  readonly memberships?: Memberships
 }
 
 export interface RunningServer {
   readonly port: number
+  /** Every request that it answers, for checks that must leave none out. */
+  readonly requests: readonly string[]
   /** Finishes what is being written and gives the data folder free. */
   close(): Promise<void>
 }
@@ -47,15 +46,24 @@ const idleConnection = 65_000
 const lastAnswers = 3_000
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { dataFolder, port = 0, address = "127.0.0.1", desktopMode = true, tokenSecret = "" } = options
-  if (!desktopMode && tokenSecret === "")
-    throw new Error("The web settings need JWT_SECRET, which signs the sessions.")
+  const { dataFolder, port = 0, address = "127.0.0.1" } = options
+  const desktopMode = !options.web
   await mkdir(dataFolder, { recursive: true })
   const unlock = await lockFolder(dataFolder)
   if (!unlock) throw new Error("Another server is using this data folder.")
   try {
+    const page = options.web?.pageFolder ? await servePage(options.web.pageFolder) : () => false
+    const server = createServer((request, response) => {
+      if (!page(request, response)) void answer(router, gate, request, response)
+    })
+    const boundPort = () => {
+      const bound = server.address()
+      return typeof bound === "object" && bound ? bound.port : port
+    }
     const projects = await ProjectStore.open(dataFolder)
-    const memberships = desktopMode ? desktopMemberships : (options.memberships ?? noMemberships)
+    const web =
+      options.web && (await openWebServices(dataFolder, () => `http://localhost:${boundPort()}`, options.web))
+    const memberships = web?.workspaces ?? desktopMemberships
     const access = new Access(memberships)
     const imports = new ImportQueue()
     const interrupted = await imports.restore(projects.files())
@@ -92,17 +100,25 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         imports.forget(id)
         await ontologies.release(id)
       },
+      web,
     }
     const router = allRoutes(services)
     const gate: Gate = {
-      admission: new Admission({ ...options, desktopMode, tokenSecret }),
+      admission: new Admission({
+        ...options,
+        desktopMode,
+        userOfToken: token => web?.sessions.userOf(token),
+      }),
+      enter(user, isOpenRoute, ontologyId) {
+        if (!isOpenRoute) web?.maintenance.refuse(user)
+        web?.presence.note(user, ontologyId)
+      },
       checkOntology: (id, user, right) => {
         if (!projects.find(id)) throw new Refusal("missing", "This ontology does not exist any more.")
         access.require(projects.projectOf(id), user, right)
       },
       hasOneCopy: desktopMode,
     }
-    const server = createServer((request, response) => void answer(router, gate, request, response))
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.
     if (options.launchKey)
       server.on("connection", socket => void (isOwnAccount(socket, readFileSync) || socket.destroy()))
@@ -113,9 +129,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       server.once("error", reject).listen(port, address, resolve)
     })
     for (const file of interrupted) ontologies.open(file.ontologyId).catch(() => {}) // Its record says why.
-    const bound = server.address()
     return {
-      port: typeof bound === "object" && bound ? bound.port : port,
+      port: boundPort(),
+      requests: router.requests,
       async close() {
         reasoning.close()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
@@ -124,6 +140,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         await ontologies.close()
         await projects.close()
         await notes.close()
+        await web?.close()
         await unlock()
       },
     }

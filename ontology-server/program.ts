@@ -2,6 +2,7 @@ import { writeFileSync } from "node:fs"
 import { cp, mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { basename, join } from "node:path"
+import type { WebSettings } from "./accounts/WebServices.ts"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
 import type { ServerOptions } from "./main.ts"
 import { startThread } from "./startThread.ts"
@@ -28,16 +29,16 @@ async function becomeServer(): Promise<void> {
 
 function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   const startTime = performance.now()
-  const { KELVARIN_ALLOWED_ORIGINS, KELVARIN_DESKTOP_LAUNCH_KEY, JWT_SECRET } = process.env
+  const { KELVARIN_ALLOWED_ORIGINS, KELVARIN_DESKTOP_LAUNCH_KEY } = process.env
+  const desktopMode =
+    value("--kelvarin.desktop.mode") === "true" || value("--spring.profiles.active") === "desktop"
   const dataFolder = value("--kelvarin.data.dir")
   if (!dataFolder) fail("--kelvarin.data.dir is missing.")
   const options: ServerOptions = {
     dataFolder,
     port: Number(value("--server.port") ?? 0),
     address: value("--server.address") ?? "127.0.0.1",
-    desktopMode:
-      value("--kelvarin.desktop.mode") === "true" || value("--spring.profiles.active") === "desktop",
-    ...(JWT_SECRET && { tokenSecret: JWT_SECRET }),
+    ...(!desktopMode && { web: webSettings(value) }),
     ...(KELVARIN_DESKTOP_LAUNCH_KEY && { launchKey: KELVARIN_DESKTOP_LAUNCH_KEY }),
     ...(KELVARIN_ALLOWED_ORIGINS && {
       allowedOrigins: KELVARIN_ALLOWED_ORIGINS.split(",").map(origin => origin.trim()),
@@ -61,6 +62,29 @@ function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   })
   server.on("exit", code => process.exit(code))
   process.once("SIGTERM", stop).once("SIGINT", stop)
+}
+
+/** Many people who sign in; secrets come in the environment, which other accounts of the machine cannot read. */
+function webSettings(value: CommandLine["value"]): WebSettings {
+  const { JWT_SECRET, APP_ADMIN_PASSWORD } = process.env
+  if (!JWT_SECRET) fail("The web settings need JWT_SECRET, which signs the sessions.")
+  const site = value("--app.base-url")?.replace(/\/+$/, "")
+  if (site && !URL.canParse(site)) fail("--app.base-url must be a web address.")
+  const pageFolder = value("--app.page")
+  const mailServer = value("--app.email.smtp") ?? process.env.APP_EMAIL_SMTP
+  return {
+    tokenSecret: JWT_SECRET,
+    confirmAddresses: value("--app.email.enabled") !== "false",
+    ...(APP_ADMIN_PASSWORD && { administratorPassword: APP_ADMIN_PASSWORD }),
+    ...(site && { site }),
+    ...(pageFolder && { pageFolder }),
+    ...(mailServer && {
+      mailServer: {
+        url: mailServer,
+        from: value("--app.email.from") ?? `no-reply@${site ? new URL(site).hostname : "localhost"}`,
+      },
+    }),
+  }
 }
 
 /** A service whose work the ontology server does itself; it only has to be there. */

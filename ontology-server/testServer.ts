@@ -43,7 +43,7 @@ export async function testServer(options: Partial<ServerOptions> = {}) {
     return { id, fileIds }
   }
 
-  return { port: server.port, dataFolder, close, ask, project }
+  return { port: server.port, requests: server.requests, dataFolder, close, ask, project }
 }
 
 export async function temporaryFolder(): Promise<string> {

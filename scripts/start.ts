@@ -65,6 +65,7 @@ if (hasDisplay()) {
   window.once("exit", code => void stop(code ?? 0))
 } else {
   console.log("There is no display for the application's window. Open the address in a browser.")
+  console.log("For a team that signs in, on a server: npm run start:web")
 }
 
 function startProgram(file: string, args: readonly string[], env: NodeJS.ProcessEnv = {}): ChildProcess {

@@ -3,7 +3,7 @@ import { request } from "node:http"
 import { promisify } from "node:util"
 import { expect, test } from "vitest"
 import { testServer } from "../testServer.ts"
-import { signToken } from "./token.ts"
+import { tokenFor, webServer } from "../testWebServer.ts"
 
 /** `fetch` sets these headers itself. */
 function statusFor(port: number, headers: Record<string, string>, method = "GET", path = "/api/projects/my") {
@@ -66,20 +66,29 @@ test("only listed pages may ask when there is a list, and nothing is done for ot
 })
 
 test("in the web settings a valid token says who somebody is, and nothing else does", async () => {
-  const server = await testServer({ desktopMode: false, tokenSecret: "secret" })
-  const claims = { userId: "ann1", sub: "Ann", email: "ann@x.org", roles: [], isAdmin: false }
-  const inAnHour = Date.now() / 1000 + 3600
+  const server = await webServer({ ann: "OWNER" })
   const status = async (token: string) => {
-    const headers = { Authorization: `Bearer ${token}`, "X-Kelvarin-User-Id": "ann1" }
-    return (await server.ask("GET", "/api/projects/my?userId=ann1", undefined, headers)).status
+    const headers = { Authorization: `Bearer ${token}`, "X-Kelvarin-User-Id": "ann" }
+    return (await server.ask("GET", "/api/projects/my?userId=ann", undefined, headers)).status
   }
-  const valid = signToken({ ...claims, exp: inAnHour }, "secret")
+  const valid = tokenFor("ann")
   const [head, body, signature] = valid.split(".")
   const unsigned = Buffer.from('{"alg":"none","typ":"JWT"}').toString("base64url")
-  expect(await status(valid)).toBe(200)
-  expect(await status(signToken({ ...claims, exp: inAnHour }, "other"))).toBe(401)
-  expect(await status(signToken({ ...claims, exp: inAnHour - 7200 }, "secret"))).toBe(401)
-  expect(await status(`${head}.${body?.slice(0, -2)}.${signature}`)).toBe(401)
-  expect(await status(`${unsigned}.${body}.`)).toBe(401)
+  const statuses = {
+    valid: await status(valid),
+    "signed by somebody else": await status(tokenFor("ann", "other")),
+    "too old": await status(tokenFor("ann", undefined, 7200)),
+    "for nobody": await status(tokenFor("bob")),
+    changed: await status(`${head}.${body?.slice(0, -2)}.${signature}`),
+    unsigned: await status(`${unsigned}.${body}.`),
+  }
+  expect(statuses).toEqual({
+    valid: 200,
+    "signed by somebody else": 401,
+    "too old": 401,
+    "for nobody": 401,
+    changed: 401,
+    unsigned: 401,
+  })
   expect((await server.ask("GET", "/actuator/health")).body).toEqual({ status: "UP" })
 })

@@ -4,12 +4,11 @@ import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOrigin
 import { isThisMachine } from "../../protocol/isThisMachine.ts"
 import { Refusal } from "../Refusal.ts"
 import { desktopUser, type User } from "../store/User.ts"
-import { readToken } from "./token.ts"
 
 export interface AdmissionRules {
   readonly desktopMode: boolean
-  /** Signs the tokens of the web settings. */
-  readonly tokenSecret: string
+  /** Whose session it is that a token belongs to; in the desktop there are none. */
+  readonly userOfToken: (token: string) => User | undefined
   /** The only pages that may ask. Without it: any page of this machine, in the web settings also the server's own. */
   readonly allowedOrigins?: readonly string[]
   /** Known to the desktop process that started this server. */
@@ -61,14 +60,7 @@ export class Admission {
   identify({ headers }: IncomingMessage): User | undefined {
     if (this.#rules.desktopMode) return desktopUser
     const token = /^Bearer +(\S+)$/i.exec(headers.authorization ?? "")?.[1]
-    const claims = token && readToken(token, this.#rules.tokenSecret)
-    if (!claims) return undefined
-    return {
-      id: claims.userId,
-      name: claims.sub,
-      email: claims.email,
-      isAdministrator: claims.isAdmin === true,
-    }
+    return token ? this.#rules.userOfToken(token) : undefined
   }
 }
 

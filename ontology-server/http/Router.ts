@@ -68,6 +68,8 @@ interface Branch {
  */
 export class Router {
   readonly #root: Branch = newBranch()
+  /** Every request that is answered, such as "GET /api/projects/my". */
+  readonly requests: string[] = []
 
   /** Answers a request of the table that the page's calls are typed by (`protocol/routes/`). */
   on<Name extends RouteName>(name: Name, handler: RouteHandler<Name>, options?: RouteOptions): void {
@@ -93,6 +95,7 @@ export class Router {
   }
 
   #add<Path extends string>(method: string, path: Path, handler: Handler<Path>, options?: RouteOptions) {
+    this.requests.push(`${method} ${path}`)
     const names: string[] = []
     let branch = this.#root
     for (const segment of path.split("/").slice(1)) {

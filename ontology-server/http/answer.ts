@@ -8,6 +8,7 @@ import type { Router } from "./Router.ts"
 
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
+const longestStrangersBody = 64 * 1024
 
 export const statuses: Readonly<Record<RefusalKind, number>> = {
   invalid: 400,
@@ -28,6 +29,8 @@ export interface Gate {
   readonly admission: Admission
   /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
   readonly checkOntology: (ontologyId: string, user: User, right: "read" | "edit") => void
+  /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
+  readonly enter: (user: User, isOpenRoute: boolean, ontologyId: string | undefined) => void
   /** The one local user has one working copy, whatever draft a request speaks of. */
   readonly hasOneCopy: boolean
 }
@@ -37,7 +40,7 @@ const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
 /** Checks who asks, runs the route and sends what it gives, or its refusal. */
 export async function answer(
   router: Router,
-  { admission, checkOntology, hasOneCopy }: Gate,
+  { admission, enter, checkOntology, hasOneCopy }: Gate,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -51,11 +54,14 @@ export async function answer(
     if (!user && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
+    if (user) enter(user, route.open === true, params.pid)
     const right = route.reads || isRead(method) ? "read" : "edit"
     if (params.pid !== undefined) checkOntology(params.pid, user ?? nobody, right)
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
-      body: new Fields(isRead(method) ? {} : await readJson(request)),
+      body: new Fields(
+        isRead(method) ? {} : await readJson(request, user ? longestBody : longestStrangersBody),
+      ),
     }
     if (params.pid !== undefined && right === "edit" && !hasOneCopy) refuseDraftEdit(fields)
     const result = await route.handler({
@@ -117,13 +123,13 @@ function send(response: ServerResponse, status: number, record: object): void {
   response.end(response.req.method === "HEAD" ? undefined : text)
 }
 
-async function readJson(request: IncomingMessage): Promise<unknown> {
+async function readJson(request: IncomingMessage, longest: number): Promise<unknown> {
   if (request.headers["content-type"]?.startsWith("multipart/")) return {}
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     length += chunk.length
-    if (length > longestBody) throw new Refusal("tooLarge", "This is too large to be sent as text.")
+    if (length > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
     chunks.push(chunk)
   }
   const text = Buffer.concat(chunks).toString("utf8")

@@ -12,10 +12,12 @@ import { rdf, swrl } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import type { User } from "../store/User.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 interface ExportJob {
   readonly userId: string
+  readonly ontologyId: string
   readonly fileName: string
   readonly format: ExportFormat
   status: "QUEUED" | "PROCESSING" | "COMPLETED" | "ERROR"
@@ -43,7 +45,13 @@ export function exportRoutes(router: Router, services: Services): void {
     async ({ params: { pid }, query, user }) => {
       const format = formatIn(query)
       const jobId = randomUUID()
-      const job: ExportJob = { userId: user.id, fileName: fileNameFor(pid, format), format, status: "QUEUED" }
+      const job: ExportJob = {
+        userId: user.id,
+        ontologyId: pid,
+        fileName: fileNameFor(pid, format),
+        format,
+        status: "QUEUED",
+      }
       jobs.set(jobId, job)
       void run(jobId, job, pid)
       return { jobId }
@@ -70,18 +78,24 @@ export function exportRoutes(router: Router, services: Services): void {
     }, keptFor).unref()
   }
 
+  /** Only for whoever started it, and only while they may still read the ontology. */
+  const jobOf = (jobId: string, user: User) => {
+    const job = jobs.get(jobId)
+    const project = job?.userId === user.id && services.projects.projectOf(job.ontologyId)
+    return project && services.access.may(project, user, "read") ? job : undefined
+  }
+
   router.on("GET /api/ontology/export-async/status/{jobId}", ({ params, user }) => {
-    const job = jobs.get(params.jobId)
-    if (job?.userId !== user.id) return { status: "ERROR", error: "This export is no longer available." }
+    const job = jobOf(params.jobId, user)
+    if (!job) return { status: "ERROR", error: "This export is no longer available." }
     return { status: job.status, ...(job.error !== undefined && { error: job.error }) }
   })
 
   router.on(
     "GET /api/ontology/export-async/download/{jobId}",
     async ({ params, user, response, request }) => {
-      const job = jobs.get(params.jobId)
-      if (job?.userId !== user.id || job.status !== "COMPLETED")
-        throw new Refusal("missing", "This export is no longer available.")
+      const job = jobOf(params.jobId, user)
+      if (job?.status !== "COMPLETED") throw new Refusal("missing", "This export is no longer available.")
       const file = join(folder, params.jobId)
       startFile(response, job, (await stat(file)).size)
       if (request.method === "HEAD") response.end()

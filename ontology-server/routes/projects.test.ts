@@ -1,34 +1,16 @@
 import { expect, test } from "vitest"
-import { signToken } from "../http/token.ts"
-import type { WorkspaceRole } from "../store/Project.ts"
-import type { User } from "../store/User.ts"
 import { testServer, uploadForm } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
 
-const person = (id: string): User => ({ id, name: id, email: `${id}@x.org`, isAdministrator: false })
-const workspace = new Map<string, WorkspaceRole>([
-  ["olga", "OWNER"],
-  ["adam", "ADMIN"],
-  ["mia", "MEMBER"],
-  ["max", "MEMBER"],
-  ["vera", "VIEWER"],
-])
-
-/** A server in the web settings; each person asks with a token of their own. */
-async function webServer() {
-  const server = await testServer({
-    desktopMode: false,
-    tokenSecret: "secret",
-    memberships: {
-      members: id => (id === "lab" ? [...workspace].map(([id, role]) => ({ user: person(id), role })) : []),
-      workspacesOf: ({ id }) => (workspace.has(id) ? ["lab"] : []),
-    },
-  })
-  return (userId: string, method: string, path: string, body?: unknown) => {
-    const claims = { userId, sub: userId, email: `${userId}@x.org`, roles: [], isAdmin: false }
-    const token = signToken({ ...claims, exp: Date.now() / 1000 + 60 }, "secret")
-    return server.ask(method, path, body, { Authorization: `Bearer ${token}` })
-  }
-}
+const people = {
+  olga: "OWNER",
+  adam: "ADMIN",
+  mia: "MEMBER",
+  max: "MEMBER",
+  vera: "VIEWER",
+  guest: null,
+  stranger: null,
+} as const
 
 test("names of projects are unique in any letter case; changes survive a restart", async () => {
   const server = await testServer()
@@ -60,7 +42,7 @@ test("names of projects are unique in any letter case; changes survive a restart
 })
 
 test("who belongs to a project, and with which role", async () => {
-  const ask = await webServer()
+  const { as: ask } = await webServer(people)
   const create = async (shareWith: string | null, memberAccess?: unknown) => {
     const body = { workspaceId: "lab", name: `${shareWith}`, description: "", shareWith, memberAccess }
     return (await ask("mia", "POST", "/api/projects", body)).body.project
@@ -102,7 +84,7 @@ test("who belongs to a project, and with which role", async () => {
 })
 
 test("a private project is closed to everybody else, but its workspace's heads can rename and delete it", async () => {
-  const ask = await webServer()
+  const { as: ask } = await webServer(people)
   const body = { workspaceId: "lab", name: "Mine", description: "", shareWith: null }
   const { projectId } = (await ask("mia", "POST", "/api/projects", body)).body.project
   const path = `/api/projects/${projectId}`
@@ -146,7 +128,7 @@ test("a private project is closed to everybody else, but its workspace's heads c
 })
 
 test("an edit for a private draft never reaches what everybody sees", async () => {
-  const ask = await webServer()
+  const { as: ask } = await webServer(people)
   const body = { workspaceId: "lab", name: "Drafted", description: "", shareWith: null }
   const { projectId } = (await ask("mia", "POST", "/api/projects", body)).body.project
   const files = `/api/projects/${projectId}/files`

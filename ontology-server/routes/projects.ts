@@ -4,7 +4,7 @@ import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { firstMembers, withMember, withRole } from "../store/members.ts"
-import { projectName } from "../store/names.ts"
+import { usableName } from "../store/names.ts"
 import type { Project } from "../store/Project.ts"
 import { desktopWorkspaceId, type User } from "../store/User.ts"
 import { deleteOntology } from "./ontologies.ts"
@@ -63,7 +63,7 @@ export function projectRoutes(router: Router, services: Services): void {
       throw new Refusal("forbidden", "You may only view the projects of this workspace.")
     const project = await projects.create({
       workspaceId,
-      name: projectName(body.text("name")),
+      name: usableName(body.text("name"), "project"),
       description: body.text("description", ""),
       ownerId: user.id,
       ...(desktopMode
@@ -85,7 +85,7 @@ export function projectRoutes(router: Router, services: Services): void {
 
   router.on("PATCH /api/projects/{projectId}/rename", async ({ params, body, user }) => {
     access.require(projects.get(params.projectId), user, "describe")
-    const name = projectName(body.text("name"))
+    const name = usableName(body.text("name"), "project")
     return { project: answerFor(await projects.change(params.projectId, () => ({ name })), user) }
   })
 

@@ -7,11 +7,18 @@ type JobContext = Pick<RequestContext<"/{jobId}">, "params" | "user">
 
 /** Long work of the reasoners: how far it is, and how it is ended. Each page asks under an address of its own. */
 export function reasoningJobRoutes(router: Router, services: Services): void {
-  const { reasoning } = services
+  const { reasoning, projects, access } = services
   const { jobs } = reasoning
 
-  const state = ({ params, user }: JobContext) => {
+  /** Only for whoever started it, and only while they may still read the ontology. */
+  const find = ({ params, user }: JobContext) => {
     const job = jobs.find(params.jobId, user.id)
+    const project = job && projects.projectOf(job.request.ontologyId)
+    return project && access.may(project, user, "read") ? job : undefined
+  }
+
+  const state = (context: JobContext) => {
+    const job = find(context)
     if (!job) throw new Refusal("missing", "This reasoning job is no longer available.")
     return jobs.state(job)
   }
@@ -19,9 +26,7 @@ export function reasoningJobRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", state)
   router.on("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", state)
 
-  const cancel = ({ params, user }: JobContext) => ({
-    cancelled: jobs.find(params.jobId, user.id)?.cancel() ?? false,
-  })
+  const cancel = (context: JobContext) => ({ cancelled: find(context)?.cancel() ?? false })
   router.on("DELETE /api/dl-query/jobs/{jobId}", cancel)
   router.on("DELETE /api/ontology/{pid}/reasoner/jobs/{jobId}", cancel, { reads: true })
 

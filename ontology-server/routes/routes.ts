@@ -1,5 +1,8 @@
 import { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
+import { accountDeletionRoutes } from "./accountDeletion.ts"
+import { accountRoutes } from "./accounts.ts"
+import { administrationRoutes } from "./administration.ts"
 import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
 import { classRoutes } from "./classes.ts"
 import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
@@ -12,21 +15,25 @@ import { fileRoutes } from "./files.ts"
 import { generalAxiomRoutes } from "./generalAxioms.ts"
 import { headerRoutes } from "./header.ts"
 import { healthRoutes } from "./health.ts"
+import { invitationRoutes } from "./invitations.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
 import { searchRoutes } from "./search.ts"
+import { sharedCopyRoutes } from "./sharedCopy.ts"
 import { shareRoutes } from "./shares.ts"
 import { sourceRoutes } from "./source.ts"
 import { undoRoutes } from "./undo.ts"
 import { uploadRoutes } from "./uploads.ts"
+import { workspaceRoutes } from "./workspaces.ts"
 
 /** Every area of routes, one file each. */
 const areas: readonly ((router: Router, services: Services) => void)[] = [
   healthRoutes,
   desktopRoutes,
+  sharedCopyRoutes,
   projectRoutes,
   fileRoutes,
   ontologyRoutes,
@@ -47,6 +54,11 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   uploadRoutes,
   explanationRoutes,
   reasoningJobRoutes,
+  accountRoutes,
+  accountDeletionRoutes,
+  workspaceRoutes,
+  invitationRoutes,
+  administrationRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

@@ -2,6 +2,7 @@ import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { sameEmail } from "../store/Access.ts"
+import { emailAddress } from "../store/names.ts"
 import type { SharedWith } from "../store/Project.ts"
 import type { User } from "../store/User.ts"
 
@@ -32,9 +33,8 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
   )
 
   router.on("POST /api/shares/add-email", ({ body, user }) => {
-    const email = body.text("email").trim()
+    const email = emailAddress(body.text("email"))
     const permission = body.text("permission", "view")
-    if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Refusal("invalid", "This is no e-mail address.")
     if (permission !== "view" && permission !== "edit")
       throw new Refusal("invalid", "“permission” must be “view” or “edit”.")
     return change(body.text("projectId"), user, share => [

@@ -1,6 +1,7 @@
 import type { ProjectRole } from "../../protocol/routes/projects.ts"
+import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
 import { Refusal } from "../Refusal.ts"
-import type { FileRecord, Memberships, Project, WorkspaceRole } from "./Project.ts"
+import type { FileRecord, Memberships, Project } from "./Project.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"
 
 export type Right = "read" | "upload" | "edit" | "describe" | "manage" | "handOver"
@@ -31,16 +32,19 @@ export class Access {
     this.#memberships = memberships
   }
 
+  /** Members of a project have a role while they belong to its workspace, guests while it is shared with them. */
   roleIn({ record }: Project, user: User): ProjectRole | undefined {
-    if (record.ownerId === user.id) return "OWNER"
-    const member = record.members.find(({ userId }) => userId === user.id)
-    if (member) return member.role
+    if (record.workspaceId === "" || this.workspaceRole(record.workspaceId, user)) {
+      if (record.ownerId === user.id) return "OWNER"
+      const member = record.members.find(({ userId }) => userId === user.id)
+      if (member) return member.role
+    }
     const shared = record.share?.find(({ email }) => sameEmail(email, user.email))
     return shared && (shared.permission === "edit" ? "EDITOR" : "VIEWER")
   }
 
   workspaceRole(workspaceId: string, user: User): WorkspaceRole | undefined {
-    return this.#memberships.members(workspaceId).find(member => member.user.id === user.id)?.role
+    return this.#memberships.roleIn(workspaceId, user.id)
   }
 
   /** Somebody else's private project: the workspace's owner and administrators only see that it exists. */
@@ -95,7 +99,6 @@ export function sameEmail(one: string, other: string): boolean {
 /** The desktop has one person in one workspace. */
 export const desktopMemberships: Memberships = {
   members: workspaceId => (workspaceId === desktopWorkspaceId ? [{ user: desktopUser, role: "OWNER" }] : []),
+  roleIn: () => "OWNER",
   workspacesOf: () => [desktopWorkspaceId],
 }
-
-export const noMemberships: Memberships = { members: () => [], workspacesOf: () => [] }

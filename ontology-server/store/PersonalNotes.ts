@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto"
-import { mkdir, readFile } from "node:fs/promises"
+import { mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { LastOpened, SyncMode } from "../../protocol/routes/personal.ts"
 import { replaceFile } from "./replaceFile.ts"
+import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
 /** What is kept for one person. */
@@ -16,7 +17,7 @@ export interface Notes {
 /** One small file for each person. */
 export class PersonalNotes {
   readonly #folder: string
-  #lastTurn: Promise<unknown> = Promise.resolve()
+  readonly #turns = new Turns()
 
   constructor(dataFolder: string) {
     this.#folder = join(dataFolder, "people")
@@ -35,17 +36,19 @@ export class PersonalNotes {
 
   /** One change after the other, so that two at once keep both. */
   change(user: User, change: (notes: Notes) => Partial<Notes>): Promise<void> {
-    const turn = this.#lastTurn.then(async () => {
+    return this.#turns.run(async () => {
       const notes = await this.of(user)
       await mkdir(this.#folder, { recursive: true })
       await replaceFile(this.#path(user), JSON.stringify({ ...notes, ...change(notes) }))
     })
-    this.#lastTurn = turn.catch(() => {})
-    return turn
+  }
+
+  forget(user: User): Promise<void> {
+    return this.#turns.run(() => rm(this.#path(user), { force: true }))
   }
 
   async close(): Promise<void> {
-    await this.#lastTurn
+    await this.#turns.finished()
   }
 
   #path({ id }: User): string {

@@ -1,7 +1,6 @@
 import type { ProjectMember } from "../../protocol/routes/projects.ts"
+import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
 import type { User } from "./User.ts"
-
-export type WorkspaceRole = "OWNER" | "ADMIN" | "MEMBER" | "VIEWER"
 
 export interface SharedWith {
   readonly email: string
@@ -48,5 +47,6 @@ export interface WorkspaceMember {
 export interface Memberships {
   /** The active members; empty for a workspace that nobody has. */
   members(workspaceId: string): readonly WorkspaceMember[]
+  roleIn(workspaceId: string, userId: string): WorkspaceRole | undefined
   workspacesOf(user: User): readonly string[]
 }

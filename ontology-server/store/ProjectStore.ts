@@ -1,12 +1,14 @@
-import { mkdir, readdir, readFile, rename, rm } from "node:fs/promises"
+import { mkdir, readdir, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { Refusal } from "../Refusal.ts"
 import { syncFolder } from "./AppendLog.ts"
 import { newId, ontologyIdOf } from "./ids.ts"
 import { sameName, shortened } from "./names.ts"
 import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
+import { readRecord } from "./readRecord.ts"
 import { removeUnfinished, replaceFile, writeFlushed } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
 interface HeldProject extends Project {
@@ -40,7 +42,7 @@ export class ProjectStore {
   #fileChanges = 0
   readonly #touched = new Set<string>()
   #touchTimer: NodeJS.Timeout | undefined
-  #lastTurn: Promise<unknown> = Promise.resolve()
+  readonly #turns = new Turns()
 
   private constructor(folder: string) {
     this.#folder = folder
@@ -147,10 +149,12 @@ export class ProjectStore {
     const ids = [...this.#touched]
     this.#touched.clear()
     for (const id of ids) {
-      await this.#inTurn(async () => {
-        const project = this.#projects.get(id)
-        if (project) await this.#write(project.record)
-      }).catch(error => console.error("The time of a change could not be stored:", error))
+      await this.#turns
+        .run(async () => {
+          const project = this.#projects.get(id)
+          if (project) await this.#write(project.record)
+        })
+        .catch(error => console.error("The time of a change could not be stored:", error))
     }
   }
 
@@ -158,11 +162,11 @@ export class ProjectStore {
   async close(): Promise<void> {
     clearTimeout(this.#touchTimer)
     await this.#writeTouched()
-    await this.#lastTurn
+    await this.#turns.finished()
   }
 
   async create(fields: Omit<ProjectRecord, "id" | "createdAt" | "updatedAt">): Promise<Project> {
-    return this.#inTurn(async () => {
+    return this.#turns.run(async () => {
       this.#refuseProjectName(fields)
       const id = newId()
       const now = new Date().toISOString()
@@ -202,7 +206,7 @@ export class ProjectStore {
     projectId: string,
     change: (record: ProjectRecord) => Partial<ProjectRecord>,
   ): Promise<Project> {
-    return this.#inTurn(async () => {
+    return this.#turns.run(async () => {
       const project = this.#held(projectId)
       const changed = { ...project.record, ...change(project.record) }
       if (changed.name !== project.record.name) this.#refuseProjectName(changed, project.record.id)
@@ -217,7 +221,7 @@ export class ProjectStore {
     // May take a while when one is just being read, and others need not wait for that.
     const held = this.#held(projectId)
     for (const file of held.files.values()) await release(this.ontologyId(held, file))
-    await this.#inTurn(async () => {
+    await this.#turns.run(async () => {
       const project = this.#held(projectId)
       const ontologyIds = [...project.files.values()].map(file => this.ontologyId(project, file))
       this.#projects.delete(project.record.id)
@@ -247,7 +251,7 @@ export class ProjectStore {
 
   /** Gives a received file, whose bytes are flushed, its place in a project. */
   async addFile(projectId: string, { id }: IncomingFile, name: string, user: User): Promise<FileRecord> {
-    return this.#inTurn(async () => {
+    return this.#turns.run(async () => {
       const project = this.#held(projectId)
       this.#refuseFileName(project, name)
       const file: FileRecord = {
@@ -275,7 +279,7 @@ export class ProjectStore {
   }
 
   async renameFile(projectId: string, fileId: string, name: string): Promise<void> {
-    await this.#inTurn(async () => {
+    await this.#turns.run(async () => {
       const project = this.#held(projectId)
       const file = heldFile(project, fileId)
       this.#refuseFileName(project, name, fileId)
@@ -293,7 +297,7 @@ export class ProjectStore {
   async removeFile(projectId: string, fileId: string, release: Release): Promise<void> {
     const held = this.#held(projectId)
     await release(this.ontologyId(held, heldFile(held, fileId)))
-    await this.#inTurn(async () => {
+    await this.#turns.run(async () => {
       const project = this.#held(projectId)
       const file = heldFile(project, fileId)
       project.files.delete(fileId)
@@ -341,13 +345,6 @@ export class ProjectStore {
       console.warn("Deleted files will be removed from the disk at the next start:", error),
     )
   }
-
-  /** One change after the other, so that each sees what the one before it has left. */
-  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.#lastTurn.then(work)
-    this.#lastTurn = turn.catch(() => {})
-    return turn
-  }
 }
 
 export function fileNamed(project: Project, name: string): FileRecord | undefined {
@@ -358,14 +355,4 @@ function heldFile(project: Project, fileId: string): FileRecord {
   const file = project.files.get(fileId)
   if (!file) throw new Refusal("missing", "This file does not exist any more.")
   return file
-}
-
-async function readRecord<Record>(path: string): Promise<Record | undefined> {
-  try {
-    return JSON.parse(await readFile(path, "utf8"))
-  } catch (error) {
-    // It stays on disk for whoever can mend it; everything else goes on.
-    console.error("A stored record cannot be read and was left out:", path, error)
-    return undefined
-  }
 }

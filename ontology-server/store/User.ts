@@ -4,6 +4,8 @@ export interface User {
   readonly name: string
   readonly email: string
   readonly isAdministrator: boolean
+  /** Where the session says that its user works. It gives no rights: those are read from the memberships. */
+  readonly workspaceId?: string | undefined
 }
 
 /** Everybody who uses the desktop application is this one person. */

@@ -2,6 +2,7 @@ import type { InvitedMember, ProjectMember, ProjectRole } from "../../protocol/r
 import { Refusal } from "../Refusal.ts"
 import { sameEmail } from "./Access.ts"
 import type { ProjectRecord, WorkspaceMember } from "./Project.ts"
+import type { User } from "./User.ts"
 
 /** How somebody of the workspace stands in a project. Whoever runs the workspace is at least an editor. */
 function memberOf({ user, role }: WorkspaceMember, wanted: ProjectRole): ProjectMember {
@@ -64,6 +65,43 @@ function withWorkspaceHeads(
       (role === "OWNER" || role === "ADMIN") && !members.some(({ userId }) => userId === user.id),
   )
   return [...members, ...missing.map(member => memberOf(member, "EDITOR"))]
+}
+
+/** Somebody has joined the project's workspace, or has another role there. Nothing for a project that this leaves as it is. */
+export function withWorkspaceMember(
+  { members, visibility }: ProjectRecord,
+  person: WorkspaceMember,
+): Partial<ProjectRecord> | undefined {
+  const present = members.find(({ userId }) => userId === person.user.id)
+  if (present) {
+    const changed = memberOf(person, present.role)
+    return { members: members.map(member => (member === present ? changed : member)) }
+  }
+  const runsWorkspace = person.role === "OWNER" || person.role === "ADMIN"
+  if (visibility === "PRIVATE" || (visibility === "SPECIFIC" && !runsWorkspace)) return undefined
+  return { members: [...members, memberOf(person, "VIEWER")] }
+}
+
+/** Somebody has left the project's workspace; what they owned passes to the workspace's owner. */
+export function withoutPerson(
+  { members, share = [], ownerId }: ProjectRecord,
+  { id, email }: User,
+  heir: WorkspaceMember,
+): Partial<ProjectRecord> | undefined {
+  const isOwner = ownerId === id
+  const othersShare = share.filter(shared => !sameEmail(shared.email, email))
+  if (!isOwner && othersShare.length === share.length && !members.some(({ userId }) => userId === id))
+    return undefined
+  const others = members.filter(({ userId }) => userId !== id)
+  return {
+    ...(othersShare.length < share.length && { share: othersShare }),
+    ...(isOwner
+      ? {
+          ownerId: heir.user.id,
+          members: [memberOf(heir, "OWNER"), ...others.filter(({ userId }) => userId !== heir.user.id)],
+        }
+      : { members: others }),
+  }
 }
 
 /** Gives a member another role. A new owner takes the place of the old one, who stays as administrator. */

@@ -28,10 +28,17 @@ export function lastSegment(path: string): string {
   return (path.split(/[/\\]/).pop() ?? "").trim()
 }
 
-export function projectName(sent: string): string {
+/** The name of a project, a workspace or a user, or a refusal. */
+export function usableName(sent: string, thing: "project" | "workspace" | "user"): string {
   const name = sent.trim()
-  checkName(name, "project")
+  checkName(name, thing)
   return name
+}
+
+export function emailAddress(sent: string): string {
+  const address = sent.trim()
+  if (address.length <= longestName && /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(address)) return address
+  throw new Refusal("invalid", "This is no e-mail address.")
 }
 
 function checkName(name: string, thing: string): void {

@@ -1,3 +1,5 @@
+import type { AccountRoutes } from "./accounts.ts"
+import type { AdministrationRoutes } from "./administration.ts"
 import type { ClassRoutes } from "./classes.ts"
 import type { DesktopRoutes } from "./desktop.ts"
 import type { EditRoutes } from "./edits.ts"
@@ -12,26 +14,31 @@ import type { ReasoningRoutes } from "./reasoning.ts"
 import type { SearchRoutes } from "./search.ts"
 import type { SourceRoutes } from "./source.ts"
 import type { UndoRoutes } from "./undo.ts"
+import type { InvitationRoutes, WorkspaceRoutes } from "./workspaces.ts"
 
 /**
  * What the page may ask of the ontology server, one file for each area. The key is the request, with its
  * parameters in braces; the entry says what it carries (`query`, `body`) and what comes back (`answer`).
  */
 export interface Routes
-  extends ClassRoutes,
+  extends AccountRoutes,
+    AdministrationRoutes,
+    ClassRoutes,
     DesktopRoutes,
     EditRoutes,
     EntityRoutes,
     ExportRoutes,
     FileRoutes,
     HeaderRoutes,
+    InvitationRoutes,
     OpeningRoutes,
     PersonalRoutes,
     ProjectRoutes,
     ReasoningRoutes,
     SearchRoutes,
     SourceRoutes,
-    UndoRoutes {}
+    UndoRoutes,
+    WorkspaceRoutes {}
 
 export type RouteName = keyof Routes
 

@@ -1,7 +1,6 @@
 import { createHmac, timingSafeEqual } from "node:crypto"
-import { isRecord } from "./Fields.ts"
 
-/** What a session's token says; `exp` is in seconds since 1970. */
+/** What a session's token says; when it was made (`iat`) and ends (`exp`) are in seconds since 1970. */
 export interface TokenClaims {
   readonly userId: string
   /** The user's name. */
@@ -12,6 +11,7 @@ export interface TokenClaims {
   readonly workspaceId?: string
   readonly workspaceName?: string
   readonly workspaceRole?: string
+  readonly iat: number
   readonly exp: number
 }
 
@@ -41,13 +41,13 @@ export function readToken(token: string, secret: string, now = Date.now()): Toke
 }
 
 function isClaims(claims: unknown): claims is TokenClaims {
+  const { userId, sub, email, iat, exp }: Partial<Record<keyof TokenClaims, unknown>> = Object(claims)
+  const texts = [userId, sub, email]
   return (
-    isRecord(claims) &&
-    typeof claims.userId === "string" &&
-    claims.userId !== "" &&
-    typeof claims.sub === "string" &&
-    typeof claims.email === "string" &&
-    typeof claims.exp === "number"
+    userId !== "" &&
+    texts.every(text => typeof text === "string") &&
+    Number.isFinite(iat) &&
+    Number.isFinite(exp)
   )
 }
 

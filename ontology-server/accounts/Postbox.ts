@@ -1,0 +1,67 @@
+import { mkdir } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import { createTransport } from "nodemailer"
+import { newId } from "../store/ids.ts"
+import { writeFlushed } from "../store/replaceFile.ts"
+
+export interface Mail {
+  readonly to: string
+  readonly subject: string
+  readonly text: string
+}
+
+export interface MailServer {
+  /** `smtp://user:password@host:port`, or `smtps:`. */
+  readonly url: string
+  readonly from: string
+}
+
+/** How long mails may still take when the server closes. */
+const lastMails = 3_000
+
+/** Sends mails, or writes them into a folder when there is no mail server. */
+export class Postbox {
+  readonly #deliver: (mail: Mail) => Promise<unknown>
+  readonly #underWay = new Set<Promise<void>>()
+
+  constructor(dataFolder: string, server?: MailServer) {
+    this.#deliver = server ? toServer(server) : toFolder(join(dataFolder, "mail"))
+  }
+
+  async send(mail: Mail): Promise<void> {
+    await this.#deliver(mail)
+  }
+
+  /** For answers that must not show, by their time or otherwise, whether anybody gets a mail. */
+  sendUnnoticed(write: () => Promise<Mail | undefined>): void {
+    const sending = write()
+      .then(mail => mail && this.send(mail))
+      .catch(error => console.error("A mail could not be sent:", error))
+      .finally(() => this.#underWay.delete(sending))
+    this.#underWay.add(sending)
+  }
+
+  async close(): Promise<void> {
+    const giveUp = new AbortController()
+    await Promise.race([
+      Promise.all(this.#underWay),
+      wait(lastMails, undefined, { signal: giveUp.signal }).catch(() => {}),
+    ])
+    giveUp.abort()
+  }
+}
+
+function toServer({ url, from }: MailServer): (mail: Mail) => Promise<unknown> {
+  const transport = createTransport(url, { from })
+  // As a record, an address cannot be taken for a list of several.
+  return mail => transport.sendMail({ ...mail, to: { name: "", address: mail.to } })
+}
+
+function toFolder(folder: string): (mail: Mail) => Promise<unknown> {
+  return async ({ to, subject, text }) => {
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    const name = `${new Date().toISOString().replaceAll(":", "-")}-${newId(6)}.txt`
+    await writeFlushed(join(folder, name), `To: ${to}\nSubject: ${subject}\n\n${text}\n`)
+  }
+}

@@ -1,0 +1,74 @@
+import { Accounts, newPassword } from "./Accounts.ts"
+import { Invitations } from "./Invitations.ts"
+import { Maintenance } from "./Maintenance.ts"
+import { type MailTexts, mailTexts } from "./mails.ts"
+import { openAccountFiles } from "./openAccountFiles.ts"
+import { type MailServer, Postbox } from "./Postbox.ts"
+import { Presence } from "./Presence.ts"
+import { Sessions } from "./Sessions.ts"
+import { Workspaces } from "./Workspaces.ts"
+
+export interface WebSettings {
+  /** Signs the sessions. */
+  readonly tokenSecret: string
+  /** Makes the account "admin" when there is no administrator yet. */
+  readonly administratorPassword?: string
+  /** The address under which people open the page, for links in mails; the server's own without it. */
+  readonly site?: string
+  /** Holds the built page, served from the same address. */
+  readonly pageFolder?: string
+  /** False: whoever signs up is signed in at once, with whatever address. */
+  readonly confirmAddresses?: boolean
+  /** Without one, mails are written into the data folder. */
+  readonly mailServer?: MailServer
+}
+
+/** What only the web settings have, where many people work instead of one. */
+export interface WebServices {
+  readonly accounts: Accounts
+  readonly workspaces: Workspaces
+  readonly invitations: Invitations
+  readonly sessions: Sessions
+  readonly maintenance: Maintenance
+  readonly presence: Presence
+  readonly postbox: Postbox
+  readonly mails: MailTexts
+  readonly confirmAddresses: boolean
+  close(): Promise<void>
+}
+
+export async function openWebServices(
+  dataFolder: string,
+  ownAddress: () => string,
+  { tokenSecret, site, administratorPassword, confirmAddresses = true, mailServer }: WebSettings,
+): Promise<WebServices> {
+  const store = openAccountFiles(dataFolder)
+  const accounts = await Accounts.open(store)
+  const workspaces = await Workspaces.open(store, accounts)
+  const invitations = await Invitations.open(store, workspaces)
+  const maintenance = await Maintenance.open(store)
+  const postbox = new Postbox(dataFolder, mailServer)
+  if (administratorPassword && !accounts.hasAdministrator())
+    await accounts.create({
+      name: "admin",
+      email: "admin@localhost",
+      isAdministrator: true,
+      isConfirmed: true,
+      ...(await newPassword(administratorPassword)),
+    })
+  return {
+    accounts,
+    workspaces,
+    invitations,
+    sessions: new Sessions(tokenSecret, accounts, workspaces),
+    maintenance,
+    presence: new Presence(),
+    postbox,
+    mails: mailTexts(() => site ?? ownAddress()),
+    confirmAddresses,
+    async close() {
+      await postbox.close()
+      for (const table of [accounts, workspaces, invitations, maintenance]) await table.finished()
+    },
+  }
+}

@@ -1,0 +1,53 @@
+import type { Account, Invitation } from "./AccountStore.ts"
+import type { Mail } from "./Postbox.ts"
+
+/** What the server writes to people. `site` is the page's address. */
+export interface MailTexts {
+  confirmAddress(account: Account, secret: string): Mail
+  addressInUse(account: Account): Mail
+  resetPassword(account: Account, secret: string): Mail
+  invitation(invitation: Invitation, workspaceName: string): Mail
+}
+
+const ignore = "If this was not you, you need not do anything."
+
+export function mailTexts(site: () => string): MailTexts {
+  const link = (path: string, secret: string) => `${site()}/${path}?token=${encodeURIComponent(secret)}`
+  return {
+    confirmAddress: ({ email, name }, secret) => ({
+      to: email,
+      subject: "Confirm your address for Kelvarin Studio",
+      text: [
+        `Somebody has signed up for Kelvarin Studio with this address. The user name is ${name}.`,
+        `To confirm it, open this link within 24 hours:\n${link("verify-email", secret)}`,
+        ignore,
+      ].join("\n\n"),
+    }),
+    addressInUse: ({ email, name }) => ({
+      to: email,
+      subject: "You have an account of Kelvarin Studio already",
+      text: [
+        `Somebody has tried to sign up for Kelvarin Studio with this address. Your account's user name is ${name}.`,
+        `Sign in here; if you do not know your password any more, choose “Forgot Password?”:\n${site()}/login`,
+        ignore,
+      ].join("\n\n"),
+    }),
+    resetPassword: ({ email, name }, secret) => ({
+      to: email,
+      subject: "A new password for Kelvarin Studio",
+      text: [
+        `Somebody has asked for a new password for your account ${name}.`,
+        `To set one, open this link within an hour:\n${link("reset-password", secret)}`,
+        ignore,
+      ].join("\n\n"),
+    }),
+    invitation: ({ email, id, invitedBy }, workspaceName) => ({
+      to: email,
+      subject: `${invitedBy.name} invites you to “${workspaceName}”`,
+      text: [
+        `${invitedBy.name} (${invitedBy.email}) invites you to work together in “${workspaceName}” in Kelvarin Studio.`,
+        `To accept or decline, open this link:\n${link("invitation", id)}`,
+      ].join("\n\n"),
+    }),
+  }
+}

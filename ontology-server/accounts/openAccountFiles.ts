@@ -1,0 +1,26 @@
+import { mkdir, readdir, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { syncFolder } from "../store/AppendLog.ts"
+import { readRecord } from "../store/readRecord.ts"
+import { removeUnfinished, replaceFile } from "../store/replaceFile.ts"
+import type { AccountStore } from "./AccountStore.ts"
+
+/** A folder for each kind, a file for each record. */
+export function openAccountFiles(dataFolder: string): AccountStore {
+  const folderOf = (kind: string) => join(dataFolder, "accounts", kind)
+  return {
+    async readAll(kind) {
+      const folder = folderOf(kind)
+      await mkdir(folder, { recursive: true, mode: 0o700 })
+      await removeUnfinished(folder)
+      const names = await readdir(folder)
+      const records = await Promise.all(names.map(name => readRecord<never>(join(folder, name))))
+      return records.filter(record => record !== undefined)
+    },
+    write: (kind, record) => replaceFile(join(folderOf(kind), `${record.id}.json`), JSON.stringify(record)),
+    async remove(kind, id) {
+      await rm(join(folderOf(kind), `${id}.json`), { force: true })
+      await syncFolder(folderOf(kind))
+    },
+  }
+}

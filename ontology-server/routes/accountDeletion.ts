@@ -1,0 +1,94 @@
+import type { OtherMember } from "../../protocol/routes/accounts.ts"
+import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
+import type { Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import { withRole } from "../store/members.ts"
+import type { Project } from "../store/Project.ts"
+import type { User } from "../store/User.ts"
+
+/** What somebody alone owns goes with the account, unless another member takes it over. */
+export function accountDeletionRoutes(router: Router, services: Services): void {
+  const { web, projects, release, notes } = services
+  if (!web) return
+  const { accounts, workspaces } = web
+  const changing = { ...services, web }
+
+  const ownWorkspaces = (user: User) =>
+    workspaces.all().filter(({ id }) => workspaces.roleIn(id, user.id) === "OWNER")
+  const ownProjects = (user: User) => [...projects.all()].filter(({ record }) => record.ownerId === user.id)
+
+  const workspaceMates = (workspaceId: string, user: User): readonly OtherMember[] =>
+    workspaces
+      .members(workspaceId)
+      .filter(member => member.user.id !== user.id)
+      .map(({ user: { id, name, email } }) => ({ userId: id, username: name, email }))
+  const projectMates = ({ record }: Project, user: User): readonly OtherMember[] =>
+    workspaceMates(record.workspaceId, user).filter(({ userId }) =>
+      record.members.some(member => member.userId === userId),
+    )
+
+  router.on("GET /api/auth/account/deletion-impact", ({ user }) => ({
+    workspaces: ownWorkspaces(user).map(({ id, name }) => ({
+      workspaceId: id,
+      name,
+      ...shared(workspaceMates(id, user)),
+    })),
+    projects: ownProjects(user).map(project => ({
+      projectId: project.record.id,
+      name: project.record.name,
+      ...shared(projectMates(project, user)),
+    })),
+  }))
+
+  router.on("POST /api/auth/account/delete", async ({ body, user }) => {
+    const heirs = { workspace: new Map<string, string>(), project: new Map<string, string>() }
+    for (const resolution of body.records("resolutions", [])) {
+      const type = resolution.text("type")
+      if ((type !== "workspace" && type !== "project") || resolution.text("action") !== "TRANSFER")
+        throw new Refusal("invalid", "Workspaces and projects can only be handed over to another member.")
+      heirs[type].set(resolution.text("id"), resolution.text("transferToUserId"))
+    }
+    const keptWorkspaces = ownWorkspaces(user).filter(({ id }) => heirs.workspace.has(id))
+    const lostWorkspaces = ownWorkspaces(user).filter(({ id }) => !heirs.workspace.has(id))
+    const keptProjects = ownProjects(user).filter(({ record }) => heirs.project.has(record.id))
+
+    // Everything is checked before anything is deleted.
+    const receivers = [
+      ...keptWorkspaces.map(({ id }) => ({ heir: heirs.workspace.get(id), mates: workspaceMates(id, user) })),
+      ...keptProjects.map(project => ({
+        heir: heirs.project.get(project.record.id),
+        mates: projectMates(project, user),
+      })),
+    ]
+    if (
+      receivers.length < heirs.workspace.size + heirs.project.size ||
+      !receivers.every(({ heir, mates }) => mates.some(({ userId }) => userId === heir))
+    )
+      throw new Refusal("invalid", "Only members can take something over. Nothing was deleted.")
+    const orphan = keptProjects.find(({ record }) =>
+      lostWorkspaces.some(({ id }) => id === record.workspaceId),
+    )
+    if (orphan)
+      throw new Refusal(
+        "invalid",
+        `“${orphan.record.name}” can only be handed over together with its workspace. Nothing was deleted.`,
+      )
+
+    for (const { record } of keptProjects)
+      await projects.change(record.id, present =>
+        withRole(present, heirs.project.get(record.id) ?? "", "OWNER"),
+      )
+    for (const { id } of keptWorkspaces)
+      await handOverWorkspace(changing, id, user, heirs.workspace.get(id) ?? "")
+    for (const { id } of lostWorkspaces) await deleteWorkspace(changing, id)
+    for (const { record } of ownProjects(user)) await projects.remove(record.id, release)
+    for (const id of workspaces.workspacesOf(user)) await leaveWorkspace(changing, id, user)
+    await accounts.remove(user.id)
+    await notes.forget(user)
+  })
+}
+
+function shared(otherMembers: readonly OtherMember[]) {
+  return { hasOtherMembers: otherMembers.length > 0, otherMembers }
+}

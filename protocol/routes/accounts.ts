@@ -1,0 +1,69 @@
+import type { Done } from "./answers.ts"
+
+/** A session: its token, and what the page shows of its user. */
+export interface SignedIn {
+  readonly jwt: string
+  readonly email: string
+  readonly roles: readonly string[]
+  readonly isAdmin: boolean
+}
+
+/** An answer that only has something to tell. */
+export interface Told {
+  readonly message: string
+}
+
+export interface OtherMember {
+  readonly userId: string
+  readonly username: string
+  readonly email: string
+}
+
+interface OwnedItem {
+  readonly name: string
+  readonly hasOtherMembers: boolean
+  readonly otherMembers: readonly OtherMember[]
+}
+
+/** What goes with an account, unless somebody else takes it over. */
+export interface DeletionImpact {
+  readonly workspaces: readonly (OwnedItem & { readonly workspaceId: string })[]
+  readonly projects: readonly (OwnedItem & { readonly projectId: string })[]
+}
+
+export interface DeletionResolution {
+  readonly type: "workspace" | "project"
+  readonly id: string
+  readonly action: "TRANSFER"
+  readonly transferToUserId: string
+}
+
+/** Signing in and everything around the own account; servers of the desktop application know none of it. */
+export interface AccountRoutes {
+  /** `username` may also be the e-mail address. */
+  "POST /api/auth/login": { body: { username: string; password: string }; answer: SignedIn }
+  /** Without a session when the address has to be confirmed first. */
+  "POST /api/auth/signup": {
+    body: { username: string; email: string; password: string }
+    answer: SignedIn | (Told & { readonly email: string })
+  }
+  "GET /api/auth/verify-email": {
+    query: { token: string }
+    answer: SignedIn & { readonly username: string }
+  }
+  /** `email` may also be the user name. */
+  "POST /api/auth/resend-verification": { body: { email: string }; answer: Told }
+  "POST /api/auth/forgot-password": { body: { email: string }; answer: Told }
+  "POST /api/auth/reset-password": { body: { token: string; password: string }; answer: Told }
+  "PUT /api/auth/update-role": {
+    body: { username: string; deploymentType: string }
+    answer: Omit<SignedIn, "email">
+  }
+  "GET /api/auth/refresh": { answer: { jwt: string } }
+  "POST /api/auth/change-password": {
+    body: { currentPassword: string; newPassword: string }
+    answer: Told
+  }
+  "GET /api/auth/account/deletion-impact": { answer: DeletionImpact }
+  "POST /api/auth/account/delete": { body: { resolutions: readonly DeletionResolution[] }; answer: Done }
+}

@@ -1,0 +1,57 @@
+import { spawn } from "node:child_process"
+import { randomBytes } from "node:crypto"
+import { access, mkdir, readFile, writeFile } from "node:fs/promises"
+import { join, relative } from "node:path"
+import { fileURLToPath } from "node:url"
+import { build } from "vite"
+import { largePages } from "./largePages.ts"
+
+/**
+ * Starts the web application for a team: people sign in, and one address serves both the page and the server.
+ * Switches are passed on to the server.
+ */
+const root = fileURLToPath(new URL("..", import.meta.url))
+const folder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
+const port = process.env.KELVARIN_SERVER_PORT ?? "8080"
+
+await mkdir(folder, { recursive: true, mode: 0o700 })
+const passwordFile = join(folder, "administrator-password.txt")
+const env = {
+  ...process.env,
+  ...largePages,
+  JWT_SECRET: process.env.JWT_SECRET ?? (await kept(join(folder, "session-secret.txt"))),
+  // Ends with one character of each kind that passwords must have.
+  APP_ADMIN_PASSWORD: process.env.APP_ADMIN_PASSWORD ?? (await kept(passwordFile, "=aA1")),
+}
+await build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" })
+
+const server = spawn(
+  process.execPath,
+  [
+    "--import",
+    "tsx",
+    join(root, "ontology-server/program.ts"),
+    `--server.port=${port}`,
+    `--kelvarin.data.dir=${folder}`,
+    `--app.page=${join(root, "renderer/dist")}`,
+    ...process.argv.slice(2),
+  ],
+  { cwd: root, env, stdio: "inherit" },
+)
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => server.kill(signal))
+server.once("exit", code => process.exit(code ?? 1))
+
+while (!(await fetch(`http://localhost:${port}/actuator/health`).catch(() => null))?.ok)
+  await new Promise(resolve => setTimeout(resolve, 100))
+console.log(`Kelvarin Studio for teams: http://localhost:${port}`)
+if (await access(passwordFile).then(() => true, () => false))
+  console.log(`The administrator is “admin”; the first password stands in ${relative(root, passwordFile)}.`)
+
+/** A secret that is made at the first start. */
+async function kept(path: string, ending = ""): Promise<string> {
+  const present = await readFile(path, "utf8").catch(() => "")
+  if (present.trim()) return present.trim()
+  const secret = randomBytes(32).toString("base64url") + ending
+  await writeFile(path, `${secret}\n`, { mode: 0o600, flush: true })
+  return secret
+}
