@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { randomBytes } from "node:crypto"
 import { access, mkdir, readFile, writeFile } from "node:fs/promises"
-import { join, relative } from "node:path"
+import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { build } from "vite"
 import { largePages } from "./largePages.ts"
@@ -44,8 +44,13 @@ server.once("exit", code => process.exit(code ?? 1))
 while (!(await fetch(`http://localhost:${port}/actuator/health`).catch(() => null))?.ok)
   await new Promise(resolve => setTimeout(resolve, 100))
 console.log(`Kelvarin Studio for teams: http://localhost:${port}`)
-if (await access(passwordFile).then(() => true, () => false))
-  console.log(`The administrator is “admin”; the first password stands in ${relative(root, passwordFile)}.`)
+if (
+  await access(passwordFile).then(
+    () => true,
+    () => false,
+  )
+)
+  console.log(`The administrator is “admin”; the first password stands in ${passwordFile}.`)
 
 /** A secret that is made at the first start. */
 async function kept(path: string, ending = ""): Promise<string> {
