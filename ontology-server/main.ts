@@ -110,8 +110,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         userOfToken: token => web?.sessions.userOf(token),
       }),
       enter(user, isOpenRoute, ontologyId) {
-        if (!isOpenRoute) web?.maintenance.refuse(user)
-        web?.presence.note(user, ontologyId)
+        if (!web?.maintenance.shutsOut(user)) web?.presence.note(user, ontologyId)
+        else if (!isOpenRoute) web.maintenance.refuse(user)
       },
       checkOntology: (id, user, right) => {
         if (!projects.find(id)) throw new Refusal("missing", "This ontology does not exist any more.")

@@ -52,6 +52,9 @@ if (
 )
   console.log(`The administrator is “admin”; the first password stands in ${passwordFile}.`)
 
+if (!process.argv.some(argument => argument.startsWith("--app.email.")))
+  console.log(`Without a mail server (--app.email.smtp=…) all mails lie in ${join(folder, "mail")}.`)
+
 /** A secret that is made at the first start. */
 async function kept(path: string, ending = ""): Promise<string> {
   const present = await readFile(path, "utf8").catch(() => "")
