@@ -12,6 +12,8 @@ export interface DesktopBridge {
   clearActiveFilePath(): Promise<void>
   /** The path of a file that the user picked in the page; empty when it has none. */
   getPathForFile(file: File): string
+  /** Whether closing the window would lose an edited source text. */
+  setUnsavedSource(isUnsaved: boolean): Promise<void>
 
   getAssistantKey(): Answer<"assistantKey:get">
   setAssistantKey(key: string): Answer<"assistantKey:set">

@@ -88,6 +88,8 @@ export interface UpdateStatus {
 
 export interface UpdateInstallResult {
   readonly ok: boolean
+  /** The user goes on working instead. */
+  readonly cancelled?: boolean
   readonly error?: string
   readonly manualDownloadUrl?: string
 }

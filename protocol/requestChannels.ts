@@ -19,6 +19,9 @@ export interface RequestChannels {
   "file:setActivePath": (path: string) => void
   "file:clearActivePath": () => void
 
+  /** The page holds an edited source text that no server knows of: the desktop asks before it goes. */
+  "source:setUnsaved": (isUnsaved: boolean) => void
+
   "auth:get": () => string | null
   "auth:save": (token: string) => void
   "auth:clear": () => void

@@ -33,6 +33,7 @@ export function createDesktopBridge({
     setActiveFilePath: path => request("file:setActivePath", path),
     clearActiveFilePath: () => request("file:clearActivePath"),
     getPathForFile,
+    setUnsavedSource: isUnsaved => request("source:setUnsaved", isUnsaved),
 
     getAssistantKey: () => request("assistantKey:get"),
     setAssistantKey: key => request("assistantKey:set", key),

@@ -64,6 +64,9 @@ export class DesktopProcess {
   #updateRequested = false
   #isInstallingUpdate = false
   #serviceNoticeOpen = false
+  /** The page holds an edited source text that no server knows of. */
+  #hasUnsavedSource = false
+  #sourceQuestion: Promise<boolean> | undefined
 
   constructor({ backend, updateClient }: DesktopParts) {
     installCrashNet(() => this.#killChildrenNow())
@@ -217,7 +220,11 @@ export class DesktopProcess {
       launchKey: this.#backend?.supervisor.DESKTOP_LAUNCH_KEY ?? "",
       // The quit has stopped the backend by then, which keeps unsaved changes as a draft.
       isBackendStopped: () => !IS_DEV && (this.#shutDown !== "none" || this.#isInstallingUpdate),
-      onPageReplaced: () => this.#files.pageReplaced(),
+      mayLoseSource: () => this.#mayLoseSource(),
+      onPageReplaced: () => {
+        this.#hasUnsavedSource = false
+        this.#files.pageReplaced()
+      },
       onPageLoaded: () => this.#files.pageLoaded(process.argv),
       onFirstShown: () => this.#splash.close(),
       onCloseCancelled: () => {
@@ -228,6 +235,7 @@ export class DesktopProcess {
     window.once("closed", () => {
       this.#updater.stop()
       this.#mainWindow = undefined
+      this.#hasUnsavedSource = false
     })
     return window
   }
@@ -272,6 +280,9 @@ export class DesktopProcess {
       readConfig: () => this.#readConfig(),
       mainWindow,
       cancelStartup: () => this.#cancelStartup(),
+      setUnsavedSource: isUnsaved => {
+        this.#hasUnsavedSource = isUnsaved
+      },
       installAppUpdate: () => this.#installAppUpdate(),
     })
     registerRequestChannels(handlers, {
@@ -307,6 +318,12 @@ export class DesktopProcess {
   #handleBeforeQuit(event: Event): void {
     // An update has stopped everything already; a second request means that the user won't wait.
     if (this.#isInstallingUpdate || this.#shutDown !== "none") return
+    if (this.#hasUnsavedSource) {
+      // Once the backend has stopped, nobody could go on editing.
+      event.preventDefault()
+      void this.#mayLoseSource().then(mayGo => mayGo && app.quit())
+      return
+    }
     const local = this.#local?.isStarted ? this.#local : undefined
     if (!local && !this.#sync.isRunning()) return
     event.preventDefault()
@@ -330,6 +347,7 @@ export class DesktopProcess {
     if (this.#updateRequested) return { ok: false, error: "Update already in progress" }
     this.#updateRequested = true
     try {
+      if (!(await this.#mayLoseSource())) return { ok: false, cancelled: true }
       const install = await this.#updater.prepareInstall()
       if (typeof install !== "function") return install
       this.#isInstallingUpdate = true
@@ -347,6 +365,25 @@ export class DesktopProcess {
     } finally {
       this.#updateRequested = this.#isInstallingUpdate
     }
+  }
+
+  /** Several ways out at a time share one question. */
+  #mayLoseSource(): Promise<boolean> {
+    if (!this.#hasUnsavedSource) return Promise.resolve(true)
+    this.#sourceQuestion ??= this.#showBox({
+      type: "question",
+      message: "Your edited source text is not saved",
+      detail:
+        "Kelvarin Studio keeps no copy of it. Go back and save it in the Code View, or leave without it.",
+      buttons: ["Go Back", "Leave Without Saving"],
+      defaultId: 0,
+      cancelId: 0,
+    }).then(({ response }) => {
+      this.#sourceQuestion = undefined
+      if (response === 1) this.#hasUnsavedSource = false
+      return response === 1
+    })
+    return this.#sourceQuestion
   }
 
   #killChildrenNow(): void {

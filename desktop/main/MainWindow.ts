@@ -14,6 +14,8 @@ export interface MainWindowOptions {
   readonly isDev: boolean
   /** The backend has been stopped for the quit, so nothing can be asked of it any more. */
   readonly isBackendStopped: () => boolean
+  /** Asks the user when the page holds edited text that would be lost. */
+  readonly mayLoseSource: () => Promise<boolean>
   readonly onPageReplaced: () => void
   readonly onPageLoaded: () => void
   readonly onFirstShown: () => void
@@ -124,12 +126,14 @@ function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): vo
     event.preventDefault()
     if (checking) return
     checking = true
-    closeConfirmed = await mayClose({
-      readProjectId: () =>
-        withinTime(window.webContents.executeJavaScript("window.__KELVARIN_PROJECT_ID__"), 3000),
-      ...draftRequests(options.editorUrl, options.launchKey),
-      ask: failure => askAboutDraft(window, failure),
-    })
+    closeConfirmed =
+      (await options.mayLoseSource()) &&
+      (await mayClose({
+        readProjectId: () =>
+          withinTime(window.webContents.executeJavaScript("window.__KELVARIN_PROJECT_ID__"), 3000),
+        ...draftRequests(options.editorUrl, options.launchKey),
+        ask: failure => askAboutDraft(window, failure),
+      }))
     checking = false
     if (window.isDestroyed()) return
     if (closeConfirmed) window.close()

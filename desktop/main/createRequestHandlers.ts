@@ -23,6 +23,7 @@ export interface HandlerParts {
   readonly readConfig: () => DesktopConfig
   readonly mainWindow: () => BrowserWindow | undefined
   readonly cancelStartup: () => Promise<void>
+  readonly setUnsavedSource: (isUnsaved: boolean) => void
   readonly installAppUpdate: () => Promise<UpdateInstallResult>
 }
 
@@ -112,6 +113,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     "update:check": () => updater.checkForUpdates(),
     "update:download": () => updater.downloadUpdate(),
     "update:install": parts.installAppUpdate,
+    "source:setUnsaved": parts.setUnsavedSource,
 
     "sync:status": () => ({ running: sync.isRunning() }),
     "sync:deviceId": () => sync.getDeviceId(),

@@ -3,7 +3,7 @@ import type { Done, Edited } from "./answers.ts"
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export interface SourceRoutes {
   "GET /api/ontology/{pid}/content": {
-    query: { format?: string }
+    query: { format?: string; forceRefresh?: "false" } & DraftQuery
     answer: (Done & SourceVersion & { content: string }) | Unwritable
   }
   "GET /api/ontology/{pid}/content-page": {
@@ -14,15 +14,35 @@ export interface SourceRoutes {
       | Unwritable
   }
   "POST /api/ontology/{pid}/content": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
-  "POST /api/ontology/{pid}/code-view-save": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
+  "POST /api/ontology/{pid}/code-view-save": {
+    query: { username?: string } & DraftQuery
+    body: SourceEdit
+    answer: Edited & { sourceVersion: number }
+  }
   "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
-  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: QuickLook }
+  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { query: DraftQuery; answer: QuickLook }
+}
+
+/** In the web settings: the user's private draft is meant. */
+interface DraftQuery {
+  readonly draft?: "true"
+  readonly userId?: string
 }
 
 interface SourceVersion {
   readonly sourceVersion: number
   /** The text is one that was stored for the time until the next change. */
   readonly cached: boolean
+}
+
+/** What a refused save tells besides its text. */
+export interface SourceRefusal {
+  readonly errorType?: "SYNTAX_ERROR" | "SUSPICIOUS_SIZE_REDUCTION" | "INCONSISTENT_ONTOLOGY"
+  readonly error?: string
+  readonly oldAxiomCount?: number
+  readonly newAxiomCount?: number
+  /** Others have changed the ontology since the text was read. */
+  readonly conflictBlocked?: boolean
 }
 
 /** Some ontologies do not fit into every format. */

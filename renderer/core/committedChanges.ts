@@ -51,7 +51,17 @@ export function subscribeCommittedChanges(callback: (change: CommittedChange) =>
   return onPageEvent("kelvarin:committed-change", callback)
 }
 
-const everyCategory = ["ontologyMerge", "draftPublish", "draftPull"]
+const everyCategory = [
+  "ontologyMerge",
+  "draftPublish",
+  "draftPull",
+  // Written as a whole, past the typed edits.
+  "codeViewSave",
+  "codeAssistantApply",
+  "projectRestored",
+  "spreadsheetImport",
+  "rollback",
+]
 
 const changedBy = {
   classes: [

@@ -1,3 +1,5 @@
+import { Suspense } from "react"
+import { Spinner } from "../ui/Spinner.tsx"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { AccessNotice } from "./layout/AccessNotice.tsx"
 import { ActionStrip } from "./layout/ActionStrip.tsx"
@@ -6,6 +8,7 @@ import { CollaborationNotices } from "./layout/CollaborationNotices.tsx"
 import { EditorTabBar } from "./layout/EditorTabBar.tsx"
 import { EntitiesTab } from "./layout/EntitiesTab.tsx"
 import { EntityKindRow } from "./layout/EntityKindRow.tsx"
+import { editorTabLabels } from "./layout/editorTabs.ts"
 import { isCovered, LoadingOverlay } from "./layout/LoadingOverlay.tsx"
 import { LoadingSections } from "./layout/LoadingSectionsBanner.tsx"
 import { ProgressChips } from "./layout/ProgressChips.tsx"
@@ -28,7 +31,9 @@ export function Dashboard(props: EditorScreenProps) {
 }
 
 function Frame() {
-  const showsEntities = useEditorScreen(model => model.activeEditorTab === "Entities")
+  const tab = useEditorScreen(model => model.activeEditorTab)
+  const showsEntities = tab === "Entities"
+  const View = editorTabLabels[tab]?.View
   const isInert = useEditorScreen(isCovered)
   return (
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
@@ -40,7 +45,14 @@ function Frame() {
       </div>
       {showsEntities && <EntityKindRow />}
       <LoadingSections />
-      <main className="flex min-h-0 flex-1 flex-col md:flex-row">{showsEntities && <EntitiesTab />}</main>
+      <main className="flex min-h-0 flex-1 flex-col md:flex-row">
+        {showsEntities && <EntitiesTab />}
+        {View && (
+          <Suspense fallback={<Spinner label="Loading" className="m-auto" />}>
+            <View />
+          </Suspense>
+        )}
+      </main>
     </div>
   )
 }

@@ -14,6 +14,8 @@ export type HostExportOutcome =
 /** Has the page's host export an ontology into a file and waits for what became of it. */
 export function exportThroughHost(
   download: Omit<PageToHostMessages["downloadOntology"], "requestId">,
+  /** Older hosts answer without the number of the request: such an answer may be that of another export. */
+  needsRequestId = false,
 ): Promise<HostExportOutcome> {
   const requestId = ++lastRequestId
   return new Promise(resolve => {
@@ -26,7 +28,7 @@ export function exportThroughHost(
       const answer = event.data
       if (!answer || !isTrustedMessage(event)) return
       if (answer.type !== "downloadOntologyComplete" && answer.type !== "downloadOntologyFailed") return
-      if ((answer.requestId ?? requestId) !== requestId) return
+      if ((answer.requestId ?? (needsRequestId ? 0 : requestId)) !== requestId) return
       if (answer.type === "downloadOntologyComplete") settle({ kind: "complete" })
       else settle({ kind: "failed", error: answer.error, cancelled: answer.cancelled })
     }

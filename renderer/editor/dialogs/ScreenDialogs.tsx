@@ -8,6 +8,7 @@ import { createClass, createDatatype, createIndividual, createProperty } from ".
 import { openFile } from "./OpenFile.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
+import { compareSources, sourceNotSaved } from "./SourceDialogs.tsx"
 import { themeSettings } from "./ThemeSettings.tsx"
 
 /** Every dialog of the screen by the name with which `openDialog` opens it; a later one lies on top. */
@@ -26,6 +27,8 @@ export const screenDialogs = {
   reapplyPullRequest,
   revertPullRequest,
   publishConflicts,
+  compareSources,
+  sourceNotSaved,
   deleteFile,
   confirm,
   leave,

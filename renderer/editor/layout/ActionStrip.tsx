@@ -72,7 +72,12 @@ export function ActionStrip() {
         </Tooltip>
       )}
       {!isDesktopApp() && (
-        <Button look="quiet" size="small" icon={<LogOut size={13} />} onClick={() => void logout()}>
+        <Button
+          look="quiet"
+          size="small"
+          icon={<LogOut size={13} />}
+          onClick={() => store.getState().leaveSafely(() => void logout())}
+        >
           Logout
         </Button>
       )}

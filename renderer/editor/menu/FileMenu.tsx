@@ -1,11 +1,11 @@
 import { ChevronDown, ChevronRight, Download, FolderOpen, Save } from "lucide-react"
+import { exportMenuFormats } from "../../codeview/codeFormats.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { draftActionsVisible } from "../../editing/draftRequests.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { exportMenuFormats } from "./exportMenuFormats.ts"
 import { MenuCaption, MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 

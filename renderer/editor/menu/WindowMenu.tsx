@@ -9,6 +9,7 @@ export function WindowMenu({ close }: MenuProps) {
   const store = useEditorScreenStore()
   const goToDashboard = useEditorScreen(model => model.onGoToProjectDashboard)
   const goToWorkspace = useEditorScreen(model => model.onGoToWorkspace)
+  const leaveSafely = useEditorScreen(model => model.leaveSafely)
   const isDesktop = isDesktopApp()
   const then = (run: () => void) => () => {
     close()
@@ -17,7 +18,7 @@ export function WindowMenu({ close }: MenuProps) {
   return (
     <MenuPanel label="Window">
       {goToDashboard && (
-        <MenuItem icon={<LayoutDashboard size={14} />} onClick={then(goToDashboard)}>
+        <MenuItem icon={<LayoutDashboard size={14} />} onClick={then(() => leaveSafely(goToDashboard))}>
           Project Dashboard
         </MenuItem>
       )}
@@ -26,7 +27,7 @@ export function WindowMenu({ close }: MenuProps) {
           icon={<Users size={14} />}
           disabled={!goToWorkspace}
           shortcut={goToWorkspace ? undefined : "webapp only"}
-          onClick={goToWorkspace && then(goToWorkspace)}
+          onClick={goToWorkspace && then(() => leaveSafely(goToWorkspace))}
         >
           Workspace Selection
         </MenuItem>

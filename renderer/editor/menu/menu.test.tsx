@@ -6,7 +6,7 @@ import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"
-import { exportFileName } from "./exportMenuFormats.ts"
+import { exportFileName } from "./exportFileName.ts"
 import { TopMenuBar } from "./TopMenuBar.tsx"
 
 beforeEach(() => {

@@ -1,4 +1,9 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
+import { bulkWriteGroup } from "./codeView/bulkWrites.ts"
+import { codeViewAssistantGroup } from "./codeView/codeViewAssistant.ts"
+import { codeViewMergingGroup } from "./codeView/codeViewMerging.ts"
+import { codeViewSavingGroup } from "./codeView/codeViewSaving.ts"
+import { codeViewTextGroup } from "./codeView/codeViewText.ts"
 import { dialogGroup } from "./dialogs.ts"
 import { draftModeGroup } from "./drafts/draftMode.ts"
 import { draftGroup } from "./drafts/drafts.ts"
@@ -83,6 +88,12 @@ export const screenGroups = [
   syncModeGroup,
   savingGroup,
   leavingGroup,
+
+  bulkWriteGroup,
+  codeViewTextGroup,
+  codeViewSavingGroup,
+  codeViewMergingGroup,
+  codeViewAssistantGroup,
 ] as const
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>

@@ -135,7 +135,7 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       }
       notificationService.success("Draft discarded", "Your draft now matches the current Public version.")
       if (get().currentProjectId !== projectId) return
-      set({ draftCount: 0, hasUnsavedChanges: false })
+      set({ draftCount: 0, hasUnsavedChanges: false, codeViewStale: true })
       await get().fetchData(projectId, false)
     }
   },

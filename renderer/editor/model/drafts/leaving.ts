@@ -38,6 +38,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
   ],
 }
 
-function hasUnsavedWork({ hasUnsavedChanges, draftCount }: EditorScreenModel): boolean {
-  return hasUnsavedChanges && draftCount > 0
+/** Edits that are neither saved nor published, or source text that is not even sent. */
+export function hasUnsavedWork(model: EditorScreenModel): boolean {
+  return (model.hasUnsavedChanges && model.draftCount > 0) || model.hasUnsavedCodeViewChanges
 }

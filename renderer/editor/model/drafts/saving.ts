@@ -46,6 +46,8 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       if (failure || fieldIn(answer, "success") === false)
         throw new Error(failure ?? textIn(answer, "message"))
       const isSaved = fieldIn(answer, "saved") === true
+      // The server has dropped texts that stood in for the written ones.
+      if (isSaved && get().currentProjectId === projectId) set({ codeViewStale: true })
       notificationService.success(
         "Saved",
         isSaved ? "Your changes were saved." : "Nothing to save — already up to date.",

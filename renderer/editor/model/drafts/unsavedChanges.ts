@@ -96,8 +96,8 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
   ],
 }
 
-/** These bring a draft and the shared ontology together; nothing is left to save after them. */
-const savingOps = ["draftPublish", "draftPull"]
+/** These bring a draft and the shared ontology together, or take a change back: nothing is to be saved after them. */
+const savingOps = ["draftPublish", "draftPull", "rollback"]
 
 /** Other tools leave a marker when they write a draft; an old or unreadable one is removed. */
 function hasDraftMarker(projectId: string): boolean {

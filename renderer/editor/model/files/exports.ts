@@ -1,4 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeview/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { getAuthHeaders, resolveUserId } from "../../../core/hostEnvironment.ts"
@@ -6,7 +7,7 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { checkRulesInExport } from "../../../editing/checkRulesInExport.ts"
 import { isDraftRequestMode, withDraftUser } from "../../../editing/draftRequests.ts"
 import { exportThroughHost, type HostExportOutcome } from "../../hostExport.ts"
-import { exportFileName } from "../../menu/exportMenuFormats.ts"
+import { exportFileName } from "../../menu/exportFileName.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
@@ -14,47 +15,50 @@ export interface ExportGroup {
   readonly ofScreen: {
     /** The format under way, whose menu row shows a spinner. */
     readonly exportingFormat: string | null
+    /** The source view's download of a text that is too large to be edited. */
+    readonly isDownloadingSource: boolean
     readonly exportInProgress: { readonly projectId: string; readonly filename: string } | null
   }
   readonly operations: {
     /** Saves the open ontology as a file in another format. */
     exportOntology(format: string, extension: string): Promise<void>
+    /** Downloads the whole ontology in the format of the source view. */
+    downloadSource(): Promise<void>
   }
 }
 
 export const exportGroup: ScreenGroup<ExportGroup> = {
-  ofScreen: { exportingFormat: null, exportInProgress: null },
+  ofScreen: { exportingFormat: null, isDownloadingSource: false, exportInProgress: null },
   operations: (set, get) => {
     let isHostBusy = false
 
     async function run(projectId: string, format: string, filename: string): Promise<void> {
-      const url = withDraftUser(
-        `${getBaseUrl()}/api/ontology/export/${encodeURIComponent(projectId)}?format=${format}`,
-      )
       if (!window.vscode) {
-        const answer = await fetch(url, { headers: getAuthHeaders() })
+        const answer = await fetch(exportUrl(projectId, format), { headers: getAuthHeaders() })
         if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
         downloadBlob(await answer.blob(), filename)
         return tell({ kind: "complete" }, filename)
       }
       isHostBusy = true
       try {
-        const outcome = exportThroughHost({
-          url,
-          filename,
-          projectId,
-          format,
-          draft: isDraftRequestMode(),
-          userId: resolveUserId(get().user?.userId),
-        })
-        notificationService.info(
-          "Exporting…",
-          `${filename} — this can take a few minutes for large ontologies`,
-        )
-        tell(await outcome, filename)
+        await runInHost(projectId, format, filename)
       } finally {
         isHostBusy = false
       }
+    }
+
+    async function runInHost(projectId: string, format: string, filename: string, needsRequestId = false) {
+      const download = {
+        url: exportUrl(projectId, format),
+        filename,
+        projectId,
+        format,
+        draft: isDraftRequestMode(),
+        userId: resolveUserId(get().user?.userId),
+      }
+      const outcome = exportThroughHost(download, needsRequestId)
+      notificationService.info("Exporting…", `${filename} — this can take a few minutes for large ontologies`)
+      tell(await outcome, filename)
     }
 
     return {
@@ -73,6 +77,19 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         }
         set({ exportingFormat: null })
       },
+
+      async downloadSource() {
+        const { currentProjectId: projectId, codeViewFormat: format, isDownloadingSource } = get()
+        if (!projectId || isDownloadingSource) return
+        void checkRulesInExport(getBaseUrl(), projectId, format)
+        if (!window.vscode) {
+          window.open(exportUrl(projectId, format), "_blank", "noopener")
+          return
+        }
+        set({ isDownloadingSource: true })
+        await runInHost(projectId, format, `${projectId}.${EXPORT_FORMAT_EXTENSIONS[format]}`, true)
+        set({ isDownloadingSource: false })
+      },
     }
   },
   effects: [
@@ -87,6 +104,12 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         }),
     },
   ],
+}
+
+function exportUrl(projectId: string, format: string): string {
+  return withDraftUser(
+    `${getBaseUrl()}/api/ontology/export/${encodeURIComponent(projectId)}?format=${format}`,
+  )
 }
 
 function tell(outcome: HostExportOutcome, filename: string): void {

@@ -4,6 +4,7 @@ import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { isViewOnly } from "../access.ts"
+import { hasUnsavedWork } from "../drafts/leaving.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
@@ -184,12 +185,16 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       },
 
       leaveSafely(onLeave) {
-        const { hasUnsavedChanges, draftCount } = get()
-        if (!hasUnsavedChanges || draftCount === 0) {
+        if (!hasUnsavedWork(get())) {
           onLeave()
           return
         }
-        get().openDialog("leave", { onLeave })
+        get().openDialog("leave", {
+          onLeave() {
+            set({ hasUnsavedCodeViewChanges: false })
+            onLeave()
+          },
+        })
       },
 
       requestDeleteProjectFile: (projectId, fileName) =>

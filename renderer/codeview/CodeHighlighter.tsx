@@ -1,0 +1,319 @@
+import {
+  type ClipboardEvent,
+  type CSSProperties,
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from "react"
+import { Button } from "../ui/Button.tsx"
+import { CodeToolbar } from "./CodeToolbar.tsx"
+import type { CodeFormat } from "./codeFormats.ts"
+import { copyDoiLink, copyText } from "./copyDoiLink.ts"
+import { downloadSource } from "./downloadSource.ts"
+import { EditHistory } from "./EditHistory.ts"
+import { parseErrorLines } from "./errorLines.ts"
+import { type FoldRegions, visibleLines } from "./folding.ts"
+import { type ChangedLineMark, citationBlockLines } from "./lineMarks.ts"
+import { SearchBox } from "./SearchBox.tsx"
+import { SearchResults } from "./SearchResults.tsx"
+import { type CaretPosition, SourceField, type SourceFieldHandle } from "./SourceField.tsx"
+import { type CitationMode, SourceLine } from "./SourceLine.tsx"
+import type { SourceText } from "./SourceText.ts"
+import { SyntaxErrorDialog, SyntaxErrorStrip } from "./SyntaxErrorStrip.tsx"
+import { type CodeViewSelection, useCodeViewSelection } from "./selection.ts"
+import { useCodeSearch } from "./useCodeSearch.ts"
+import { useFoldRegions } from "./useFoldRegions.ts"
+import { useRowWindow } from "./useRowWindow.ts"
+import "./codeView.css"
+
+const INITIAL_RENDER_LINES = 500
+const LOAD_MORE_LINES = 200
+const GOTO_RENDER_AHEAD_LINES = 500
+
+const nothingFolded: FoldRegions = new Map()
+
+const resultTitles = {
+  insert: "📍 Search Results - Click Line to Insert",
+  remove: "🗑️ Search Results - Click Citation Line to Remove",
+  none: "Search Results",
+}
+
+export interface CodeHighlighterHandle {
+  /** Counted from 1. */
+  goToLine(line: number): void
+}
+
+export interface CodeHighlighterProps {
+  readonly ref?: Ref<CodeHighlighterHandle>
+  readonly source: SourceText
+  readonly format: CodeFormat
+  readonly readOnly: boolean
+  /** The content is only a page or the beginning of a larger text. */
+  readonly isPartial: boolean
+  readonly hasUnsavedChanges: boolean
+  readonly syntaxError: string | null
+  readonly searchScopeNote: string | null
+  /** By line, counted from 1. */
+  readonly highlightedLineNumbers: ReadonlyMap<number, ChangedLineMark> | null
+  readonly onContentChange: (source: SourceText) => void
+  readonly onSaveContent: (source: SourceText) => void
+  readonly onSelectionChange: (selection: CodeViewSelection | null) => void
+  readonly citationMode?: CitationMode
+  /** Called with the line, counted from 0, that was chosen in a citation mode. */
+  readonly onCitationLine?: (line: number) => void
+}
+
+/** A source text as highlighted lines, with a text field over them while it is edited. */
+export function CodeHighlighter({
+  ref,
+  source,
+  format,
+  readOnly,
+  isPartial,
+  hasUnsavedChanges,
+  syntaxError,
+  searchScopeNote,
+  highlightedLineNumbers,
+  onContentChange,
+  onSaveContent,
+  onSelectionChange,
+  citationMode = null,
+  onCitationLine,
+}: CodeHighlighterProps) {
+  // What was typed here comes back as the source; any other text begins a history of its own.
+  const latest = useRef<{ source: SourceText; history: EditHistory }>(undefined)
+  if (latest.current?.source !== source) latest.current = { source, history: new EditHistory() }
+  const { history } = latest.current
+
+  const [wantsEdit, setWantsEdit] = useState(false)
+  const [wraps, setWraps] = useState(false)
+  const [caret, setCaret] = useState<CaretPosition>({ line: 1, column: 1 })
+  const [renderLimit, setRenderLimit] = useState(INITIAL_RENDER_LINES)
+  const [isLoadingMore, setLoadingMore] = useState(false)
+  const [showsErrors, setShowsErrors] = useState(false)
+  const isEditing = wantsEdit && !readOnly && citationMode === null
+  const limit = isEditing ? source.lineCount : Math.min(renderLimit, source.lineCount)
+
+  const regions = useFoldRegions(source, format)
+  const [folded, setFolded] = useState(nothingFolded)
+  const visible = useMemo(() => (folded.size === 0 ? null : visibleLines(limit, folded)), [limit, folded])
+  const view = useRowWindow(visible?.length ?? limit)
+  /** Nothing can be typed while lines are hidden: what the field holds must be the text. */
+  const hasField = isEditing && visible === null
+  const field = useRef<SourceFieldHandle>(null)
+
+  const search = useCodeSearch(source, format)
+  const { matches, current } = search
+  const errorLines = useMemo(() => parseErrorLines(syntaxError).toSorted((a, b) => a - b), [syntaxError])
+  const citationLines = useMemo(
+    () => (citationMode === "remove" ? citationBlockLines(source.lines(0, limit), format) : null),
+    [citationMode, source, limit, format],
+  )
+  useCodeViewSelection(view.block, field, source, onSelectionChange)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is read from its beginning
+  useEffect(() => {
+    setFolded(nothingFolded)
+    setRenderLimit(INITIAL_RENDER_LINES)
+  }, [source, format])
+
+  const showLine = (line: number) => {
+    setRenderLimit(known => Math.max(known, Math.min(source.lineCount, line + 1 + GOTO_RENDER_AHEAD_LINES)))
+    const above = folded.size === 0 ? null : visibleLines(line + 1, folded)
+    if (!above || above.at(-1) === line) view.showRow(above ? above.length - 1 : line)
+  }
+
+  const goToLine = (number: number) => {
+    if (number < 1) return
+    setShowsErrors(false)
+    const line = Math.min(number, source.lineCount) - 1
+    if (!isEditing) return showLine(line)
+    setFolded(nothingFolded)
+    // The field may have to come back first.
+    setTimeout(() => field.current?.selectLine(line))
+  }
+  useImperativeHandle(ref, () => ({ goToLine }))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches and of the lines shown
+  useEffect(() => {
+    const line = matches[current]
+    if (line !== undefined) showLine(line)
+  }, [matches, current, limit])
+
+  const { setListOpen } = search
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins
+  useEffect(() => {
+    if (citationMode) setListOpen(true)
+  }, [citationMode])
+
+  useEffect(() => {
+    if (hasField) field.current?.focus()
+  }, [hasField])
+
+  const toggleEdit = () => {
+    // The lines in sight stay there.
+    setRenderLimit(known => Math.max(known, view.topRow() + GOTO_RENDER_AHEAD_LINES))
+    setWantsEdit(!isEditing)
+  }
+
+  const edit = (next: SourceText) => {
+    latest.current = { source: next, history }
+    onContentChange(next)
+  }
+
+  const save = () => {
+    if (!hasUnsavedChanges) return
+    if (errorLines.length > 0) setShowsErrors(true)
+    else onSaveContent(source)
+  }
+
+  const loadMore = () => {
+    setLoadingMore(true)
+    setTimeout(() => {
+      setRenderLimit(limit + LOAD_MORE_LINES)
+      setLoadingMore(false)
+    })
+  }
+
+  const toggleFold = (line: number) => {
+    const end = regions.get(line)
+    const next = new Map(folded)
+    if (!next.delete(line) && end !== undefined) next.set(line, end)
+    setFolded(next)
+  }
+
+  const onPress = (event: MouseEvent) => {
+    const target = event.target
+    if (!(target instanceof Element) || target.closest("a")) return
+    const fold = target.closest("[data-fold-line]")?.getAttribute("data-fold-line")
+    const line = target.closest("[data-line-idx]")?.getAttribute("data-line-idx")
+    if (fold) toggleFold(Number(fold))
+    else if (citationMode && line) onCitationLine?.(Number(line))
+    else if (isEditing && !hasField) setFolded(nothingFolded)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <CodeToolbar
+        lineCount={source.lineCount}
+        wraps={wraps}
+        onToggleWrap={() => setWraps(!wraps)}
+        onGoToLine={goToLine}
+        onCopy={() => copyText(source.text)}
+        onDownload={isPartial ? undefined : () => downloadSource(source.text, format)}
+        isEditing={isEditing}
+        onToggleEdit={readOnly || citationMode ? undefined : toggleEdit}
+        onSave={hasUnsavedChanges ? save : undefined}
+      >
+        <SearchBox search={search} scopeNote={searchScopeNote} />
+      </CodeToolbar>
+      {search.isListOpen && matches.length > 0 && (
+        <SearchResults
+          search={search}
+          source={source}
+          title={resultTitles[citationMode ?? "none"]}
+          onGoToLine={showLine}
+        />
+      )}
+      {syntaxError && <SyntaxErrorStrip lines={errorLines} onShowErrors={() => setShowsErrors(true)} />}
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        <div
+          ref={view.scroller}
+          role="region"
+          aria-label="Source"
+          tabIndex={hasField ? -1 : 0}
+          className="code-area"
+          data-wraps={wraps && !isEditing}
+          data-citation-mode={citationMode ?? undefined}
+          style={{ "--digits": String(source.lineCount).length } as CSSProperties}
+          onScroll={view.followScroll}
+          onMouseDown={onPress}
+          onContextMenu={event => copyDoiLink(event, format)}
+          onCopy={copyLines}
+        >
+          <div style={{ height: view.roomAbove }} />
+          <div className="code-lines">
+            <div ref={view.block} aria-hidden={hasField || undefined}>
+              {(visible?.slice(view.first, view.end) ?? source.lines(view.first, view.end)).map(
+                (row, index) => {
+                  const line = typeof row === "number" ? row : view.first + index
+                  const text = typeof row === "number" ? source.line(row) : row
+                  return (
+                    <SourceLine
+                      key={line}
+                      line={line}
+                      text={text}
+                      format={format}
+                      term={search.term}
+                      isCaseSensitive={search.isCaseSensitive}
+                      mark={highlightedLineNumbers?.get(line + 1)}
+                      isError={errorLines.includes(line + 1)}
+                      foldEnd={regions.get(line)}
+                      isFolded={folded.has(line)}
+                      citationMode={citationMode}
+                      isInCitation={citationLines?.has(line) ?? false}
+                      isEdited={hasField}
+                    />
+                  )
+                },
+              )}
+            </div>
+            {hasField && (
+              <SourceField
+                handle={field}
+                source={source}
+                history={history}
+                first={view.first}
+                end={view.end}
+                rowsInSight={view.inSight}
+                isHeld={view.isHeld}
+                onEdit={edit}
+                onSave={save}
+                onCaretMove={setCaret}
+                onReveal={view.showRow}
+                onRelease={view.followScroll}
+              />
+            )}
+          </div>
+          <div style={{ height: view.roomBelow }} />
+          {limit < source.lineCount && (
+            <div className="sticky left-0 flex justify-center py-3">
+              <Button disabled={isLoadingMore} onClick={loadMore}>
+                {isLoadingMore ? "Loading..." : `Load More (${limit} / ${source.lineCount} lines)`}
+              </Button>
+            </div>
+          )}
+        </div>
+        {isEditing && (
+          <output className="pointer-events-none absolute right-4 bottom-3 rounded bg-raised/90 px-2 text-sm text-muted tabular-nums">
+            Ln {caret.line}, Col {caret.column}
+          </output>
+        )}
+      </div>
+      {showsErrors && syntaxError && (
+        <SyntaxErrorDialog
+          error={syntaxError}
+          lines={errorLines}
+          source={source}
+          onGoToLine={goToLine}
+          onClose={() => setShowsErrors(false)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** An empty line is shown as a blank that no format knows: copied text has none. */
+function copyLines(event: ClipboardEvent): void {
+  if (event.target instanceof HTMLTextAreaElement) return
+  const text = getSelection()?.toString() ?? ""
+  if (text === "") return
+  event.preventDefault()
+  event.clipboardData.setData("text/plain", text.replace(/^\u00A0$/gm, ""))
+}

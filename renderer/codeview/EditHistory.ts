@@ -1,0 +1,76 @@
+/** One replacement in a text. */
+export interface TextEdit {
+  readonly start: number
+  readonly removed: string
+  readonly inserted: string
+}
+
+/** Typing that pauses for longer becomes a step of its own. */
+const PAUSE = 1000
+
+/**
+ * What was typed, step by step. The browser's own history ends whenever a field's text is set, and this field is
+ * given other lines while the user scrolls.
+ */
+export class EditHistory {
+  #done: TextEdit[] = []
+  #undone: TextEdit[] = []
+  #lastAt = 0
+
+  add(edit: TextEdit, now = Date.now()): void {
+    const last = this.#done.at(-1)
+    const joined =
+      last && this.#undone.length === 0 && now - this.#lastAt < PAUSE ? join(last, edit) : undefined
+    if (joined) this.#done[this.#done.length - 1] = joined
+    else this.#done.push(edit)
+    this.#undone = []
+    this.#lastAt = now
+  }
+
+  /** The replacement that takes the last step back; undefined when there is none. */
+  undo(): TextEdit | undefined {
+    const edit = this.#done.pop()
+    if (edit) this.#undone.push(edit)
+    return edit && { start: edit.start, removed: edit.inserted, inserted: edit.removed }
+  }
+
+  redo(): TextEdit | undefined {
+    const edit = this.#undone.pop()
+    if (edit) this.#done.push(edit)
+    return edit
+  }
+
+  clear(): void {
+    this.#done = []
+    this.#undone = []
+  }
+}
+
+/** Letters typed or deleted one after the other are one step. */
+function join(last: TextEdit, next: TextEdit): TextEdit | undefined {
+  const isTyping = next.removed === "" && next.inserted.length === 1 && next.inserted !== "\n"
+  if (isTyping && last.inserted !== "" && next.start === last.start + last.inserted.length)
+    return { ...last, inserted: last.inserted + next.inserted }
+  const isErasing = next.inserted === "" && last.inserted === "" && next.removed.length === 1
+  if (isErasing && next.start + 1 === last.start)
+    return { start: next.start, removed: next.removed + last.removed, inserted: "" }
+  return undefined
+}
+
+/** The smallest replacement that makes one text into another. */
+export function editBetween(before: string, after: string): TextEdit {
+  const shorter = Math.min(before.length, after.length)
+  let start = 0
+  while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) start++
+  let end = 0
+  while (
+    end < shorter - start &&
+    before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
+  )
+    end++
+  return {
+    start,
+    removed: before.slice(start, before.length - end),
+    inserted: after.slice(start, after.length - end),
+  }
+}

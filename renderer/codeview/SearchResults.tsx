@@ -1,0 +1,68 @@
+import { X } from "lucide-react"
+import { classNames } from "../ui/classNames.ts"
+import { IconButton } from "../ui/IconButton.tsx"
+import type { SourceText } from "./SourceText.ts"
+import { matchListWindow } from "./searchLines.ts"
+import type { CodeSearch } from "./useCodeSearch.ts"
+
+const LONGEST_ROW = 80
+
+export function SearchResults({
+  search,
+  source,
+  title,
+  onGoToLine,
+}: {
+  readonly search: CodeSearch
+  readonly source: SourceText
+  readonly title: string
+  readonly onGoToLine: (line: number) => void
+}) {
+  const { matches, current } = search
+  const { start, end } = matchListWindow(matches.length, current)
+  return (
+    <section aria-label="Search results" className="shrink-0 border-b border-line bg-surface">
+      <header className="flex h-7 items-center gap-2 px-3">
+        <h3 className="flex-1 text-sm font-semibold">{title}</h3>
+        <IconButton
+          size="small"
+          label="Close search results"
+          icon={<X size={13} />}
+          onClick={() => search.setListOpen(false)}
+        />
+      </header>
+      {matches.length > end - start && (
+        <p className="px-3 pb-1 text-sm text-muted">
+          Showing matches {start + 1}–{end} of {matches.length}. Use the arrows to move through the rest.
+        </p>
+      )}
+      <ul className="max-h-44 overflow-y-auto pb-1">
+        {matches.slice(start, end).map((line, index) => {
+          const text = source.line(line).trim()
+          const isCurrent = start + index === current
+          return (
+            <li key={line}>
+              <button
+                type="button"
+                aria-current={isCurrent || undefined}
+                className={classNames(
+                  "flex w-full gap-3 px-3 py-0.5 text-left hover:bg-hover",
+                  isCurrent && "bg-accent-tint",
+                )}
+                onClick={() => {
+                  onGoToLine(line)
+                  search.choose(start + index)
+                }}
+              >
+                <span className="w-20 shrink-0 text-muted tabular-nums">Line {line + 1}</span>
+                <span className="truncate font-mono text-sm">
+                  {text.length > LONGEST_ROW ? `${text.slice(0, LONGEST_ROW)}...` : text}
+                </span>
+              </button>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,282 @@
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from "react"
+import { flushSync } from "react-dom"
+import { type EditHistory, editBetween, type TextEdit } from "./EditHistory.ts"
+import type { SourceText } from "./SourceText.ts"
+
+/** Both counted from 1. */
+export interface CaretPosition {
+  readonly line: number
+  readonly column: number
+}
+
+export interface SourceFieldHandle {
+  focus(): void
+  /** Selects a whole line. */
+  selectLine(line: number): void
+  /** The selection's offsets in the whole text, when the node is the field. */
+  selectionIn(node: Node): { readonly start: number; readonly end: number } | undefined
+}
+
+interface SourceFieldProps {
+  readonly source: SourceText
+  /** The lines that the field holds: those in sight and some around them. */
+  readonly first: number
+  readonly end: number
+  readonly rowsInSight: number
+  readonly history: EditHistory
+  /** Set while the lines must not change under the browser's hands. */
+  readonly isHeld: RefObject<boolean>
+  readonly handle: Ref<SourceFieldHandle>
+  readonly onEdit: (source: SourceText) => void
+  readonly onSave: () => void
+  readonly onCaretMove: (position: CaretPosition) => void
+  /** Brings a line into sight, and so into the field. */
+  readonly onReveal: (line: number) => void
+  readonly onRelease: () => void
+}
+
+/** Offsets in the whole text. */
+interface Selection {
+  readonly start: number
+  readonly end: number
+  readonly isBackward: boolean
+}
+
+/** Larger pastes go straight into the text: the browser would lay them out as a whole first. */
+const LONGEST_PASTE = 20_000
+
+/**
+ * A plain text area that holds the lines around those in sight. A browser takes a second for each key in a field
+ * with 10 MB, so the rest of the text stays outside, and the selection is kept for the whole text.
+ */
+export function SourceField({
+  source,
+  first,
+  end,
+  rowsInSight,
+  history,
+  isHeld,
+  handle,
+  onEdit,
+  onSave,
+  onCaretMove,
+  onReveal,
+  onRelease,
+}: SourceFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const selection = useRef<Selection>({ start: 0, end: 0, isBackward: false })
+  /** The part of the selection that lies in the field, as it was last set or read. */
+  const shown = useRef({ start: 0, end: 0 })
+  const text = source.lines(first, end).join("\n")
+  const from = source.startOf(first)
+
+  const isInside = () => {
+    const { start, end } = selection.current
+    return start >= from && end <= from + text.length
+  }
+
+  const select = (next: Selection) => {
+    selection.current = next
+    const line = source.lineAt(next.start)
+    onCaretMove({ line: line + 1, column: next.start - source.startOf(line) + 1 })
+  }
+
+  const showSelection = () => {
+    const element = field.current
+    if (!element) return
+    const clip = (offset: number) => Math.min(Math.max(offset - from, 0), text.length)
+    const { start, end, isBackward } = selection.current
+    shown.current = { start: clip(start), end: clip(end) }
+    if (element.selectionStart !== shown.current.start || element.selectionEnd !== shown.current.end)
+      element.setSelectionRange(shown.current.start, shown.current.end, isBackward ? "backward" : "forward")
+    // The field shows all it holds; the lines around it scroll.
+    element.scrollTop = 0
+    element.scrollLeft = 0
+  }
+  useLayoutEffect(showSelection, [text, from])
+
+  /** What the user has selected. The field's edges lie out of sight, so whoever gets there means the text's own. */
+  const readSelection = () => {
+    const element = field.current
+    if (!element || element.value !== text) return
+    const { selectionStart, selectionEnd, selectionDirection } = element
+    const last = shown.current
+    if (selectionStart === last.start && selectionEnd === last.end) return
+    const offsetOf = (offset: number) =>
+      offset === 0 ? 0 : offset === text.length ? source.length : from + offset
+    const start = selectionStart === last.start ? selection.current.start : offsetOf(selectionStart)
+    const isCaret = selectionStart === selectionEnd
+    const end = isCaret ? start : selectionEnd === last.end ? selection.current.end : offsetOf(selectionEnd)
+    shown.current = { start: selectionStart, end: selectionEnd }
+    select({ start, end, isBackward: selectionDirection === "backward" })
+    const isEverything = start === 0 && end === source.length
+    if (!isInside() && !isEverything) onReveal(source.lineAt(selection.current.isBackward ? start : end))
+  }
+
+  const apply = ({ start, removed, inserted }: TextEdit) => {
+    const next = source.replace(start, start + removed.length, inserted)
+    const caret = start + inserted.length
+    selection.current = { start: caret, end: caret, isBackward: false }
+    const line = next.lineAt(caret)
+    onCaretMove({ line: line + 1, column: caret - next.startOf(line) + 1 })
+    onEdit(next)
+    if (line < first || line >= end) onReveal(line)
+  }
+
+  const replaceSelection = (inserted: string) => {
+    const { start, end } = selection.current
+    const edit = { start, removed: source.slice(start, end), inserted: inserted.replaceAll("\r\n", "\n") }
+    history.add(edit)
+    apply(edit)
+  }
+
+  const travel = (direction: "undo" | "redo") => {
+    const edit = history[direction]()
+    if (edit) apply(edit)
+  }
+
+  /** What the field itself cannot do: its own history, and edits of what it does not hold. */
+  const onBeforeInput = useEffectEvent((event: InputEvent) => {
+    const { inputType } = event
+    if (inputType === "historyUndo" || inputType === "historyRedo") {
+      event.preventDefault()
+      travel(inputType === "historyUndo" ? "undo" : "redo")
+      return
+    }
+    const isBreak = inputType === "insertLineBreak" || inputType === "insertParagraph"
+    const inserted = event.data ?? event.dataTransfer?.getData("text/plain") ?? (isBreak ? "\n" : "")
+    if (event.isComposing || (isInside() && inserted.length < LONGEST_PASTE)) return
+    event.preventDefault()
+    replaceSelection(inserted)
+  })
+  useEffect(() => {
+    const element = field.current
+    element?.addEventListener("beforeinput", onBeforeInput)
+    return () => element?.removeEventListener("beforeinput", onBeforeInput)
+  }, [])
+
+  const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+    const local = editBetween(text, target.value)
+    const edit = { ...local, start: from + local.start }
+    history.add(edit)
+    const next = source.replace(edit.start, edit.start + edit.removed.length, edit.inserted)
+    shown.current = { start: target.selectionStart, end: target.selectionEnd }
+    selection.current = {
+      start: from + target.selectionStart,
+      end: from + target.selectionEnd,
+      isBackward: target.selectionDirection === "backward",
+    }
+    const line = next.lineAt(selection.current.start)
+    onCaretMove({ line: line + 1, column: selection.current.start - next.startOf(line) + 1 })
+    onEdit(next)
+  }
+
+  const movePage = (direction: 1 | -1, isExtending: boolean) => {
+    const { start, end, isBackward } = selection.current
+    const [anchor, caret] = isBackward ? [end, start] : [start, end]
+    const line = source.lineAt(caret)
+    const column = caret - source.startOf(line)
+    const next = Math.min(Math.max(line + direction * (rowsInSight - 2), 0), source.lineCount - 1)
+    const offset = source.startOf(next) + Math.min(column, source.line(next).length)
+    const fixed = isExtending ? anchor : offset
+    select({ start: Math.min(fixed, offset), end: Math.max(fixed, offset), isBackward: offset < fixed })
+    showSelection()
+    onReveal(next)
+  }
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const key = event.key.toLowerCase()
+    const isCommand = event.ctrlKey || event.metaKey
+    const run = {
+      "command s": onSave,
+      "command z": () => travel(event.shiftKey ? "redo" : "undo"),
+      "command y": () => travel("redo"),
+      tab: () => replaceSelection("    "),
+      pagedown: () => movePage(1, event.shiftKey),
+      pageup: () => movePage(-1, event.shiftKey),
+    }[isCommand ? `command ${key}` : key]
+    if (run) {
+      event.preventDefault()
+      run()
+    } else if (!isCommand && !isInside() && selection.current.start === selection.current.end) {
+      // The user has scrolled away from the caret: the key is meant for where that is.
+      flushSync(() => onReveal(source.lineAt(selection.current.start)))
+    }
+  }
+
+  const onCopy = (event: ClipboardEvent) => {
+    if (isInside()) return
+    event.preventDefault()
+    const { start, end } = selection.current
+    event.clipboardData.setData("text/plain", source.slice(start, end))
+    if (event.type === "cut") replaceSelection("")
+  }
+
+  const hold = () => {
+    isHeld.current = true
+  }
+  const release = useEffectEvent(() => {
+    if (!isHeld.current) return
+    isHeld.current = false
+    readSelection()
+    onRelease()
+  })
+  useEffect(() => {
+    // The pointer may have left the field by then.
+    window.addEventListener("pointerup", release)
+    window.addEventListener("pointercancel", release)
+    return () => {
+      window.removeEventListener("pointerup", release)
+      window.removeEventListener("pointercancel", release)
+    }
+  }, [])
+
+  useImperativeHandle(handle, () => ({
+    focus() {
+      // Typing goes on where the user looks, unless the caret is in sight already.
+      if (!isInside()) select({ start: from, end: from, isBackward: false })
+      showSelection()
+      field.current?.focus({ preventScroll: true })
+    },
+    selectLine(line) {
+      const start = source.startOf(line)
+      select({ start, end: start + source.line(line).length, isBackward: false })
+      showSelection()
+      field.current?.focus({ preventScroll: true })
+      onReveal(line)
+    },
+    selectionIn: node => (node === field.current ? selection.current : undefined),
+  }))
+
+  return (
+    <textarea
+      ref={field}
+      aria-label="Source text"
+      className="code-field"
+      value={text}
+      wrap="off"
+      spellCheck={false}
+      autoComplete="off"
+      autoCapitalize="off"
+      onChange={onChange}
+      onSelect={readSelection}
+      onKeyDown={onKeyDown}
+      onCopy={onCopy}
+      onCut={onCopy}
+      onCompositionStart={hold}
+      onCompositionEnd={release}
+      onPointerDown={hold}
+    />
+  )
+}

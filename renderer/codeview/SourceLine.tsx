@@ -1,0 +1,102 @@
+import { memo } from "react"
+import { classNames } from "../ui/classNames.ts"
+import type { CodeFormat } from "./codeFormats.ts"
+import { escapeHtml } from "./escapeHtml.ts"
+import { lineHighlighters } from "./lineHighlighters.ts"
+import { type ChangedLineMark, isCitationLine, lineDoi, markChangedText, markTerm } from "./lineMarks.ts"
+
+export type CitationMode = "insert" | "remove" | null
+
+interface SourceLineProps {
+  /** Counted from 0. */
+  readonly line: number
+  readonly text: string
+  readonly format: CodeFormat
+  readonly term: string
+  readonly isCaseSensitive: boolean
+  readonly mark: ChangedLineMark | undefined
+  readonly isError: boolean
+  /** The last line of the region that begins here. */
+  readonly foldEnd: number | undefined
+  readonly isFolded: boolean
+  readonly citationMode: CitationMode
+  /** Whether the line belongs to a citation that can be removed. */
+  readonly isInCitation: boolean
+  /** The line lies below a text field, whose letters it must match one by one. */
+  readonly isEdited: boolean
+}
+
+/** One line of the source. Other code finds it by `data-line-idx`. */
+export const SourceLine = memo(function SourceLine({
+  line,
+  text,
+  format,
+  term,
+  isCaseSensitive,
+  mark,
+  isError,
+  foldEnd,
+  isFolded,
+  citationMode,
+  isInCitation,
+  isEdited,
+}: SourceLineProps) {
+  const isCitation = citationMode === "remove" ? isInCitation : isCitationLine(text)
+  const doi = lineDoi(text)
+  const highlight = isEdited && doi ? escapeHtml : lineHighlighters[format]
+  const html =
+    text.trim() === ""
+      ? "\u00A0"
+      : markChangedText(markTerm(highlight(text), term, isCaseSensitive), text, mark)
+  return (
+    <div
+      className={classNames(
+        "code-line",
+        isCitation && "citation-line",
+        doi && "doi-line",
+        isError && "error-line",
+        mark && "changed-line",
+      )}
+      data-line={line}
+      data-line-idx={line}
+      data-is-citation={isCitation}
+      data-has-doi={doi !== ""}
+      data-doi={doi}
+    >
+      <span className="line-gutter">
+        <span className="line-number" data-line-idx={line} title={numberTitle()}>
+          {isError && "⚠"}
+          {line + 1}
+        </span>
+        {foldEnd === undefined ? (
+          <span className="fold-space" />
+        ) : (
+          <span
+            className="fold-indicator"
+            data-fold-line={line}
+            data-folded={isFolded}
+            title={isFolded ? "Unfold" : "Fold"}
+          >
+            ▶
+          </span>
+        )}
+      </span>
+      <span className="line-content" data-line-idx={line}>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighters escape every character of the line */}
+        <span dangerouslySetInnerHTML={{ __html: html }} />
+        {isFolded && foldEnd !== undefined && (
+          <span className="fold-marker" data-fold-line={line}>
+            {` ⋯ ${foldEnd - line} lines `}
+          </span>
+        )}
+      </span>
+    </div>
+  )
+
+  function numberTitle(): string {
+    if (isError) return "Syntax error on this line — click to navigate"
+    if (citationMode === "insert") return "Click to insert citation here"
+    if (citationMode === "remove" && isCitation) return "Click to remove this citation"
+    return doi ? `DOI: ${doi}` : `Line ${line + 1}`
+  }
+})

@@ -1,0 +1,21 @@
+import type { MouseEvent } from "react"
+import type { CodeFormat } from "./codeFormats.ts"
+
+const NOTE_TIME_MS = 2000
+
+/** A right-click on a DOI link copies its address and says so. */
+export function copyDoiLink(event: MouseEvent, format: CodeFormat): void {
+  const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>("a.doi-link") : null
+  if (!link) return
+  event.preventDefault()
+  const address = link.getAttribute("href") ?? ""
+  copyText(address)
+  link.title = "Link copied!"
+  setTimeout(() => {
+    link.title = format === "turtle" ? "Click to open DOI" : `Click to open DOI: ${address}`
+  }, NOTE_TIME_MS)
+}
+
+export function copyText(text: string): void {
+  navigator.clipboard.writeText(text).catch(error => console.error("Failed to copy:", error))
+}

@@ -1,0 +1,62 @@
+import { readField } from "../../core/readField.ts"
+import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
+
+const classTypes: readonly unknown[] = ["owl:Class", "Class", "http://www.w3.org/2002/07/owl#Class"]
+const references = [
+  "rdfs:subClassOf",
+  "subClassOf",
+  "owl:equivalentClass",
+  "equivalentClass",
+  "owl:disjointWith",
+  "disjointWith",
+]
+
+/** Names are compared as they are written: the context is not applied. */
+export function findJsonLdIris(text: string): FoundIris {
+  const nodes = nodesIn(text).flatMap(node => {
+    const id = readField(node, "@id")
+    return typeof id === "string" && id !== "" ? [{ id, node }] : []
+  })
+  const lines = firstLines(text, new Set(nodes.map(({ id }) => id)))
+  const declared: IriOccurrence[] = []
+  const referenced: IriOccurrence[] = []
+  for (const { id, node } of nodes) {
+    const line = lines.get(id) ?? 1
+    if (listOf(readField(node, "@type")).some(type => classTypes.includes(type)))
+      declared.push({ iri: id, line })
+    for (const value of references.flatMap(name => listOf(readField(node, name)))) {
+      const iri = typeof value === "string" ? value : readField(value, "@id")
+      if (typeof iri === "string") referenced.push({ iri, line })
+    }
+  }
+  return { declared, referenced, knownNamespaces: new Set() }
+}
+
+/** A text that does not parse has none: the save itself tells the user what is wrong with it. */
+function nodesIn(text: string): readonly unknown[] {
+  let content: unknown
+  try {
+    content = JSON.parse(text)
+  } catch {
+    return []
+  }
+  if (Array.isArray(content)) return content
+  const graph = readField(content, "@graph")
+  return Array.isArray(graph) ? graph : [content]
+}
+
+function listOf(value: unknown): readonly unknown[] {
+  if (value === undefined) return []
+  return Array.isArray(value) ? value : [value]
+}
+
+/** Where each text first stands in quotes, found in one pass. */
+function firstLines(text: string, wanted: ReadonlySet<string>): ReadonlyMap<string, number> {
+  const lines = new Map<string, number>()
+  let line = 1
+  for (const [token, content] of text.matchAll(/\n|"((?:[^"\\]|\\.)*)"/g)) {
+    if (token === "\n") line++
+    else if (wanted.has(content!) && !lines.has(content!)) lines.set(content!, line)
+  }
+  return lines
+}

@@ -1,0 +1,112 @@
+import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
+import { splitTopLevel } from "./splitTopLevel.ts"
+
+const RDF = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+const RDFS = "http://www.w3.org/2000/01/rdf-schema#"
+const OWL = "http://www.w3.org/2002/07/owl#"
+
+const RDF_TYPE_IRI = `${RDF}type`
+const DECLARATION_TYPE_IRIS = new Set([
+  ...["Class", "ObjectProperty", "DatatypeProperty", "AnnotationProperty", "NamedIndividual"].map(
+    name => OWL + name,
+  ),
+  `${RDFS}Datatype`,
+])
+const REFERENCE_PREDICATE_IRIS = new Set([
+  ...["subClassOf", "subPropertyOf", "domain", "range"].map(name => RDFS + name),
+  ...["equivalentClass", "equivalentProperty", "disjointWith", "someValuesFrom", "allValuesFrom"].map(
+    name => OWL + name,
+  ),
+  ...["onProperty", "onClass", "sameAs", "differentFrom", "inverseOf"].map(name => OWL + name),
+])
+
+/** An IRI or a prefixed name and what follows it. */
+const firstTerm = /^(<[^>]*>|[\p{L}\p{N}_-]*:[\p{L}\p{N}_.-]*|a)\s+(.*)$/su
+
+/** Reads Turtle and N-Triples. */
+export function findTurtleIris(text: string): FoundIris {
+  const namespaces = new Map<string, string>()
+  for (const [, prefix, namespace] of text.matchAll(
+    /(?:@prefix|\bPREFIX)\s+([\p{L}\p{N}_-]*):\s*<([^>]*)>/giu,
+  ))
+    namespaces.set(prefix!, namespace!)
+
+  const resolve = (term: string): string | undefined => {
+    if (term.startsWith("<")) return term.slice(1, -1)
+    if (/^(?:["[(]|_:)/.test(term) || !term.includes(":")) return undefined
+    const colon = term.indexOf(":")
+    const namespace = namespaces.get(term.slice(0, colon))
+    return namespace === undefined ? undefined : namespace + term.slice(colon + 1)
+  }
+
+  const declared: IriOccurrence[] = []
+  const referenced: IriOccurrence[] = []
+  for (const { text: statement, line } of statements(text)) {
+    const [, subject, description] = firstTerm.exec(statement) ?? []
+    const iri = subject && subject !== "a" ? resolve(subject) : undefined
+    if (iri === undefined || !description) continue
+    for (const piece of splitTopLevel(description, ";")) {
+      const [, predicate, objects] = firstTerm.exec(piece.trim()) ?? []
+      const relation = predicate === "a" ? RDF_TYPE_IRI : resolve(predicate ?? "")
+      const isType = relation === RDF_TYPE_IRI
+      if (!objects || !relation || !(isType || REFERENCE_PREDICATE_IRIS.has(relation))) continue
+      for (const object of splitTopLevel(objects, ",")) {
+        const target = resolve(object.trim())
+        if (target === undefined) continue
+        if (!isType) referenced.push({ iri: target, line })
+        else if (DECLARATION_TYPE_IRIS.has(target)) declared.push({ iri, line })
+      }
+    }
+  }
+  namespaces.delete("")
+  return { declared, referenced, knownNamespaces: new Set(namespaces.values()) }
+}
+
+const statementTokens = /"(?:[^"\\]|\\.)*(?:"|$)|<[^>]*(?:>|$)|[\n#.[\]()]/gs
+const prefixLine = /[^\S\n]*(?:PREFIX|BASE)\s[^\n]*/iy
+
+/** The statements of a text without their full stops and comments, each with the line that it begins on. */
+function* statements(text: string): Generator<{ readonly text: string; readonly line: number }> {
+  let pending = ""
+  let start = 0
+  let line = 1
+  let firstLine = 1
+  let depth = 0
+  const isIdle = () => pending.trim() === ""
+  const skipPrefixLine = (from: number) => {
+    prefixLine.lastIndex = from
+    return prefixLine.test(text) ? prefixLine.lastIndex : from
+  }
+  start = skipPrefixLine(0)
+  statementTokens.lastIndex = start
+  for (let match = statementTokens.exec(text); match; match = statementTokens.exec(text)) {
+    const [token] = match
+    const end = statementTokens.lastIndex
+    if (token === "\n") {
+      pending += text.slice(start, end)
+      start = end
+      line++
+      if (!isIdle()) continue
+      firstLine = line
+      start = skipPrefixLine(end)
+      statementTokens.lastIndex = start
+    } else if (token === "[" || token === "(") depth++
+    else if (token === "]" || token === ")") depth--
+    else if (token === "#") {
+      if (depth > 0) continue
+      pending += text.slice(start, match.index)
+      const next = text.indexOf("\n", end)
+      start = next < 0 ? text.length : next
+      statementTokens.lastIndex = start
+      if (next < 0) break
+    } else if (token === ".") {
+      if (depth > 0) continue
+      yield { text: (pending + text.slice(start, match.index)).trim(), line: firstLine }
+      pending = ""
+      start = end
+      firstLine = line
+    } else if (token.includes("\n")) line += token.split("\n").length - 1
+  }
+  const rest = (pending + text.slice(start)).trim()
+  if (rest !== "") yield { text: rest, line: firstLine }
+}

@@ -1,0 +1,128 @@
+import { expect, test } from "vitest"
+import { resolveRelativeIri } from "./checkDeclaredIris.ts"
+import { lintOntologyText } from "./ontologyLinter.ts"
+
+/** In each text "Cat" is below a class "Pet" that nothing declares, and "Dog" has lost its "#". */
+const documents = {
+  turtle: `@prefix : <http://x.org/p#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+PREFIX rdfs: <http://www.w3.org/2000/01/rdf-schema#>
+:Cat a owl:Class ; # a comment; with . marks
+    rdfs:label "Cat. \\"Tom\\" ; <x>" ;
+    rdfs:subClassOf owl:Thing , :Pet , [ a owl:Restriction ; owl:onProperty :unseen ] .
+:Bird a owl:Class .
+<http://x.org/pDog> a owl:Class .
+<urn:citation:AB1> a owl:NamedIndividual .
+`,
+  rdfxml: `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xml:base="http://x.org/p">
+  <owl:Class rdf:about="http://x.org/p#Bird"/>
+  <rdf:Description rdf:about="#Cat">
+    <rdf:type rdf:resource="http://www.w3.org/2002/07/owl#Class"/>
+    <rdfs:subClassOf rdf:resource="http://www.w3.org/2002/07/owl#Thing"/>
+    <rdfs:subClassOf rdf:resource="http://x.org/p#Pet"/>
+  </rdf:Description>
+  <owl:Class rdf:about="http://x.org/pDog"/>
+  <owl:NamedIndividual rdf:about="urn:citation:AB1"/>
+</rdf:RDF>
+`,
+  owlxml: `<Ontology xml:base="http://x.org/p" ontologyIRI="http://x.org/p">
+    <Prefix name="" IRI="http://x.org/p#"/>
+    <Declaration><Class IRI="#Cat"/></Declaration>
+    <Declaration>
+        <Class abbreviatedIRI=":No" IRI="#Bird"/>
+    </Declaration>
+    <SubClassOf>
+        <Class IRI="#Cat"/>
+        <Class abbreviatedIRI=":Pet"/>
+    </SubClassOf>
+    <Declaration><Class IRI="http://x.org/pDog"/></Declaration>
+    <Declaration><NamedIndividual IRI="urn:citation:AB1"/></Declaration>
+    <ClassAssertion><Class IRI="#Cat"/><NamedIndividual IRI="urn:citation:AB2"/></ClassAssertion>
+</Ontology>
+`,
+  manchester: `Prefix: : <http://x.org/other#>
+Ontology: <http://x.org/p>
+
+Class: Cat
+    Annotations: rdfs:label "Never seen"
+    SubClassOf: Pet, not (<http://x.org/p#Bird>) and hasTail exactly 1 Thing
+Class: Bird
+Class: <http://x.org/pDog>
+ObjectProperty: hasTail
+Individual: <urn:citation:AB1>
+    Types: :Own
+Class: :Own
+`,
+  functional: `Prefix(:=<http://x.org/p#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:Bird))
+Declaration( Class( <http://x.org/p#Cat> ) )
+SubClassOf(:Cat ObjectIntersectionOf(:Bird <http://x.org/p#Pet>))
+Declaration(Class(<http://x.org/pDog>))
+Declaration(NamedIndividual(<urn:citation:AB1>))
+)
+`,
+  jsonld: `{ "@graph": [
+  { "@id": "http://x.org/p#Bird", "@type": "owl:Class" },
+  { "@id": "http://x.org/p#Cat", "@type": ["owl:Class"],
+    "rdfs:subClassOf": [{ "@id": "http://x.org/p#Pet" }, "http://x.org/p#Bird"] },
+  { "@id": "http://x.org/pDog", "@type": "Class" },
+  { "@id": "urn:citation:AB1", "@type": "owl:Class" }
+] }
+`,
+}
+
+test.each([
+  ["turtle", 4, 8],
+  ["rdfxml", 6, 8],
+  ["owlxml", 7, 11],
+  ["manchester", 4, 8],
+  ["functional", 5, 6],
+  ["jsonld", 3, 5],
+] as const)(
+  "finds what nothing declares and what stands outside the namespace in %s",
+  (format, petLine, dogLine) => {
+    const found = lintOntologyText(documents[format], format)
+    expect(found).toEqual([
+      {
+        line: petLine,
+        severity: "warning",
+        iri: "http://x.org/p#Pet",
+        message:
+          '"http://x.org/p#Pet" is used here but never declared as a class, property, or individual anywhere in this document.',
+      },
+      {
+        line: dogLine,
+        severity: "warning",
+        iri: "http://x.org/pDog",
+        message: `This IRI resolves to "http://x.org/pDog", outside the ontology's namespace ("http://x.org/p#"). If this was meant to be a local entity, check for a missing '#' or '/'.`,
+      },
+    ])
+  },
+)
+
+test("stops at 200 findings, in the order in which they were made, and passes over what it cannot read", () => {
+  const uses = Array.from({ length: 300 }, (_, index) => `SubClassOf(:A :B${index})`)
+  const text = [
+    "Prefix(:=<http://x.org/p#>)",
+    ...uses,
+    "Declaration(Class(<http://y.org/A>))",
+    "Declaration(Class(:C))",
+    "Declaration(Class(:D))",
+  ]
+  const found = lintOntologyText(text.join("\n"), "functional")
+  expect([found.length, found[0]?.iri, found[1]?.iri]).toEqual([200, "http://y.org/A", "http://x.org/p#A"])
+  expect([
+    lintOntologyText("{", "jsonld"),
+    lintOntologyText(" \n", "turtle"),
+    lintOntologyText("x", "obo"),
+  ]).toEqual([[], [], []])
+})
+
+test.each([
+  ["http://x.org/a/b", "http://y.org/c", "http://y.org/c"],
+  ["http://x.org/a/b", "#c", "http://x.org/a/b#c"],
+  ["http://x.org/a/b", "c", "http://x.org/a/c"],
+  ["http://x.org", "c", "http://x.org/c"],
+  ["urn:x:", "c", "urn:x:c"],
+])("%s and %s make %s", (base, reference, iri) => expect(resolveRelativeIri(base, reference)).toBe(iri))

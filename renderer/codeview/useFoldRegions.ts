@@ -1,0 +1,27 @@
+import { useEffect, useState } from "react"
+import { type FoldRegions, findFoldRegions } from "./folding.ts"
+import type { SourceText } from "./SourceText.ts"
+
+const FOLD_DEBOUNCE_MS = 300
+/** A longer text is looked through only when typing pauses. */
+const LONG_TEXT = 500_000
+
+const none: FoldRegions = new Map()
+
+export function useFoldRegions(source: SourceText, format: string): FoldRegions {
+  const [regions, setRegions] = useState(none)
+  useEffect(() => {
+    let search: { cancel(): void } | undefined
+    const timer = setTimeout(
+      () => {
+        search = findFoldRegions(source.text, format, setRegions)
+      },
+      source.length > LONG_TEXT ? FOLD_DEBOUNCE_MS : 0,
+    )
+    return () => {
+      clearTimeout(timer)
+      search?.cancel()
+    }
+  }, [source, format])
+  return regions
+}

@@ -1,0 +1,96 @@
+import { useLayoutEffect, useRef, useState } from "react"
+import { flushSync } from "react-dom"
+
+/** The height of a line that is not wrapped: a 14-pixel font at line height 1.6. */
+export const LINE_HEIGHT_PX = 22.4
+
+/** Rows that are drawn above and below those in sight. */
+const MARGIN = 100
+/** Up to here all rows are drawn, so that selecting and finding text work as on any page. */
+const PLAIN_ROWS = 600
+
+/**
+ * Draws the rows in sight of a list that may have a million. What is drawn follows the page's own flow, so rows may
+ * wrap; the room above and below is estimated, and the browser keeps what the user looks at in its place.
+ */
+export function useRowWindow(rowCount: number) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const block = useRef<HTMLDivElement>(null)
+  /** While it is set, the rows stay as they are: the browser follows the pointer or composes a character in them. */
+  const isHeld = useRef(false)
+  const [wantedFirst, setFirst] = useState(0)
+  const [inSight, setInSight] = useState(40)
+  const [target, setTarget] = useState<{ readonly row: number; readonly isNear: boolean } | null>(null)
+
+  const isPlain = rowCount <= PLAIN_ROWS
+  const size = inSight + 2 * MARGIN
+  const first = isPlain ? 0 : Math.max(0, Math.min(wantedFirst, rowCount - size))
+  const end = isPlain ? rowCount : Math.min(rowCount, first + size)
+
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element) return
+    const observer = new ResizeObserver(() =>
+      setInSight(Math.ceil(element.clientHeight / LINE_HEIGHT_PX) + 1),
+    )
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  useLayoutEffect(() => {
+    const row = target && block.current?.children[target.row - first]
+    const view = scroller.current
+    if (!row || !view) return
+    setTarget(null)
+    const { top, height } = row.getBoundingClientRect()
+    const middle = top - view.getBoundingClientRect().top - (view.clientHeight - height) / 2
+    view.scrollBy({ top: middle, behavior: target.isNear ? "smooth" : "instant" })
+  }, [target, first])
+
+  /** The first row in sight. */
+  const topRow = (): number => {
+    const view = scroller.current
+    const rows = block.current
+    if (!view || !rows) return 0
+    const edge = view.getBoundingClientRect().top
+    const { top, bottom } = rows.getBoundingClientRect()
+    if (edge < top || edge >= bottom) return Math.floor(view.scrollTop / LINE_HEIGHT_PX)
+    let low = 0
+    let high = rows.children.length - 1
+    while (low < high) {
+      const middle = (low + high + 1) >> 1
+      if (rows.children[middle]!.getBoundingClientRect().top <= edge) low = middle
+      else high = middle - 1
+    }
+    return first + low
+  }
+
+  /** Draws other rows when those in sight come near the edge of what is drawn. */
+  const followScroll = () => {
+    if (isPlain || isHeld.current) return
+    const top = topRow()
+    const isFine =
+      (first === 0 || top - first >= MARGIN / 4) && (end === rowCount || end - top - inSight >= MARGIN / 4)
+    // Before the browser paints, so that no empty rows flash up.
+    if (!isFine) flushSync(() => setFirst(Math.max(0, top - MARGIN)))
+  }
+
+  return {
+    scroller,
+    block,
+    isHeld,
+    first,
+    end,
+    inSight,
+    topRow,
+    followScroll,
+    roomAbove: first * LINE_HEIGHT_PX,
+    roomBelow: (rowCount - end) * LINE_HEIGHT_PX,
+    /** Brings a row into the middle of the view. */
+    showRow(row: number) {
+      const isNear = row >= first && row < end
+      if (!isNear) setFirst(Math.max(0, row - MARGIN))
+      setTarget({ row, isNear })
+    },
+  }
+}

@@ -1,0 +1,139 @@
+import { RefreshCw } from "lucide-react"
+import { useEffect, useRef } from "react"
+import { CodeHighlighter, type CodeHighlighterHandle } from "../../codeview/CodeHighlighter.tsx"
+import { codeViewFormats } from "../../codeview/codeFormats.ts"
+import { buildSearchScopeNote } from "../../codeview/contentPages.ts"
+import { PreSaveIssuesPanel } from "../../codeview/PreSaveIssuesPanel.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
+import { Tooltip } from "../../ui/Tooltip.tsx"
+import { isViewOnly } from "../model/access.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { PartialSourceNotice } from "./PartialSourceNotice.tsx"
+
+/** The open ontology as text. */
+export function CodeViewTab() {
+  const store = useEditorScreenStore()
+  const highlighter = useRef<CodeHighlighterHandle>(null)
+  const view = useEditorScreen(model => ({
+    source: model.codeViewContent,
+    format: model.codeViewFormat,
+    page: model.codeViewPage,
+    preview: model.codeViewPreview,
+    isLoading: model.isCodeViewLoading,
+    failure: model.codeViewLoadFailure,
+    isOutdated: model.codeViewStale && model.hasUnsavedCodeViewChanges,
+    hasUnsavedChanges: model.hasUnsavedCodeViewChanges,
+    syntaxError: model.syntaxError,
+    highlightedLineNumbers: model.highlightedLineNumbers,
+    isViewOnly: isViewOnly(model),
+  }))
+  const { source, format, page, preview, highlightedLineNumbers } = view
+  const model = store.getState()
+
+  useEffect(() => {
+    if (highlightedLineNumbers) highlighter.current?.goToLine(Math.min(...highlightedLineNumbers.keys()))
+  }, [highlightedLineNumbers])
+
+  const reload = () => model.replaceSourceSafely(() => void model.fetchCodeViewContent(format, true))
+
+  return (
+    <div className="flex min-w-0 flex-1 flex-col bg-surface">
+      <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5">
+        <div>
+          <h2 className="font-semibold">OWL/RDF Code View</h2>
+          <p className="text-sm text-muted">View the ontology in different serialization formats</p>
+        </div>
+        <fieldset aria-label="Format" className="ml-auto flex flex-wrap gap-0.5 rounded bg-hover p-0.5">
+          {codeViewFormats.map(({ id, label }) => (
+            <button
+              key={id}
+              type="button"
+              aria-pressed={id === format}
+              className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-raised text-ink shadow-sm" : "text-muted hover:text-ink"}`}
+              onClick={() => {
+                const show = () => void model.fetchCodeViewContent(id)
+                if (id === format) show()
+                else model.replaceSourceSafely(show)
+              }}
+            >
+              {label}
+            </button>
+          ))}
+        </fieldset>
+        <Tooltip text="Reload content (preserves inserted citations)">
+          <Button size="small" icon={<RefreshCw size={13} />} disabled={view.isLoading} onClick={reload}>
+            {view.isLoading ? "Refreshing..." : "Refresh"}
+          </Button>
+        </Tooltip>
+      </header>
+      {(page || (preview && !view.isLoading)) && (
+        <PartialSourceNotice page={page} preview={preview} format={format} />
+      )}
+      {view.failure && (
+        <Notice tone="error" className="m-2 shrink-0">
+          <pre className="font-mono text-sm whitespace-pre-wrap">{view.failure.join("\n")}</pre>
+        </Notice>
+      )}
+      {view.isOutdated && (
+        <Notice
+          tone="warning"
+          className="m-2 shrink-0"
+          actions={
+            <>
+              <Button size="small" onClick={() => void model.compareWithLatest()}>
+                Compare
+              </Button>
+              <Button size="small" onClick={reload}>
+                Reload
+              </Button>
+            </>
+          }
+        >
+          The ontology has changed since this text was loaded. Your edits are kept.
+        </Notice>
+      )}
+      {view.isLoading || !source ? (
+        <div className="flex flex-1 items-center justify-center gap-2 text-muted" role="status">
+          {view.isLoading && <Spinner />}
+          {view.isLoading ? "Loading ontology content..." : "// No content available"}
+        </div>
+      ) : (
+        <CodeHighlighter
+          ref={highlighter}
+          source={source}
+          format={format}
+          readOnly={view.isViewOnly || page !== null || preview !== null}
+          isPartial={page !== null || preview !== null}
+          hasUnsavedChanges={view.hasUnsavedChanges}
+          syntaxError={view.syntaxError}
+          searchScopeNote={buildSearchScopeNote(page, preview)}
+          highlightedLineNumbers={highlightedLineNumbers}
+          onContentChange={model.handleCodeViewEdit}
+          onSaveContent={text => void model.saveCodeView(text)}
+          onSelectionChange={codeViewSelection => store.setState({ codeViewSelection })}
+        />
+      )}
+      <Issues onJumpToLine={line => highlighter.current?.goToLine(line)} />
+    </div>
+  )
+}
+
+function Issues({ onJumpToLine }: { readonly onJumpToLine: (line: number) => void }) {
+  const store = useEditorScreenStore()
+  const issues = useEditorScreen(model => model.preSaveIssues)
+  const dismiss = () => store.setState({ preSaveIssues: [] })
+  return (
+    <PreSaveIssuesPanel
+      issues={issues}
+      onJumpToLine={onJumpToLine}
+      onDismiss={dismiss}
+      onSaveAnyway={() => {
+        const { issuesAreSaveWarnings, pendingSaveText, saveCodeView } = store.getState()
+        dismiss()
+        if (!issuesAreSaveWarnings && pendingSaveText) void saveCodeView(pendingSaveText, { skipLint: true })
+      }}
+    />
+  )
+}

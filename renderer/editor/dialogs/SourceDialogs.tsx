@@ -1,0 +1,52 @@
+import { CompareSourcesDialog } from "../../codeview/CompareSourcesDialog.tsx"
+import { SaveFailedDialog } from "../../codeview/SaveFailedDialog.tsx"
+import type { LatestComparison } from "../model/codeView/codeViewMerging.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
+
+interface SourceNotSaved {
+  /** Null when others have changed the ontology meanwhile. */
+  readonly error: string | null
+  readonly onRetry: () => void
+}
+
+export const sourceNotSaved: ScreenDialog<SourceNotSaved> = {
+  Dialog({ request: { error, onRetry }, onClose }) {
+    const { format, compare, replace, fetch } = useEditorScreen(model => ({
+      format: model.codeViewFormat,
+      compare: model.compareWithLatest,
+      replace: model.replaceSourceSafely,
+      fetch: model.fetchCodeViewContent,
+    }))
+    const then = (run: () => void) => () => {
+      onClose()
+      run()
+    }
+    return (
+      <SaveFailedDialog
+        error={error ?? ""}
+        isConflict={error === null}
+        onClose={onClose}
+        onRetry={then(onRetry)}
+        onReload={then(() => replace(() => void fetch(format, true)))}
+        onCompare={then(() => void compare())}
+      />
+    )
+  },
+}
+
+export const compareSources: ScreenDialog<LatestComparison> = {
+  Dialog({ request, onClose }) {
+    const editMerged = useEditorScreen(model => model.editMergedSource)
+    return (
+      <CompareSourcesDialog
+        comparison={request}
+        onClose={onClose}
+        onApply={mine => {
+          editMerged(request, mine)
+          onClose()
+        }}
+      />
+    )
+  },
+}

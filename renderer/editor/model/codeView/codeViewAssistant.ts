@@ -1,0 +1,123 @@
+import { type AppliedRange, changedLinesFor } from "../../../codeview/assistantContext.ts"
+import { type CodeFormat, normalizeCodeFormat, sameCodeFormat } from "../../../codeview/codeFormats.ts"
+import type { ChangedLineMark } from "../../../codeview/lineMarks.ts"
+import type { CodeViewSelection } from "../../../codeview/selection.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+
+/** Where the source view and the language-model assistant meet. */
+export interface CodeViewAssistantGroup {
+  readonly ofOntology: {
+    readonly codeViewSelection: CodeViewSelection | null
+    /** By line of the shown text, counted from 1. */
+    readonly highlightedLineNumbers: ReadonlyMap<number, ChangedLineMark> | null
+    /** What is to be highlighted as soon as the text has arrived. */
+    readonly pendingHighlight: PendingHighlight | null
+  }
+  readonly operations: {
+    /** The assistant has changed the ontology: shows the new text and where it has changed. */
+    handleAskAiApplySuccess(texts: readonly string[], ranges: readonly AppliedRange[]): void
+    handleAskAiApplied(texts: readonly string[], ranges: readonly AppliedRange[]): void
+    /** Shows a line, counted from 0 in the whole text of a format. */
+    handleShowInCodeView(format: string, startLine: number): void
+    highlightChangedLines(lines: ReadonlyMap<number, ChangedLineMark>): Promise<void>
+  }
+}
+
+type PendingHighlight =
+  | {
+      readonly texts: readonly string[]
+      readonly ranges: readonly AppliedRange[]
+      readonly startedAt: number
+    }
+  | { readonly format: CodeFormat; readonly startLine: number }
+
+const ASK_AI_HIGHLIGHT_MS = 4000
+
+export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
+  ofOntology: { codeViewSelection: null, highlightedLineNumbers: null, pendingHighlight: null },
+  operations: (set, get) => ({
+    handleAskAiApplySuccess(texts, ranges) {
+      const { hasUnsavedCodeViewChanges, codeViewPage, codeViewFormat } = get()
+      if (hasUnsavedCodeViewChanges) {
+        console.log("[Dashboard] Ask AI apply finished while Code View has unsaved edits; not reloading")
+        return
+      }
+      set({ pendingHighlight: { texts, ranges, startedAt: performance.now() } })
+      if (codeViewPage) void get().loadCodeViewPage(codeViewPage.startLine, true)
+      else void get().fetchCodeViewContent(codeViewFormat, true, true)
+    },
+
+    handleAskAiApplied(texts, ranges) {
+      get().handleAskAiApplySuccess(texts, ranges)
+      get().refreshAfterBulkWrite("codeAssistantApply")
+    },
+
+    handleShowInCodeView(name, startLine) {
+      const format = normalizeCodeFormat(name)
+      if (!format) return
+      const isShown = format === get().codeViewFormat
+      const show = () => {
+        set({ pendingHighlight: { format, startLine } })
+        if (!isShown) void get().fetchCodeViewContent(format)
+      }
+      if (isShown) show()
+      else get().replaceSourceSafely(show)
+    },
+
+    async highlightChangedLines(highlightedLineNumbers) {
+      const request = get().startRequest({ name: "codeViewHighlight" })
+      set({ highlightedLineNumbers })
+      if (await request.pause(ASK_AI_HIGHLIGHT_MS)) set({ highlightedLineNumbers: null })
+    },
+  }),
+  effects: [
+    {
+      reads: model => [model.codeViewContent, model.codeViewFormat],
+      run(_model, store) {
+        store.setState({ codeViewSelection: null })
+      },
+    },
+    {
+      reads: model => [
+        model.pendingHighlight,
+        model.codeViewContent,
+        model.codeViewPage,
+        model.isCodeViewLoading || model.isCodeViewRefreshing,
+      ],
+      run(model, store) {
+        const {
+          pendingHighlight: pending,
+          codeViewContent: source,
+          codeViewPage: page,
+          codeViewFormat,
+        } = model
+        if (!pending || !source || model.isCodeViewLoading || model.isCodeViewRefreshing) return
+        const pageStart = page?.startLine ?? 0
+        if ("format" in pending) {
+          if (pending.format !== codeViewFormat) return
+          const line = pending.startLine - pageStart
+          const isElsewhere =
+            page && (line < 0 || line >= page.lineCount) && pending.startLine < page.totalLines
+          if (isElsewhere) {
+            void model.loadCodeViewPage(pending.startLine, true)
+            return
+          }
+          store.setState({ pendingHighlight: null })
+          if (line >= 0) void model.highlightChangedLines(new Map([[line + 1, "full"]]))
+          return
+        }
+        const start = performance.now()
+        store.setState({ pendingHighlight: null })
+        const lines = changedLinesFor(pending, source.lines(0, source.lineCount), codeViewFormat, pageStart)
+        const reload = Math.round(start - pending.startedAt)
+        const highlight = Math.round(performance.now() - start)
+        const hasRanges = pending.ranges.some(range => sameCodeFormat(range.format, codeViewFormat))
+        const way = lines.size === 0 ? "none" : hasRanges ? "ranges" : "text"
+        console.log(
+          `[Dashboard] [PERF] Ask AI apply refresh: reload=${reload}ms highlight=${highlight}ms source=${way} lines=${lines.size}`,
+        )
+        if (lines.size > 0) void model.highlightChangedLines(lines)
+      },
+    },
+  ],
+}

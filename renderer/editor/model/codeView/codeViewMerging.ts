@@ -1,0 +1,71 @@
+import {
+  compareSources,
+  mergeSources,
+  type SourceComparison,
+  type SourceDifference,
+} from "../../../codeview/compareSources.ts"
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { draftParams } from "../../../editing/draftRequests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+
+/** An edited text beside the ontology's latest one. */
+export interface LatestComparison extends SourceComparison {
+  readonly latest: SourceText
+  readonly sourceVersion: number
+}
+
+/** Brings the user's edits of the source together with those that others have made meanwhile. */
+export interface CodeViewMergingGroup {
+  readonly operations: {
+    compareWithLatest(): Promise<void>
+    /** Goes on editing the latest text, with the given differences as the user had them. */
+    editMergedSource(comparison: LatestComparison, mine: ReadonlySet<SourceDifference>): void
+  }
+}
+
+export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
+  operations: (set, get) => ({
+    async compareWithLatest() {
+      const request = get().startRequest({ name: "codeViewComparison" })
+      const { codeViewFormat: format, codeViewBase: base } = get()
+      try {
+        const answer = await request.answer(
+          apiClient.request("GET /api/ontology/{pid}/content", {
+            params: { pid: request.projectId },
+            query: { format, forceRefresh: "false", ...draftParams() },
+            signal: request.signal,
+          }),
+        )
+        const { codeViewContent: mine, codeViewFormat } = get()
+        if (!answer || !base || !mine || codeViewFormat !== format) return
+        if (!answer.success) throw new Error(answer.error)
+        const { content, sourceVersion } = answer
+        get().openDialog("compareSources", {
+          ...compareSources(base.text, mine.text, content),
+          latest: new SourceText(content),
+          sourceVersion,
+        })
+      } catch (error) {
+        notificationService.error(
+          "Comparison Failed",
+          apiErrorText(error, "Could not read the latest version. Your edits are kept."),
+        )
+      }
+    },
+
+    editMergedSource(comparison, mine) {
+      const { latest, sourceVersion } = comparison
+      const merged = mergeSources(comparison, difference => mine.has(difference))
+      get().handleCodeViewEdit(new SourceText(merged))
+      set({
+        codeViewBase: latest,
+        codeViewSourceVersion: sourceVersion,
+        codeViewStale: false,
+        hasUnsavedCodeViewChanges: merged !== latest.text,
+      })
+    },
+  }),
+}

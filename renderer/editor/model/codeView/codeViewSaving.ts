@@ -1,0 +1,279 @@
+import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import type { SourceRefusal } from "../../../../protocol/routes/source.ts"
+import type { CodeFormat } from "../../../codeview/codeFormats.ts"
+import { describeJsonError } from "../../../codeview/describeJsonError.ts"
+import { findXmlError } from "../../../codeview/findXmlError.ts"
+import type { LintIssue } from "../../../codeview/linter/checkDeclaredIris.ts"
+import type { SourceText } from "../../../codeview/SourceText.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { friendlyAiError } from "../../../core/friendlyAiError.ts"
+import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { readField } from "../../../core/readField.ts"
+import { failureStatus } from "../../../core/serverAnswers.ts"
+import { draftParams, isDraftRequestMode } from "../../../editing/draftRequests.ts"
+import { isViewOnly } from "../access.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+
+/** Writes the edited text back to the ontology. */
+export interface CodeViewSavingGroup {
+  readonly ofOntology: {
+    /** What the panel below the source lists. */
+    readonly preSaveIssues: readonly LintIssue[]
+    /** The issues were found after a save, so that there is nothing to save any more. */
+    readonly issuesAreSaveWarnings: boolean
+    /** The text in which the issues were found. */
+    readonly pendingSaveText: SourceText | null
+    /** Classes that can have no members and were reported after an earlier save. */
+    readonly reportedUnsatisfiable: ReadonlySet<string>
+    /** The project waits for the user to settle what a broken write has left. */
+    readonly recoveryLocked: boolean
+  }
+  readonly operations: {
+    /** Saves the text, or the given one, after those saves that are under way. Tells whether it is saved. */
+    saveCodeView(source?: SourceText, options?: SaveOptions): Promise<boolean>
+  }
+}
+
+interface SaveOptions {
+  readonly skipLint?: boolean
+  /** The user knows that most of the ontology goes. */
+  readonly confirmLargeReduction?: boolean
+}
+
+/** What one attempt is about, whatever the screen shows by the time of the answer. */
+interface Attempt extends SaveOptions {
+  readonly source: SourceText
+  readonly format: CodeFormat
+}
+
+export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
+  ofOntology: {
+    preSaveIssues: [],
+    issuesAreSaveWarnings: false,
+    pendingSaveText: null,
+    reportedUnsatisfiable: new Set(),
+    recoveryLocked: false,
+  },
+  operations: (set, get) => {
+    let lastSave: Promise<boolean> = Promise.resolve(false)
+    let lastSaved: SourceText | undefined
+
+    /** Why nothing can be saved now; null when it can. */
+    function obstacle(): readonly [title: string, message: string] | null {
+      const { currentProjectId, recoveryLocked, codeViewPage, codeViewPreview } = get()
+      if (!currentProjectId) return ["Save Failed", "No project selected"]
+      if (recoveryLocked)
+        return [
+          "Save Disabled",
+          "This project is locked for recovery. Restore the previous version or confirm it looks right before saving.",
+        ]
+      if (codeViewPage || codeViewPreview)
+        return [
+          "Save Disabled",
+          "This file is too large to edit in Code View — only a preview is shown. Export the file, edit it externally, and re-upload.",
+        ]
+      return null
+    }
+
+    async function save(request: ScreenRequest, attempt: Attempt): Promise<boolean> {
+      const { source, format, skipLint } = attempt
+      const fault = findFault(source.text, format)
+      if (fault) {
+        request.set({ syntaxError: fault.message })
+        notificationService.error(fault.title, fault.notice)
+        return false
+      }
+      if (!skipLint) {
+        const { lintOntologyText } = await import("../../../codeview/linter/ontologyLinter.ts")
+        const preSaveIssues = lintOntologyText(source.text, format)
+        if (preSaveIssues.length > 0) {
+          request.set({ preSaveIssues, issuesAreSaveWarnings: false, pendingSaveText: source })
+          return false
+        }
+      }
+      if (!request.set({ preSaveIssues: [] })) return false
+      notificationService.info("Saving…", "Checking consistency and syncing changes.")
+      try {
+        return await send(request, attempt)
+      } catch (error) {
+        if (request.isCurrent()) explainFailure(error, attempt)
+        return false
+      }
+    }
+
+    async function send(
+      request: ScreenRequest,
+      { source, format, confirmLargeReduction }: Attempt,
+    ): Promise<boolean> {
+      const { user, codeViewSourceVersion, isCodeViewDraft } = get()
+      const { userId } = resolveUserIdentity(user?.userId, user?.username)
+      // Whoever leaves the ontology has not taken the save back.
+      const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
+        params: { pid: request.projectId },
+        query: {
+          userId,
+          username: user?.username || "Anonymous",
+          ...(isCodeViewDraft && { draft: "true" }),
+        },
+        body: {
+          content: source.text,
+          format,
+          ...(codeViewSourceVersion !== null && { expectedSourceVersion: codeViewSourceVersion }),
+          ...(confirmLargeReduction && { confirmLargeReduction }),
+        },
+      })
+      if (readField(answer, "success") !== true) throw new RefusedSave(answer)
+      notificationService.success("Saved", "Code content saved and synced across all formats")
+      if (!request.isCurrent()) return true
+      lastSaved = source
+      get().refreshAfterBulkWrite("codeViewSave", answer.changeSetId)
+      firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
+      const version = readField(answer, "sourceVersion")
+      request.set(model => ({
+        syntaxError: null,
+        codeViewStale: false,
+        codeViewBase: source,
+        // What was typed during the save is still to be saved.
+        hasUnsavedCodeViewChanges: model.codeViewContent !== source,
+        ...(version != null && { codeViewSourceVersion: Number(version) }),
+      }))
+      void checkUnsatisfiableAfterSave(request, source, userId)
+      return true
+    }
+
+    function explainFailure(error: unknown, attempt: Attempt): void {
+      const refusal = (readField(error, "data") ?? {}) as SourceRefusal
+      const again = (options: SaveOptions) => () => void get().saveCodeView(attempt.source, options)
+      if (refusal.errorType === "SUSPICIOUS_SIZE_REDUCTION") {
+        get().openDialog("confirm", {
+          title: "Delete most of this ontology?",
+          message: largeReductionMessage(
+            Number(refusal.oldAxiomCount) || 0,
+            Number(refusal.newAxiomCount) || 0,
+          ),
+          confirmLabel: "Save anyway",
+          cancelLabel: "Cancel",
+          onConfirm: again({ skipLint: true, confirmLargeReduction: true }),
+        })
+        return
+      }
+      const isConflict = failureStatus(error) === 409 || refusal.conflictBlocked === true
+      if (refusal.errorType === "SYNTAX_ERROR" && !isConflict) {
+        set({ syntaxError: refusal.error || "Invalid content — fix the highlighted error before saving." })
+        notificationService.error("Syntax Error", "Fix the highlighted error before saving.")
+        return
+      }
+      console.error("[Dashboard] The source was not saved:", error)
+      get().openDialog("sourceNotSaved", {
+        error: isConflict ? null : failureText(error, refusal),
+        onRetry: again({}),
+      })
+    }
+
+    /** Tells about classes that the save has made impossible. What fails here is no fault of the save. */
+    async function checkUnsatisfiableAfterSave(request: ScreenRequest, source: SourceText, userId: string) {
+      const answer = await request
+        .answer(
+          apiClient.request("GET /api/ontology/{pid}/unsatisfiable-classes-quick", {
+            params: { pid: request.projectId },
+            query: { userId, ...draftParams() },
+          }),
+        )
+        .catch(() => null)
+      if (!answer || answer.skipped) return
+      const classes = Array.isArray(answer.unsatisfiableClasses) ? answer.unsatisfiableClasses : []
+      const fresh = classes.filter(iri => !get().reportedUnsatisfiable.has(iri))
+      request.set({ reportedUnsatisfiable: new Set(classes) })
+      if (fresh.length === 0) return
+      const { text } = source
+      request.set({
+        issuesAreSaveWarnings: true,
+        preSaveIssues: fresh.map(iri => {
+          const name = iri.replace(/^.*[#/]/, "")
+          // The first line with either of them is the first with the name, which every IRI ends with.
+          const at = text.indexOf(name)
+          return {
+            line: at < 0 ? 1 : source.lineAt(at) + 1,
+            severity: "warning",
+            message: `${name} is unsatisfiable (equivalent to owl:Nothing) — it can never have any instances.`,
+            iri,
+          }
+        }),
+      })
+    }
+
+    return {
+      saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
+        const request = get().startRequest()
+        const { codeViewFormat: format, isCodeViewDraft } = get()
+        if (isViewOnly(get())) {
+          get().showViewOnlyNotice()
+          return Promise.resolve(false)
+        }
+        const reason = obstacle()
+        if (reason) {
+          notificationService.error(...reason)
+          return Promise.resolve(false)
+        }
+        if (!source) return Promise.resolve(false)
+        // The next save starts with the version that this one makes.
+        lastSave = lastSave.then(async () => {
+          if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
+          if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
+          return save(request, { source, format, ...options })
+        })
+        return lastSave
+      },
+    }
+  },
+}
+
+/** An answer that says that nothing was saved. */
+class RefusedSave extends Error {
+  readonly data: unknown
+  constructor(answer: unknown) {
+    super("The save was refused")
+    this.data = answer
+  }
+}
+
+function failureText(error: unknown, { errorType, error: reason }: SourceRefusal): string {
+  if (error instanceof RefusedSave)
+    return (reason || "Failed to save content").replace("Failed to save and sync code view: ", "")
+  if (errorType === "INCONSISTENT_ONTOLOGY")
+    return reason || "Inconsistent: this change makes the ontology inconsistent."
+  return friendlyAiError((error instanceof Error && error.message) || "Failed to reach the save endpoint")
+}
+
+export function largeReductionMessage(oldCount: number, newCount: number): string {
+  const start =
+    oldCount > 0
+      ? `This save keeps ${newCount} of ${oldCount} axioms.`
+      : "This save would delete most of the ontology."
+  return `${start} If Code View hadn't finished loading the whole file, saving now would delete the rest. Cancel and reload Code View if you're not sure.`
+}
+
+interface Fault {
+  readonly message: string
+  readonly title: string
+  readonly notice: string
+}
+
+/** What the page itself can tell to be wrong with a text. */
+function findFault(text: string, format: CodeFormat): Fault | null {
+  const notice = "Fix the highlighted error before saving."
+  if (format === "rdfxml" || format === "owlxml") {
+    const message = text.trim() === "" ? null : findXmlError(text)
+    return message === null ? null : { message, title: "XML Validation Error", notice }
+  }
+  if (format === "jsonld") {
+    const message = describeJsonError(text)
+    return message === null ? null : { message, title: "JSON-LD Validation Error", notice }
+  }
+  const needsDot = format === "turtle" || format === "ntriples"
+  if (!needsDot || text.trim() === "" || text.includes(".")) return null
+  const message = "Turtle/N-Triples content appears malformed: no statement-terminating dot (.) found."
+  return { message, title: "Validation Error", notice: message }
+}

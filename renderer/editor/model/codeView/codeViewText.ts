@@ -1,0 +1,299 @@
+import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { type CodeFormat, maxCodeViewBytes } from "../../../codeview/codeFormats.ts"
+import {
+  type CodeViewPage,
+  type CodeViewPreview,
+  fetchContentPage,
+  previewOf,
+  toContentPageInfo,
+} from "../../../codeview/contentPages.ts"
+import { describeJsonError } from "../../../codeview/describeJsonError.ts"
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
+import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { draftParams, isDraftRequestMode } from "../../../editing/draftRequests.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
+import { keepingSources, takeKeptSource } from "./keptSources.ts"
+
+/** The open ontology as text, and what is typed into it. */
+export interface CodeViewTextGroup {
+  readonly ofOntology: {
+    /** Null until a text has been loaded: an empty one may be what the user wants. */
+    readonly codeViewContent: SourceText | null
+    /** The text as it was loaded or last saved, before the user's edits. */
+    readonly codeViewBase: SourceText | null
+    /** Set when the text is one page of a larger one, which cannot be edited. */
+    readonly codeViewPage: CodeViewPage | null
+    /** Set when the text is only the beginning, which cannot be edited. */
+    readonly codeViewPreview: CodeViewPreview | null
+    /** The version of the ontology that the text was made from. */
+    readonly codeViewSourceVersion: number | null
+    /** Whether the text is that of the user's draft. */
+    readonly isCodeViewDraft: boolean
+    /** The ontology has changed since the text was loaded. */
+    readonly codeViewStale: boolean
+    readonly hasUnsavedCodeViewChanges: boolean
+    readonly isCodeViewLoading: boolean
+    /** The text stays shown while a newer one is loaded. */
+    readonly isCodeViewRefreshing: boolean
+    /** What the last load failed with, in lines; the text is still the one before. */
+    readonly codeViewLoadFailure: readonly string[] | null
+    readonly syntaxError: string | null
+  }
+  readonly ofScreen: { readonly codeViewFormat: CodeFormat }
+  readonly operations: {
+    /** Loads the text, or the first page of a large one. The format that is shown already is loaded again only with `reload`. */
+    fetchCodeViewContent(format: CodeFormat, reload?: boolean, background?: boolean): Promise<void>
+    /** Loads the page that begins at a line, counted from 0. */
+    loadCodeViewPage(startLine: number, background?: boolean): Promise<void>
+    handleCodeViewEdit(source: SourceText): void
+    /** Does what replaces the text, after a question when something typed would go. */
+    replaceSourceSafely(onReplace: () => void): void
+  }
+}
+
+const noText = {
+  codeViewContent: null,
+  codeViewBase: null,
+  codeViewPage: null,
+  codeViewPreview: null,
+  codeViewSourceVersion: null,
+  isCodeViewDraft: false,
+  codeViewStale: false,
+  hasUnsavedCodeViewChanges: false,
+  isCodeViewLoading: false,
+  isCodeViewRefreshing: false,
+  codeViewLoadFailure: null,
+  syntaxError: null,
+}
+
+/** A longer JSON text is checked only when typing pauses. */
+const LONG_TEXT = 500_000
+const TYPING_PAUSE = 300
+
+const otherFormat = "// Try using Turtle or RDF/XML format instead."
+
+export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
+  ofOntology: noText,
+  ofScreen: { codeViewFormat: "rdfxml" },
+  operations: (set, get) => {
+    /** One request at a time: a newer one ends the busy state of those before, and their answers are dropped. */
+    function startLoad(background: boolean): ScreenRequest {
+      const request = get().startRequest({ name: "codeView" })
+      const isRefresh = background && get().codeViewContent !== null
+      set({ isCodeViewLoading: !isRefresh, isCodeViewRefreshing: isRefresh, codeViewLoadFailure: null })
+      return request
+    }
+
+    const idle = { isCodeViewLoading: false, isCodeViewRefreshing: false }
+
+    /** While a text is refreshed it can be edited: what was typed by then stays. */
+    function show(request: ScreenRequest, text: string, fields: Partial<EditorScreenModel>): void {
+      const source = new SourceText(text)
+      request.set(({ isCodeViewRefreshing, hasUnsavedCodeViewChanges }) =>
+        isCodeViewRefreshing && hasUnsavedCodeViewChanges
+          ? { codeViewStale: true }
+          : {
+              codeViewPage: null,
+              codeViewPreview: null,
+              ...fields,
+              codeViewContent: source,
+              codeViewBase: source,
+              isCodeViewDraft: isDraftRequestMode(),
+              codeViewStale: false,
+              hasUnsavedCodeViewChanges: false,
+            },
+      )
+    }
+
+    /** Shows the first page of a text that is too large; tells whether it did. */
+    async function showFirstPage(request: ScreenRequest, format: CodeFormat): Promise<boolean> {
+      if (isDraftRequestMode()) return false
+      const asked = fetchContentPage(request.projectId, format, 0, request.signal)
+      const answer = await request.answer(asked).catch(error => {
+        console.warn("[Dashboard] content-page probe unavailable, using full content path:", error)
+        return null
+      })
+      if (!answer?.success) return false
+      const page = toContentPageInfo(answer, 0)
+      if (page.totalBytes <= maxCodeViewBytes(format)) return false
+      show(request, answer.content ?? "", {
+        codeViewFormat: format,
+        codeViewPage: page,
+        codeViewSourceVersion: versionOf(answer),
+      })
+      return true
+    }
+
+    async function showWholeText(request: ScreenRequest, format: CodeFormat): Promise<void> {
+      const answer = await request.answer(
+        apiClient.request("GET /api/ontology/{pid}/content", {
+          params: { pid: request.projectId },
+          query: { format, forceRefresh: "false", ...draftParams() },
+          signal: request.signal,
+        }),
+      )
+      if (!answer) return
+      if (!answer.success) {
+        const reason = `// Error loading ${format} content: ${answer.error || "Unknown error"}`
+        request.set({ codeViewLoadFailure: [reason, otherFormat] })
+        return
+      }
+      const { text, preview } = previewOf(answer.content ?? "", maxCodeViewBytes(format))
+      show(request, text, {
+        codeViewFormat: format,
+        codeViewPreview: preview,
+        codeViewSourceVersion: versionOf(answer),
+      })
+    }
+
+    async function checkJson(source: SourceText): Promise<void> {
+      const request = get().startRequest({ name: "codeViewJson" })
+      if (source.length > LONG_TEXT && !(await request.pause(TYPING_PAUSE))) return
+      request.set({ syntaxError: describeJsonError(source.text) })
+    }
+
+    return {
+      async fetchCodeViewContent(format, reload = false, background = false) {
+        const { currentProjectId, codeViewContent, codeViewFormat } = get()
+        if (!currentProjectId) return
+        set({ syntaxError: null, preSaveIssues: [], reportedUnsatisfiable: new Set() })
+        if (format === codeViewFormat && !reload && codeViewContent) {
+          get().cancelRequest("codeView")
+          set(idle)
+          return
+        }
+        const request = startLoad(background)
+        try {
+          if (isDesktopApp()) await request.answer(ensureDesktopFusekiSync(request.projectId))
+          if (request.isCurrent() && !(await showFirstPage(request, format)))
+            await showWholeText(request, format)
+        } catch (error) {
+          console.error(`[Dashboard] Could not load the ${format} source:`, error)
+          const message = (error instanceof Error ? error.message : String(error)) || "Unknown error"
+          request.set({
+            codeViewLoadFailure: [
+              `// Error loading ${format} content: ${message}`,
+              "// The backend may not support this format for this ontology.",
+              otherFormat,
+            ],
+          })
+        }
+        request.set(idle)
+      },
+
+      async loadCodeViewPage(startLine, background = false) {
+        const { currentProjectId, codeViewPage, codeViewFormat } = get()
+        if (!currentProjectId || !codeViewPage) return
+        const start = Math.max(0, Math.min(startLine, codeViewPage.totalLines - 1))
+        const request = startLoad(background)
+        try {
+          const answer = await request.answer(
+            fetchContentPage(request.projectId, codeViewFormat, start, request.signal),
+          )
+          if (answer && !answer.success) throw new Error(answer.error)
+          if (answer)
+            request.set({
+              codeViewContent: new SourceText(answer.content ?? ""),
+              codeViewPage: toContentPageInfo(answer, start),
+            })
+        } catch (error) {
+          console.error("[Dashboard] Could not load a page of the source:", error)
+          const reason = error instanceof Error ? error.message : ""
+          notificationService.error("Load Failed", reason || "Could not load this section of the file.")
+        }
+        request.set(idle)
+      },
+
+      handleCodeViewEdit(codeViewContent) {
+        set({ codeViewContent, hasUnsavedCodeViewChanges: true, syntaxError: null })
+        if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
+      },
+
+      replaceSourceSafely(onReplace) {
+        if (!get().hasUnsavedCodeViewChanges) {
+          onReplace()
+          return
+        }
+        get().openDialog("confirm", {
+          title: "Discard your edits of the source?",
+          message: "The text that you have edited is not saved. It would be replaced.",
+          confirmLabel: "Discard Edits",
+          cancelLabel: "Keep Editing",
+          onConfirm: onReplace,
+        })
+      },
+    }
+  },
+  effects: [
+    keepingSources,
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId }, store) {
+        const onChange = ({ projectId }: { readonly projectId?: string }) => {
+          if (projectId === currentProjectId) store.setState({ codeViewStale: true })
+        }
+        const endings = [
+          subscribeCommittedChanges(onChange),
+          onPageEvent("ontologyRollback", onChange),
+          onPageEvent("ontologyChangesSaved", onChange),
+        ]
+        return () => {
+          for (const end of endings) end()
+        }
+      },
+    },
+    {
+      // Another version of the ontology: the text is not its source.
+      reads: model => [model.syncMode],
+      run(model, store) {
+        if (!model.codeViewContent || model.isCodeViewDraft === isDraftRequestMode()) return
+        model.cancelRequest("codeView")
+        store.setState(noText)
+      },
+    },
+    {
+      reads: model => [
+        model.activeEditorTab,
+        model.currentProjectId,
+        model.codeViewContent === null,
+        model.codeViewStale,
+        model.hasUnsavedCodeViewChanges,
+      ],
+      run(model, store) {
+        const { currentProjectId, codeViewContent, codeViewFormat, codeViewPage } = model
+        if (model.activeEditorTab !== "CodeView" || !currentProjectId) return
+        const kept = codeViewContent ? undefined : takeKeptSource(currentProjectId)
+        if (kept)
+          store.setState({ ...kept, hasUnsavedCodeViewChanges: true, isCodeViewDraft: isDraftRequestMode() })
+        else if (!codeViewContent) void model.fetchCodeViewContent(codeViewFormat)
+        else if (!model.codeViewStale || model.hasUnsavedCodeViewChanges) return
+        else if (codeViewPage) void model.loadCodeViewPage(codeViewPage.startLine, true)
+        else void model.fetchCodeViewContent(codeViewFormat, true, true)
+      },
+    },
+    {
+      reads: model => [model.hasUnsavedCodeViewChanges],
+      run({ hasUnsavedCodeViewChanges }) {
+        if (!hasUnsavedCodeViewChanges) return
+        if (isDesktopApp()) {
+          // The desktop shell asks before it closes the window.
+          void window.desktopBridge?.setUnsavedSource(true)
+          return () => void window.desktopBridge?.setUnsavedSource(false)
+        }
+        const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+        window.addEventListener("beforeunload", ask)
+        return () => window.removeEventListener("beforeunload", ask)
+      },
+    },
+  ],
+}
+
+function versionOf({ sourceVersion }: { readonly sourceVersion?: unknown }): number | null {
+  return sourceVersion == null ? null : Number(sourceVersion)
+}
