@@ -4,7 +4,7 @@ import type { Edited } from "./answers.ts"
 export interface EditRoutes {
   "POST /api/ontology/mutations/{pid}": { body: MutationBatch; answer: Edited }
   "POST /api/ontology/entity/{pid}/rename": { body: { oldIri: string; newIri: string }; answer: Edited }
-  "PUT /api/ontology/{pid}/relation": { body: RelationEdit; answer: Edited }
+  "PUT /api/ontology/{pid}/relation": { body: RelationEdit & Editor; answer: Edited }
   "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ParsedExpression }
   "POST /api/ontology/{pid}/expression/add-class-axiom": {
     body: { classIri: string; axiomType: ClassAxiomKind; expression: string }
@@ -13,7 +13,16 @@ export interface EditRoutes {
   "POST /api/ontology/{pid}/expression/add-property-axiom": { body: PropertyExpression; answer: Edited }
   "POST /api/ontology/{pid}/expression/delete-property-axiom": { body: PropertyExpression; answer: Edited }
   /** A class that is defined by an expression. */
-  "POST /api/ontology/{pid}/dl/add": { body: { className: string; expression: string }; answer: Edited }
+  "POST /api/ontology/{pid}/dl/add": {
+    body: Editor & { className: string; expression: string; userEmail?: string }
+    answer: Edited
+  }
+}
+
+/** Who edits, as some callers say it; the server goes by the session. */
+interface Editor {
+  readonly userId?: string
+  readonly username?: string
 }
 
 /** The relations of a property that can be changed in place. */

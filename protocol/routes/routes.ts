@@ -56,8 +56,18 @@ export type FieldName<Name extends RouteName, Part extends "query" | "body"> = N
 
 /** What a request carries; `params` are the names in braces of its path. */
 export type RouteRequest<Name extends RouteName> = Needed<"params", Record<ParameterName<Name>, string>> &
-  Needed<"query", PartOf<Routes[Name], "query">> &
+  Needed<"query", PartOf<Routes[Name], "query"> & AnyQuery> &
   Needed<"body", PartOf<Routes[Name], "body">>
+
+/** Any request may name who asks and whether it is about their draft, and carry a time that no cache has seen. */
+interface AnyQuery {
+  readonly userId?: string | undefined
+  readonly username?: string | undefined
+  readonly draft?: boolean | "true" | "false" | undefined
+  readonly _?: number
+  readonly _cb?: number
+  readonly _t?: number
+}
 
 type Empty = Record<never, never>
 

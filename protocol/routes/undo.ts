@@ -4,7 +4,12 @@ import type { Done } from "./answers.ts"
 export interface UndoRoutes {
   "GET /api/ontology/{pid}/undo/queue": {
     query: { count?: number }
-    answer: { steps: readonly UndoStep[]; serverTime: string }
+    answer: {
+      steps: readonly UndoStep[]
+      /** Why the step after them cannot be undone. */
+      blocked?: { label?: string; reason?: string }
+      serverTime: string
+    }
   }
   "GET /api/ontology/{pid}/undo/next": {
     query: { opId?: string }
@@ -14,10 +19,12 @@ export interface UndoRoutes {
   "POST /api/ontology/{pid}/redo": { query: StepQuery & { expectedAuditId?: string }; answer: StepAnswer }
   "POST /api/ontology/{pid}/change-sets/{changeSetId}/undo": {
     query: { dryRun?: boolean }
+    body: { userId?: string; username?: string }
     answer: ChangeSetStep
   }
   "POST /api/ontology/{pid}/change-sets/{changeSetId}/redo": {
     query: { dryRun?: boolean }
+    body: { userId?: string; username?: string }
     answer: ChangeSetStep
   }
 }

@@ -3,12 +3,11 @@ import { useEffect, useState } from "react"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { ImportQueueStatus } from "../../protocol/records.ts"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { isTrustedMessage } from "../core/hostEnvironment.ts"
 import { formatEta } from "../editing/importMessages.ts"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { ImportQueuePositionRecord } from "./fileImports.ts"
 
 /** One ontology's place in the import queue, as the server, a host or the live connection tells it. */
 export interface QueueStatusRecord extends ImportQueueStatus {
@@ -59,9 +58,7 @@ export function ImportQueuePosition({ projectId, visible }: ImportQueuePositionP
 }
 
 async function fetchQueueStatus(projectId: string): Promise<QueueStatusRecord | null> {
-  const answer = unwrapData<ImportQueuePositionRecord>(
-    await apiClient.get(`/api/import-queue/position/${projectId}`),
-  )
+  const answer = await apiClient.request("GET /api/import-queue/position/{id}", { params: { id: projectId } })
   if (!answer.inQueue) return null
   return {
     projectId,

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import type { ImportQueueFigures } from "../../protocol/records.ts"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { isTrustedMessage } from "../core/hostEnvironment.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 
@@ -77,7 +77,7 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
 }
 
 async function fetchFigures(): Promise<ImportQueueFigures | null> {
-  return toFigures(unwrapData(await apiClient.get("/api/import-queue/stats")))
+  return toFigures(await apiClient.request("GET /api/import-queue/stats"))
 }
 
 /** Null for an answer that tells nothing of the queue. */

@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useState } from "react"
 import { useStore } from "zustand"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
@@ -115,9 +115,10 @@ function Library(props: ProjectLibraryProps) {
   const renameProjectFile = async ({ id }: ProjectFile, newName: string) => {
     setRenamingFileId(null)
     try {
-      const answer = unwrapData<{ readonly fileName?: string }>(
-        await apiClient.patch(`/api/projects/${projectId}/files/${id}/rename`, { fileName: newName }),
-      )
+      const answer = await apiClient.request("PATCH /api/projects/{projectId}/files/{fileId}/rename", {
+        params: { projectId, fileId: id },
+        body: { fileName: newName },
+      })
       showLibraryNotice(`Renamed to "${answer.fileName ?? newName}"`, "success")
       void loadProjectFiles()
     } catch (error) {
@@ -127,7 +128,8 @@ function Library(props: ProjectLibraryProps) {
 
   const deleteProjectFile = async ({ id }: ProjectFile) => {
     try {
-      await apiClient.delete(`/api/projects/${projectId}/files/${id}`)
+      const params = { projectId, fileId: id }
+      await apiClient.request("DELETE /api/projects/{projectId}/files/{fileId}", { params })
       fileImports.forget(id)
       if (readDesktopActiveFile()?.fileId === id) clearDesktopActiveFile()
       showLibraryNotice("File deleted successfully", "success")
@@ -283,12 +285,11 @@ function uploadOf(arrivingFile: PickedFile | undefined): RunningUpload | null {
 
 /** Whether the server holds the file's ontology. When it cannot say, opening the file tells. */
 async function isOntologyLoaded(projectId: string, { id, name }: ProjectFile): Promise<boolean> {
-  const path = `/api/ontology/${encodeURIComponent(importKey(projectId, id))}/graphdb/check`
-  const query = `fileName=${encodeURIComponent(name)}&fileId=${encodeURIComponent(id)}`
   try {
-    const answer = unwrapData<{ readonly exists?: boolean; readonly graphSize?: number }>(
-      await apiClient.get(`${path}?${query}`),
-    )
+    const answer = await apiClient.request("GET /api/ontology/{id}/graphdb/check", {
+      params: { id: importKey(projectId, id) },
+      query: { fileName: name, fileId: id },
+    })
     return answer.exists === true && (answer.graphSize ?? 0) > 0
   } catch {
     return true

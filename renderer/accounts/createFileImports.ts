@@ -1,9 +1,8 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
 import type { ImportQueueFigures, ImportQueueStatus } from "../../protocol/records.ts"
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import {
   formatImportStatus,
-  type ImportQueuePositionRecord,
   type ImportQueueStatsRecord,
   type ImportState,
   importKey,
@@ -81,9 +80,9 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     const key = importKey(projectId, fileId)
     try {
       const [answer, position, stats] = await Promise.all([
-        apiClient.get(`/api/ontology/status/${encodeURIComponent(key)}`),
-        optional<ImportQueuePositionRecord>(`/api/import-queue/position/${encodeURIComponent(key)}`),
-        optional<Partial<ImportQueueStatsRecord>>("/api/import-queue/stats"),
+        apiClient.request("GET /api/ontology/status/{id}", { params: { id: key } }),
+        optional(apiClient.request("GET /api/import-queue/position/{id}", { params: { id: key } })),
+        readQueue(),
       ])
       if (isLate()) return
       poll.answered = turn
@@ -117,15 +116,15 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     const message = skipPost ? "Import in progress…" : "Starting import…"
     show(id, { status: "IMPORTING", progress: 0, message })
     if (!skipPost) {
-      const params = {
+      const query = {
         fileId: id,
         parentProjectId: projectId,
         workspaceId: workspaceId ?? "",
         action: "replace",
       }
-      const path = `/api/ontology/upload-by-file-ref/${encodeURIComponent(importKey(projectId, id))}`
+      const params = { id: importKey(projectId, id) }
       try {
-        await apiClient.post(path, undefined, { params })
+        await apiClient.request("POST /api/ontology/upload-by-file-ref/{id}", { params, query })
       } catch (error) {
         console.warn("[ProjectLibrary] The import could not be triggered; its record tells more:", error)
       }
@@ -140,7 +139,7 @@ export function createFileImports(projectId: string, workspaceId: string | undef
 
     async resumeImportPolls(files) {
       // The queue names every import that waits or runs, so that hundreds of idle files cost one question.
-      const stats = await optional<Partial<ImportQueueStatsRecord>>("/api/import-queue/stats")
+      const stats = await readQueue()
       const running = new Set([
         ...(stats?.activeProjectIds ?? []),
         ...(stats?.queue ?? []).map(entry => entry.projectId),
@@ -179,10 +178,10 @@ export function createFileImports(projectId: string, workspaceId: string | undef
 }
 
 /** An answer that only adds to others; null when it cannot be had. */
-async function optional<Answer>(path: string): Promise<Answer | null> {
-  try {
-    return unwrapData<Answer>(await apiClient.get(path))
-  } catch {
-    return null
-  }
+function optional<Answer>(answer: Promise<Answer>): Promise<Answer | null> {
+  return answer.catch(() => null)
+}
+
+function readQueue() {
+  return optional(apiClient.request("GET /api/import-queue/stats"))
 }

@@ -1,17 +1,9 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { ProjectFile } from "../../protocol/routes/files.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
 import { localDate } from "./localDate.ts"
 
-/** A file stored in a project. */
-export interface ProjectFile {
-  readonly id: string
-  readonly name: string
-  readonly size: number
-  readonly type?: string
-  readonly uploadedAt: string
-  readonly uploadedBy: string
-  readonly uploadedByUserId?: string
-}
+export type { ProjectFile }
 
 interface FileListAnswer {
   readonly files?: unknown
@@ -26,7 +18,9 @@ export interface FileList {
 }
 
 export async function fetchProjectFiles(projectId: string): Promise<FileList> {
-  const answer = await apiClient.get<FileListAnswer>(`/api/projects/${projectId}/files`)
+  const answer: FileListAnswer = await apiClient.request("GET /api/projects/{projectId}/files", {
+    params: { projectId },
+  })
   const files = answer.files ?? answer.data
   return {
     files: Array.isArray(files) ? files.map(toProjectFile) : [],
@@ -54,12 +48,13 @@ export async function findStoredFile(
   projectId: string,
   fileName: string,
 ): Promise<{ readonly id: string | undefined; readonly name: string } | null> {
-  const answer = unwrapData<{
-    readonly exists?: boolean
-    readonly existingFile?: { fileId?: string; id?: string; fileName?: string; name?: string }
-  }>(await apiClient.get(`/api/projects/${projectId}/files/check?fileName=${encodeURIComponent(fileName)}`))
+  const answer = await apiClient.request("GET /api/projects/{projectId}/files/check", {
+    params: { projectId },
+    query: { fileName },
+  })
   if (answer.exists !== true) return null
-  const file = answer.existingFile
+  const file: { fileId?: string; id?: string; fileName?: string; name?: string } | undefined =
+    answer.existingFile
   return { id: file?.fileId ?? file?.id, name: file?.fileName ?? file?.name ?? fileName }
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { estimateImportTime } from "./fileImports.ts"
 import { LARGE_FILE, refuseFile, refuseFileName, SLOW_FILE, uploadFailureText } from "./fileUploads.ts"
@@ -66,12 +66,15 @@ export function useFileUploads({
     form.append("fileName", name)
     form.append("fileType", file.type || "application/rdf+xml")
     try {
-      const answer = unwrapData<{ readonly fileId?: string; readonly id?: string }>(
-        await apiClient.post(`/api/projects/${projectId}/files`, form, {
+      const stored: { fileId?: string; id?: string } = await apiClient.request(
+        "POST /api/projects/{projectId}/files",
+        {
+          params: { projectId },
+          body: form,
           onUploadProgress: ({ loaded, total }) => {
             if (total) showPercent(10 + Math.round((loaded / total) * 90))
           },
-        }),
+        },
       )
       showLibraryNotice(
         isLarge
@@ -79,7 +82,7 @@ export function useFileUploads({
           : `File "${name}" uploaded successfully`,
         "success",
       )
-      onStored(answer.fileId ?? answer.id)
+      onStored(stored.fileId ?? stored.id)
     } catch (failure) {
       reportProblem({ fileName: name, reason: uploadFailureText(failure), file })
     }

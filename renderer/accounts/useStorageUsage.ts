@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 
 export interface StorageUsage {
   readonly usedMB: number | string
@@ -12,9 +12,8 @@ export interface StorageUsage {
 export function useStorageUsage(workspaceId: string | undefined) {
   const [usage, setUsage] = useState<StorageUsage | null>(null)
   const loadStorageUsage = useCallback(async () => {
-    const query = workspaceId ? `?workspaceId=${encodeURIComponent(workspaceId)}` : ""
     try {
-      setUsage(unwrapData(await apiClient.get(`/api/projects/storage-usage${query}`)))
+      setUsage(await apiClient.request("GET /api/projects/storage-usage", { query: { workspaceId } }))
     } catch {
       // The last known figures stay.
     }

@@ -45,17 +45,21 @@ export interface BodyRequestOptions extends RequestOptions {
 
 type RequestArguments<Name extends RouteName> =
   Record<never, never> extends RouteRequest<Name>
-    ? [request?: RouteRequest<Name> & RequestOptions]
-    : [request: RouteRequest<Name> & RequestOptions]
+    ? [request?: RouteRequest<Name> & RouteOptions]
+    : [request: RouteRequest<Name> & RouteOptions]
 
-interface AnyRequest extends RequestOptions {
+interface RouteOptions extends RequestOptions {
+  /** In place of the server that the page uses. */
+  readonly baseUrl?: string
+}
+
+interface AnyRequest extends RouteOptions {
   readonly params?: Readonly<Record<string, string>>
   readonly query?: QueryParameters
   readonly body?: unknown
 }
 
-/** Some answers are wrapped in `data`. */
-type AnswerContent<Answer> = Answer extends { readonly data: infer Content } ? Content : Answer
+type Content<Answer> = Answer extends { readonly data: infer Inner } ? Inner : Answer
 
 interface HttpRequest extends BodyRequestOptions {
   readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE"
@@ -110,17 +114,18 @@ export class ApiClient {
   }
 
   /**
-   * Asks the server what `protocol/routes/` lists, and gives the answer or what it holds in `data`:
+   * Asks the server what `protocol/routes/` lists, and gives the content of its answer:
    * `request("GET /api/preferences/{id}", { params: { id } })`.
    */
   async request<Name extends RouteName>(
     name: Name,
     ...[request]: RequestArguments<Name>
-  ): Promise<AnswerContent<RouteAnswer<Name>>> {
-    const { params, query, body, ...options } = (request ?? {}) as AnyRequest
+  ): Promise<Content<RouteAnswer<Name>>> {
+    const { baseUrl = "", params, query, body, ...options } = (request ?? {}) as AnyRequest
     const [method, path = ""] = name.split(" ")
-    const url = path.replace(/\{(\w+)\}/g, (_, parameter) => encodeURIComponent(params?.[parameter] ?? ""))
-    return unwrapData(await this.#sendAs(method, url, query, body, options))
+    const url =
+      baseUrl + path.replace(/\{(\w+)\}/g, (_, parameter) => encodeURIComponent(params?.[parameter] ?? ""))
+    return contentOf(await this.#sendAs(method, url, query, body, options)) as Content<RouteAnswer<Name>>
   }
 
   async #sendAs(
@@ -256,6 +261,19 @@ export class ApiClient {
     if (isPublicEditDisabled(error.status, error.data)) markDraftRequired(error)
     return error
   }
+}
+
+/**
+ * Servers wrap answers in `data`, even twice. The fields of a record join those around it; a list stands for the
+ * answer, unless there is more to the answer than that it succeeded.
+ */
+function contentOf(answer: unknown): unknown {
+  if (typeof answer !== "object" || answer === null || !("data" in answer) || !answer.data)
+    return answer ?? {}
+  const { data, ...around } = answer
+  if (!Array.isArray(data)) return contentOf(typeof data === "object" ? { ...around, ...data } : data)
+  const isAll = Object.entries(around).every(([name, value]) => name === "success" && value !== false)
+  return isAll ? data : answer
 }
 
 /** The content of an answer, which some endpoints wrap in `data`; an empty record for no answer. */

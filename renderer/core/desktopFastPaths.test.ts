@@ -27,11 +27,8 @@ test.each([
 ])("warming up, %j means %j", async (answer, result) => {
   vi.spyOn(apiClient, "post").mockResolvedValue(answer)
   expect(await warmOntologyInMemory("a/b")).toEqual(result)
-  expect(apiClient.post).toHaveBeenCalledWith(
-    "/api/ontology/warm/a%2Fb?timeoutMs=300000",
-    {},
-    { timeout: 315_000 },
-  )
+  const options = { params: { timeoutMs: 300_000 }, timeout: 315_000 }
+  expect(apiClient.post).toHaveBeenCalledWith("/api/ontology/warm/a%2Fb", undefined, options)
 })
 
 describe("reading while the server warms up", () => {

@@ -1,4 +1,5 @@
-import { apiClient, unwrapData } from "./apiClient.ts"
+import type { EntityCounts, WarmAnswer } from "../../protocol/routes/opening.ts"
+import { apiClient } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
 import { delay } from "./delay.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
@@ -6,7 +7,7 @@ import { readField } from "./readField.ts"
 import { failureStatus } from "./serverAnswers.ts"
 
 /** How far the server's in-memory copy of an ontology is. */
-export interface WarmResult extends EntityCounts {
+export interface WarmResult extends Partial<EntityCounts> {
   readonly ready: boolean
   /** The server answers through its triple store instead. */
   readonly sparqlFallback: boolean
@@ -21,8 +22,6 @@ const countFields = [
   "annotationPropertyCount",
 ] as const
 
-type EntityCounts = { readonly [Count in (typeof countFields)[number]]?: number }
-
 /** Has the server load an ontology into memory, so that it answers the editor quickly. Never throws. */
 export async function warmOntologyInMemory(
   projectId: string,
@@ -31,8 +30,11 @@ export async function warmOntologyInMemory(
   const { timeoutMs = 300_000, onStatus } = options
   onStatus?.("Opening ontology (fast path)…")
   try {
-    const url = `/api/ontology/warm/${encodeURIComponent(projectId)}?timeoutMs=${timeoutMs}`
-    const answer = unwrapData(await apiClient.post(url, {}, { timeout: timeoutMs + 15_000 }))
+    const answer: Partial<WarmAnswer> = await apiClient.request("POST /api/ontology/warm/{id}", {
+      params: { id: projectId },
+      query: { timeoutMs },
+      timeout: timeoutMs + 15_000,
+    })
     const ready = Boolean(answer.ready ?? answer.owlapiReady)
     const sparqlFallback = answer.sparqlFallback === true
     const counts = countFields.flatMap(field =>
@@ -60,10 +62,11 @@ export async function waitForOwlapiReady(
   const start = Date.now()
   while (Date.now() - start < timeoutMs) {
     if (signal?.aborted) return false
-    const url = `/api/ontology/cache-status/${encodeURIComponent(projectId)}`
     // A poll that fails says nothing about the next one.
-    const answer = await apiClient.get(url).catch(() => null)
-    if (unwrapData(answer).owlapiReady) return true
+    const answer = await apiClient
+      .request("GET /api/ontology/cache-status/{id}", { params: { id: projectId } })
+      .catch(() => null)
+    if (answer?.owlapiReady) return true
     await delay(pollMs)
   }
   return false
@@ -108,9 +111,9 @@ export async function ensureDesktopFusekiSync(
   if (!isDesktopApp()) return { synced: true }
   try {
     await window.desktopBridge?.ensureFuseki?.()
-    const { synced, error } = unwrapData<{ synced?: boolean; error?: string }>(
-      await apiClient.post(`/api/desktop/sync-fuseki/${encodeURIComponent(projectId)}`, {}),
-    )
+    const { synced, error } = await apiClient.request("POST /api/desktop/sync-fuseki/{id}", {
+      params: { id: projectId },
+    })
     return { synced: Boolean(synced), ...(error ? { error } : {}) }
   } catch (error) {
     console.error("[desktop] ensureDesktopFusekiSync failed", error)
@@ -120,9 +123,10 @@ export async function ensureDesktopFusekiSync(
 
 export async function isFusekiSyncPending(projectId: string): Promise<boolean> {
   if (!isDesktopApp()) return false
-  const url = `/api/desktop/fuseki-status/${encodeURIComponent(projectId)}`
-  const answer = await apiClient.get(url).catch(() => null)
-  return Boolean(unwrapData(answer).fusekiSyncPending)
+  const answer = await apiClient
+    .request("GET /api/desktop/fuseki-status/{id}", { params: { id: projectId } })
+    .catch(() => null)
+  return Boolean(answer?.fusekiSyncPending)
 }
 
 /** Lets the server bring the triple store up to date when it has time. */
@@ -130,7 +134,7 @@ export function scheduleDesktopFusekiSync(projectId: string): void {
   if (!isDesktopApp() || !projectId) return
   const schedule = async () => {
     await window.desktopBridge?.ensureFuseki?.()
-    await apiClient.post(`/api/desktop/schedule-fuseki-sync/${encodeURIComponent(projectId)}`, {})
+    await apiClient.request("POST /api/desktop/schedule-fuseki-sync/{id}", { params: { id: projectId } })
   }
   schedule().catch(error =>
     console.debug("[desktop] silent Fuseki sync schedule failed (will retry on mutation)", error),

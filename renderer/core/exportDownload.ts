@@ -1,5 +1,5 @@
 import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
-import { apiClient, unwrapData } from "./apiClient.ts"
+import { apiClient } from "./apiClient.ts"
 import { localStore } from "./browserStorage.ts"
 
 export { downloadBlob as downloadExportBlob } from "./downloadBlob.ts"
@@ -18,13 +18,11 @@ export async function startExportJob(
   format: string,
   draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
 ): Promise<string> {
-  const query = new URLSearchParams({ format })
-  if (draft.draft) {
-    query.set("draft", "true")
-    query.set("userId", draft.userId ?? "")
-  }
-  const url = `${baseUrl}/api/ontology/export-async/${encodeURIComponent(projectId)}?${query}`
-  const { jobId } = unwrapData<{ jobId?: string }>(await apiClient.post(url))
+  const { jobId } = await apiClient.request("POST /api/ontology/export-async/{pid}", {
+    baseUrl,
+    params: { pid: projectId },
+    query: { format, ...(draft.draft && { draft: true, userId: draft.userId ?? "" }) },
+  })
   if (!jobId) throw new Error("Export could not be started.")
   return jobId
 }

@@ -6,7 +6,6 @@ import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { textIn } from "../core/serverAnswers.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -201,8 +200,8 @@ async function createProjectFile(projectId: string, fileName: string): Promise<s
   form.append("fileName", fileName)
   form.append("fileType", "application/rdf+xml")
   try {
-    const answer = await apiClient.post(`/api/projects/${encodeURIComponent(projectId)}/files`, form)
-    return textIn(answer, "fileId")
+    const request = { params: { projectId }, body: form }
+    return (await apiClient.request("POST /api/projects/{projectId}/files", request)).fileId
   } catch (error) {
     console.error("[OpenFileDialog] Failed to create new file:", error)
     const reason = error instanceof Error ? error.message : ""

@@ -1,4 +1,4 @@
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 
 /** Called with the project's id when someone else changed it, or with "__deleted__:" and the id when it is gone. */
 export type ProjectChangeCallback = (change: string) => void
@@ -52,9 +52,10 @@ export class SyncService {
   async checkForUpdates(projectId: string): Promise<void> {
     const watch = this.#watch(projectId)
     try {
-      const url = `/api/ontology/metadata/${encodeURIComponent(projectId)}/timestamp`
-      const { updatedAt } = unwrapData<{ updatedAt?: string | number }>(await apiClient.get(url))
-      const changeTime = new Date(updatedAt ?? "").getTime()
+      const { updatedAt } = await apiClient.request("GET /api/ontology/metadata/{pid}/timestamp", {
+        params: { pid: projectId },
+      })
+      const changeTime = new Date(updatedAt).getTime()
       if (!watch.knownTime || !(changeTime > watch.knownTime)) return
       watch.knownTime = changeTime
       const isOwnSave = Date.now() < watch.ownSaveExpectedUntil

@@ -1,10 +1,8 @@
+import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../protocol/routes/undo.ts"
 import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import {
   type UndoKind,
-  type UndoPreview,
-  type UndoRedoState,
-  type UndoRefusal,
   type UndoRunTransport,
   type UndoStep,
   type UndoStepOutcome,

@@ -29,11 +29,13 @@ export async function applyMutations(
   const opTypes = ops.map(op => op.type)
   console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
   const batch: MutationBatch = { ops, ...identity, sessionId }
-  const url = `/api/ontology/mutations/${encodeURIComponent(projectId)}?draft=${draft}`
-  const answer = await apiClient.post<{ changeSetId?: string } | undefined>(url, batch).catch(error => {
-    throw copyRefusal(error) ?? accessRefusal(error) ?? error
-  })
-  announceAppliedMutation(projectId, ops, answer?.changeSetId, draft)
+  const request = { params: { pid: projectId }, query: { draft }, body: batch }
+  const { changeSetId } = await apiClient
+    .request("POST /api/ontology/mutations/{pid}", request)
+    .catch(error => {
+      throw copyRefusal(error) ?? accessRefusal(error) ?? error
+    })
+  announceAppliedMutation(projectId, ops, changeSetId, draft)
 }
 
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */

@@ -27,10 +27,13 @@ export async function runChangeSetStep(
   identity: UserIdentity,
 ): Promise<ChangeSetStepResult> {
   const step = direction === "UNDO" ? "undo" : "redo"
-  const url = `/api/ontology/${encodeURIComponent(projectId)}/change-sets/${encodeURIComponent(changeSetId)}/${step}?dryRun=${dryRun}`
   const { userId, username } = identity
   try {
-    const answer = await apiClient.post(url, { userId, username })
+    const answer = await apiClient.request(`POST /api/ontology/{pid}/change-sets/{changeSetId}/${step}`, {
+      params: { pid: projectId, changeSetId },
+      query: { dryRun },
+      body: { userId, username },
+    })
     return { ...readStep(answer, direction, dryRun), status: 200 }
   } catch (error) {
     console.error(`[changeSetService] ${step} failed:`, error)

@@ -1,3 +1,4 @@
+import type { CachedSource } from "../../protocol/routes/source.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp, resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isPrivateEditMode } from "./editMode.ts"
@@ -36,17 +37,12 @@ export function draftActionsVisible(syncMode: SyncMode, isDesktop: boolean): boo
   return syncMode === "private" && !isDesktop
 }
 
-/** A source text that the server shall return as the ontology's text in this format until the next change. */
-export interface CachedSource {
-  readonly content: string
-  readonly format: string
-  readonly citationUrn?: string
-  readonly referencedEntity?: string
-}
-
 export const codeViewCache = {
   async store(projectId: string, source: CachedSource): Promise<void> {
-    const url = withDraftUser(`/api/ontology/${encodeURIComponent(projectId)}/code-view-cache`)
-    await apiClient.post(url, source)
+    await apiClient.request("POST /api/ontology/{pid}/code-view-cache", {
+      params: { pid: projectId },
+      query: draftParams(),
+      body: source,
+    })
   },
 }

@@ -99,16 +99,17 @@ test("a class expression goes to the user's draft, and is announced when it is s
 
   await add()
   expect(post.mock.lastCall?.[0]).toBe(url)
+  expect(post.mock.lastCall?.[2]).toEqual({ params: {} })
   localStorage.setItem("authToken", testToken({ userId: "me" }))
   setRealTimeSync(false)
   await add()
-  expect(post.mock.lastCall?.[0]).toBe(`${url}?userId=me&draft=true`)
+  expect(post.mock.lastCall?.[2]).toEqual({ params: { userId: "me", draft: "true" } })
   expect(announced).toHaveBeenLastCalledWith(
     expect.objectContaining({ opTypes: ["addClassExpression"], entityIRIs: ["C"], draft: true }),
   )
   vi.stubGlobal("desktopBridge", {})
   await add("u")
-  expect(post.mock.lastCall?.[0]).toBe(`${url}?userId=u`)
+  expect(post.mock.lastCall?.[2]).toEqual({ params: { userId: "u" } })
 
   announced.mockClear()
   post.mockRejectedValue(new ApiError("Unknown word", 400))

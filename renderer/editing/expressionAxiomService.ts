@@ -1,4 +1,5 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isIriLike } from "../core/iriNames.ts"
@@ -16,7 +17,6 @@ export interface ExpressionParseResult {
   readonly error?: string
 }
 
-export type ClassAxiomKind = "SubClassOf" | "EquivalentTo" | "DisjointWith"
 export type PropertyRelationKind = "Domain" | "Range"
 
 /** Whether a text is a class expression, which only the expression endpoints take. */
@@ -25,23 +25,24 @@ export function isAnonymousExpression(text: string): boolean {
   return trimmed !== "" && !isIriLike(trimmed) && !trimmed.startsWith("_:")
 }
 
+/** Sends an edit on behalf of its editor, and tells the page of it. */
 async function write(
   projectId: string,
-  operation: string,
-  body: Readonly<Record<string, unknown>>,
   op: { readonly type: string; readonly iri: string },
-  userId?: string | null,
-  username?: string | null,
+  [userId, username]: readonly (string | null | undefined)[],
+  send: (request: { params: { pid: string }; query: Readonly<Record<string, string>> }) => Promise<unknown>,
 ): Promise<void> {
   const draft = isDraftRequestMode()
-  const query = new URLSearchParams()
   // A draft belongs to somebody, so it is always named.
   const editor = userId || (draft ? resolveUserIdentity().userId : "")
-  if (editor) query.set("userId", editor)
-  if (username) query.set("username", username)
-  if (draft) query.set("draft", "true")
-  const url = `/api/ontology/${encodeURIComponent(projectId)}/expression/${operation}`
-  await apiClient.post(query.size > 0 ? `${url}?${query}` : url, body)
+  await send({
+    params: { pid: projectId },
+    query: {
+      ...(editor && { userId: editor }),
+      ...(username && { username }),
+      ...(draft && { draft: "true" }),
+    },
+  })
   announceAppliedMutation(projectId, [op], undefined, draft)
 }
 
@@ -57,18 +58,22 @@ function writePropertyAxiom(action: "add" | "delete") {
   ): Promise<void> =>
     write(
       projectId,
-      `${action}-property-axiom`,
-      { propertyIri, relationType, expression, isDataProperty },
       { type: `${action}Property${relationType}`, iri: propertyIri },
-      userId,
-      username,
+      [userId, username],
+      request =>
+        apiClient.request(`POST /api/ontology/{pid}/expression/${action}-property-axiom`, {
+          ...request,
+          body: { propertyIri, relationType, expression, isDataProperty },
+        }),
     )
 }
 
 export const expressionAxiomService = {
   async parseExpression(projectId: string, expression: string): Promise<ExpressionParseResult> {
-    const url = `/api/ontology/${encodeURIComponent(projectId)}/expression/parse`
-    const answer = unwrapData<Partial<ExpressionParseResult>>(await apiClient.post(url, { expression }))
+    const answer: Partial<ExpressionParseResult> = await apiClient.request(
+      "POST /api/ontology/{pid}/expression/parse",
+      { params: { pid: projectId }, body: { expression } },
+    )
     const { manchester, type, isAnonymous, error } = answer
     return { success: answer.success !== false, manchester, type, isAnonymous, error }
   },
@@ -81,13 +86,11 @@ export const expressionAxiomService = {
     userId?: string | null,
     username?: string | null,
   ): Promise<void> =>
-    write(
-      projectId,
-      "add-class-axiom",
-      { classIri, axiomType, expression },
-      { type: "addClassExpression", iri: classIri },
-      userId,
-      username,
+    write(projectId, { type: "addClassExpression", iri: classIri }, [userId, username], request =>
+      apiClient.request("POST /api/ontology/{pid}/expression/add-class-axiom", {
+        ...request,
+        body: { classIri, axiomType, expression },
+      }),
     ),
 
   addPropertyExpressionAxiom: writePropertyAxiom("add"),

@@ -32,7 +32,7 @@ test("an applied batch is announced with what it changed", async () => {
   post.mockResolvedValue({ changeSetId: "set-1" })
   await mutationService.deleteClasses("a/b", ["A", "B", "A"], "u", "Ana", { A: "Apple" })
 
-  expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb?draft=true", {
+  const batch = {
     ops: [
       { type: "deleteClass", iri: "A", label: "Apple" },
       { type: "deleteClass", iri: "B" },
@@ -41,7 +41,8 @@ test("an applied batch is announced with what it changed", async () => {
     userId: "u",
     username: "Ana",
     sessionId: expect.stringMatching(/^session_\d+$/),
-  })
+  }
+  expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb", batch, { params: { draft: true } })
   expect(changes).toMatchObject([
     { projectId: "a/b", direction: "APPLY", opId: "set-1", entityIRIs: ["A", "B"], draft: true },
   ])

@@ -1,7 +1,8 @@
+import type { RelationEdit as ServerRelationEdit } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { accessRefusal, applyMutations } from "./applyMutations.ts"
-import { combinedEdits, type PropertyRelation } from "./combinedEdits.ts"
+import { combinedEdits } from "./combinedEdits.ts"
 import { draftParams } from "./draftRequests.ts"
 import {
   isPrivateEditMode,
@@ -12,13 +13,8 @@ import {
 } from "./editMode.ts"
 import { type Editor, entityEdits } from "./entityEdits.ts"
 
-/** One relation of a property and what shall stand in its place. */
-export interface RelationEdit {
+export interface RelationEdit extends ServerRelationEdit {
   readonly operation: "edit"
-  readonly entityIri: string
-  readonly relationshipType: PropertyRelation
-  readonly oldTargetIri: string
-  readonly targetIri: string
   readonly userId?: string | null
   readonly username?: string | null
 }
@@ -40,16 +36,21 @@ export const mutationService = {
   // The next three announce nothing: their callers mark the ontology as unsaved and fire `ontologyChangesSaved`.
 
   async renameEntity(projectId: string, oldIri: string, newIri: string, ...editor: Editor): Promise<void> {
-    const { userId, username } = resolveUserIdentity(...editor)
-    const query = `draft=${resolveUseDraft()}&userId=${encodeURIComponent(userId)}&username=${encodeURIComponent(username)}`
-    const url = `/api/ontology/entity/${encodeURIComponent(projectId)}/rename?${query}`
-    await apiClient.post(url, { oldIri, newIri })
+    await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
+      params: { pid: projectId },
+      query: { draft: resolveUseDraft(), ...resolveUserIdentity(...editor) },
+      body: { oldIri, newIri },
+    })
   },
 
   async editRelation(projectId: string, relation: RelationEdit): Promise<void> {
     const identity = resolveUserIdentity(relation.userId, relation.username)
-    const url = `/api/ontology/${encodeURIComponent(projectId)}/relation?draft=${resolveUseDraft()}`
-    await apiClient.put(url, { ...relation, ...identity }).catch(error => {
+    const request = {
+      params: { pid: projectId },
+      query: { draft: resolveUseDraft() },
+      body: { ...relation, ...identity },
+    }
+    await apiClient.request("PUT /api/ontology/{pid}/relation", request).catch(error => {
       throw accessRefusal(error) ?? error
     })
   },
@@ -61,14 +62,17 @@ export const mutationService = {
     userId?: string | null,
   ): Promise<void> {
     const identity = resolveUserIdentity(userId)
-    const url = `/api/ontology/${encodeURIComponent(projectId)}/dl/add?draft=${resolveUseDraft()}`
-    await apiClient.post(url, { expression, className, userEmail: identity.userId, ...identity })
+    await apiClient.request("POST /api/ontology/{pid}/dl/add", {
+      params: { pid: projectId },
+      query: { draft: resolveUseDraft() },
+      body: { expression, className, userEmail: identity.userId, ...identity },
+    })
   },
 
   /** The classes below a class on all levels; `truncated` when there are too many to list. */
   getDescendants: (projectId: string, parentIri: string) =>
-    apiClient.get<{ readonly iris: readonly string[]; readonly truncated: boolean }>(
-      `/api/ontology/classes/descendants/${encodeURIComponent(projectId)}`,
-      { parentIri, ...draftParams() },
-    ),
+    apiClient.request("GET /api/ontology/classes/descendants/{pid}", {
+      params: { pid: projectId },
+      query: { parentIri, ...draftParams() },
+    }),
 }

@@ -1,4 +1,5 @@
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
 import { publishCommittedChange } from "../core/committedChanges.ts"
 import { newOperationId, resolveUserIdentity } from "../core/hostEnvironment.ts"
@@ -8,19 +9,8 @@ import { isDraftRequestMode } from "./draftRequests.ts"
 
 export type UndoKind = "undo" | "redo"
 
-/** One applied change set that can be undone, or an undone one that can be applied again. */
-export interface UndoStep {
-  readonly changeId: string
-  readonly changeSetId?: string
-  readonly auditId?: string
-  readonly label?: string
-  /** How many single changes it holds; one when absent. */
-  readonly changeCount?: number
-  readonly timestamp?: string
-  readonly entityIRI?: string
-  readonly source?: string
-  readonly affected?: string
-  readonly restoring?: string
+/** A step as the page shows it. */
+export interface UndoStep extends ServerStep {
   /** It was made before this page was opened. */
   readonly earlierSession?: boolean
   /** Whose change it is, when it is not the user's own. */
@@ -31,40 +21,6 @@ export interface UndoStep {
 export interface UndoQueue {
   readonly steps: readonly UndoStep[]
   readonly blocked?: { readonly label?: string; readonly reason?: string }
-}
-
-/** What the next undo or redo would do. */
-export interface UndoPreview {
-  readonly available: boolean
-  readonly label?: string
-  readonly changeId?: string
-  readonly changeSetId?: string
-  readonly auditId?: string
-  readonly entityIRI?: string
-  readonly dependents?: readonly { readonly username?: string }[]
-}
-
-export interface UndoRedoState {
-  readonly undo: UndoPreview
-  readonly redo: UndoPreview
-}
-
-/** Why the server refuses a step, and what would let it through. */
-export interface UndoRefusal {
-  readonly othersOnTop?: readonly {
-    readonly changeId?: string
-    readonly changeSetId?: string
-    readonly label?: string
-    readonly username?: string
-  }[]
-  /** The change belongs to a pull request that is reverted or applied again as a whole. */
-  readonly revertPr?: { readonly prId?: string; readonly title?: string; readonly mode?: string }
-  /** The step itself is someone else's change. */
-  readonly foreignTarget?: {
-    readonly username?: string
-    readonly label?: string
-    readonly changes?: number
-  }
 }
 
 export type UndoStepOutcome =
@@ -97,30 +53,27 @@ function readServerTime(serverTime: string | undefined): void {
   if (pageStart === undefined && !Number.isNaN(now)) pageStart = now - performance.now()
 }
 
-function undoUrl(projectId: string, operation: string, query: Readonly<Record<string, string>>): string {
-  const parameters = new URLSearchParams({ draft: `${isDraftRequestMode()}`, ...query })
-  return `/api/ontology/${encodeURIComponent(projectId)}/${operation}?${parameters}`
-}
-
 export const undoQueueClient = {
   async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
-    const answer = unwrapData<Partial<UndoQueue> & { serverTime?: string }>(
-      await apiClient.get(undoUrl(projectId, "undo/queue", { count: `${count}` })),
-    )
+    const answer = await apiClient.request("GET /api/ontology/{pid}/undo/queue", {
+      params: { pid: projectId },
+      query: { draft: isDraftRequestMode(), count },
+    })
     readServerTime(answer.serverTime)
     const steps = (answer.steps ?? []).map(step => ({
       ...step,
       earlierSession: Date.parse(step.timestamp ?? "") < (pageStart ?? Number.NEGATIVE_INFINITY),
     }))
-    return { steps, blocked: answer.blocked ?? undefined }
+    return { steps, blocked: answer.blocked }
   },
 
   /** Undefined when the server cannot tell. */
   async fetchState(projectId: string): Promise<UndoRedoState | undefined> {
     try {
-      const answer = unwrapData<Partial<UndoRedoState> & { serverTime?: string }>(
-        await apiClient.get(undoUrl(projectId, "undo/next", { opId: newOperationId() })),
-      )
+      const answer = await apiClient.request("GET /api/ontology/{pid}/undo/next", {
+        params: { pid: projectId },
+        query: { draft: isDraftRequestMode(), opId: newOperationId() },
+      })
       readServerTime(answer.serverTime)
       return completeState(answer)
     } catch {
@@ -136,12 +89,24 @@ export const undoQueueClient = {
     opId: string,
     confirmation?: UndoConfirmation,
   ): Promise<UndoStepOutcome> {
-    const query: Record<string, string> = { opId }
-    if (kind === "undo") query.expectedChangeId = step.changeId
-    else if (step.auditId) query.expectedAuditId = step.auditId
-    if (confirmation) query[confirmation === "target" ? "confirmTarget" : "confirmOther"] = "true"
+    const params = { pid: projectId }
+    const query = {
+      draft: isDraftRequestMode(),
+      opId,
+      ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
+    }
     try {
-      return readAnswer(unwrapData(await apiClient.post(undoUrl(projectId, kind, query), {})))
+      const answer =
+        kind === "undo"
+          ? await apiClient.request("POST /api/ontology/{pid}/undo", {
+              params,
+              query: { ...query, expectedChangeId: step.changeId },
+            })
+          : await apiClient.request("POST /api/ontology/{pid}/redo", {
+              params,
+              query: { ...query, ...(step.auditId && { expectedAuditId: step.auditId }) },
+            })
+      return readAnswer(answer)
     } catch (error) {
       return readFailure(error)
     }

@@ -100,12 +100,13 @@ test("without a host the page uploads the bytes itself and tells why it failed",
   const notice = vi.spyOn(notificationService, "error").mockImplementation(() => {})
   choice.holdPendingFile({ fileName: "wine.zip", fileContent: "UEsD", fileSize: 3, isBase64: true })
   choice.handleProjectSelected("a/b", "Wine")
-  expect(post).toHaveBeenCalledExactlyOnceWith("/api/projects/a%2Fb/files", {
+  const file = {
     fileName: "wine.zip",
     fileData: "data:application/rdf+xml;base64,UEsD",
     fileSize: 3,
     fileType: "owl",
-  })
+  }
+  expect(post).toHaveBeenCalledExactlyOnceWith("/api/projects/a%2Fb/files", file, {})
 
   post.mockRejectedValueOnce(new ApiError("The workspace is full", 413))
   choice.holdPendingFile({ fileName: "é.owl", fileContent: "é", fileSize: 2 })

@@ -168,11 +168,14 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 export async function uploadPendingFileDirect(projectId: string, file: PickedFile): Promise<void> {
   const { fileName, fileSize } = file
   try {
-    await apiClient.post(`/api/projects/${encodeURIComponent(projectId)}/files`, {
-      fileName,
-      fileData: `data:application/rdf+xml;base64,${asBase64(file)}`,
-      fileSize,
-      fileType: "owl",
+    await apiClient.request("POST /api/projects/{projectId}/files", {
+      params: { projectId },
+      body: {
+        fileName,
+        fileData: `data:application/rdf+xml;base64,${asBase64(file)}`,
+        fileSize,
+        fileType: "owl",
+      },
     })
     console.log("[App] ✅ Browser upload complete:", fileName)
     // The project's library is open by now and shows the file as soon as it hears of it.

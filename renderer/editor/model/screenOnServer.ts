@@ -23,7 +23,7 @@ export async function startOwnServer(): Promise<void> {
 }
 
 export async function createProject(name: string): Promise<string> {
-  const { project } = await apiClient.post<{ project: { projectId: string } }>("/api/projects", { name })
+  const { project } = await apiClient.request("POST /api/projects", { body: { name } })
   return project.projectId
 }
 
@@ -32,8 +32,8 @@ export async function storeFile(projectId: string, fileName: string, ontology: s
   form.append("file", new Blob([ontology]), fileName)
   form.append("fileName", fileName)
   form.append("fileType", "owl")
-  const stored = await apiClient.post<{ fileId: string }>(`/api/projects/${projectId}/files`, form)
-  return stored.fileId
+  const request = { params: { projectId }, body: form }
+  return (await apiClient.request("POST /api/projects/{projectId}/files", request)).fileId
 }
 
 const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", roles: [], isAdmin: false }

@@ -41,7 +41,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
   operations: (set, get) => {
     async function saveFile(projectId: string): Promise<void> {
-      const answer = await apiClient.post(`/api/desktop/save/${encodeURIComponent(projectId)}`)
+      const answer = await apiClient.request("POST /api/desktop/save/{id}", { params: { id: projectId } })
       const failure = textIn(answer, "error")
       if (failure || fieldIn(answer, "success") === false)
         throw new Error(failure ?? textIn(answer, "message"))

@@ -1,6 +1,5 @@
 import type { ImportStatusRecord } from "../../../../protocol/records.ts"
-import type { ImportQueuePositionRecord } from "../../../accounts/fileImports.ts"
-import { apiClient, unwrapData } from "../../../core/apiClient.ts"
+import { apiClient } from "../../../core/apiClient.ts"
 import { fieldIn } from "../../../core/serverAnswers.ts"
 import { humanizeImportMessage } from "../../../editing/importMessages.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -35,13 +34,11 @@ export const importQueueGroup: ScreenGroup<ImportQueueGroup> = {
       if (!projectId) return
       // One answer may come from the import before this one.
       for (let completed = 0; completed < 2; ) {
-        const position = unwrapData<ImportQueuePositionRecord>(
-          await apiClient
-            .get(`/api/import-queue/position/${encodeURIComponent(projectId)}`)
-            .catch(() => null),
-        )
+        const position = await apiClient
+          .request("GET /api/import-queue/position/{id}", { params: { id: projectId } })
+          .catch(() => null)
         if (!request.isCurrent()) return
-        if (position.inQueue) {
+        if (position?.inQueue) {
           completed = 0
           request.set({
             inImportQueue: true,
@@ -51,7 +48,7 @@ export const importQueueGroup: ScreenGroup<ImportQueueGroup> = {
             estimatedWaitTimeMs: position.estimatedWaitMs ?? 0,
             ...(position.message && { loadingStatusMessage: humanizeImportMessage(position.message) }),
           })
-        } else if (position.inQueue === false) {
+        } else if (position?.inQueue === false) {
           request.set({ inImportQueue: false })
           const status = await fetchProcessingStatus(projectId).catch(() => null)
           completed = fieldIn(status, "status") === "COMPLETED" ? completed + 1 : 0

@@ -52,9 +52,11 @@ export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
           return
         }
         if (isDesktopApp()) {
-          const url = `/api/ontology/cache-status/${encodeURIComponent(request.projectId)}`
-          const cache = await request.answer(apiClient.get(url)).catch(() => null)
-          if (fieldIn(cache, "owlapiReady") === true) return open("OWLAPI ready — opening editor…")
+          const params = { id: request.projectId }
+          const cache = await request
+            .answer(apiClient.request("GET /api/ontology/cache-status/{id}", { params }))
+            .catch(() => null)
+          if (cache?.owlapiReady === true) return open("OWLAPI ready — opening editor…")
         }
         try {
           const answer = await request.answer(fetchProcessingStatus(request.projectId))

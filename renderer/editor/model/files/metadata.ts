@@ -130,11 +130,11 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
   operations: (_set, get) => {
     const readMetadata = (request: ScreenRequest, isForced = false) =>
       request.answer(
-        apiClient.get(
-          `/api/ontology/metadata/${encodeURIComponent(request.projectId)}`,
-          readParameters(get(), isForced),
-          { signal: request.signal },
-        ),
+        apiClient.request("GET /api/ontology/metadata/{pid}", {
+          params: { pid: request.projectId },
+          query: readParameters(get(), isForced),
+          signal: request.signal,
+        }),
       )
 
     return {

@@ -14,7 +14,10 @@ const PATIENCE = 900_000
 
 /** The server's record of how far reading or importing an ontology is. */
 export function fetchProcessingStatus(projectId: string, signal?: AbortSignal): Promise<unknown> {
-  return apiClient.get(`/api/ontology/status/${encodeURIComponent(projectId)}`, {}, signal ? { signal } : {})
+  return apiClient.request("GET /api/ontology/status/{id}", {
+    params: { id: projectId },
+    ...(signal && { signal }),
+  })
 }
 
 /** Waits until the server has processed a file; null when it is no longer wanted. */

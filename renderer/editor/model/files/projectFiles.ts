@@ -9,7 +9,6 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
-import { projectListPath } from "./projectLists.ts"
 
 export interface ProjectFileGroup {
   readonly ofScreen: {
@@ -91,9 +90,10 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       parentProjectId: string,
     ): Promise<void> {
       const { projectId } = request
-      const path = encodeURIComponent(projectId)
+      const params = { id: projectId }
+      const question = { params, query: { fileName, fileId } }
       const held = await request
-        .answer(apiClient.get(`/api/ontology/${path}/graphdb/check`, { fileName, fileId }))
+        .answer(apiClient.request("GET /api/ontology/{id}/graphdb/check", question))
         .catch(error => console.warn("[Dashboard] Could not ask whether the file is loaded:", error))
       if (!request.isCurrent()) return
       if (fieldIn(held, "exists") === true && (numberIn(held, "graphSize") ?? 0) > 0) {
@@ -114,8 +114,9 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       request.set({ pendingImportProjectId: projectId })
       const { user, importMode, partitionStrategy } = get()
       const answer = await request.answer(
-        apiClient.post(`/api/ontology/upload-by-file-ref/${path}`, undefined, {
-          params: {
+        apiClient.request("POST /api/ontology/upload-by-file-ref/{id}", {
+          params,
+          query: {
             fileId,
             parentProjectId,
             workspaceId: user?.workspaceId ?? "",
@@ -205,7 +206,9 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         if (!deleteFile) return
         const { projectId, fileName } = deleteFile
         try {
-          await apiClient.delete(`${projectListPath(get())}/${encodeURIComponent(projectId)}`)
+          await (get().user?.workspaceId
+            ? apiClient.request("DELETE /api/projects/{projectId}", { params: { projectId } })
+            : apiClient.request("DELETE /api/ontology/projects/{id}", { params: { id: projectId } }))
         } catch (error) {
           const message = (error instanceof Error && error.message) || "Could not delete the file."
           notificationService.error("Delete Failed", message)
@@ -239,7 +242,8 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         const request = get().startRequest({ name: "openFile" })
         try {
           if (isProjectFileId(projectId)) {
-            await request.answer(apiClient.post(`/api/ontology/reload/${encodeURIComponent(projectId)}`, {}))
+            const params = { id: projectId }
+            await request.answer(apiClient.request("POST /api/ontology/reload/{id}", { params }))
             // The file is read anew: its progress is shown until it is there.
             if (!request.set({ isExpectingFileReady: true })) return
           }

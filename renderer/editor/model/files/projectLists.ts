@@ -22,12 +22,9 @@ export interface ProjectListGroup {
   }
 }
 
-const WORKSPACE_PROJECTS = "/api/projects"
-const OWN_ONTOLOGIES = "/api/ontology/projects"
-
 /** Where the server keeps the user's files: a workspace has projects, without one there are single ontologies. */
-export function projectListPath({ user }: EditorScreenModel): string {
-  return user?.workspaceId ? WORKSPACE_PROJECTS : OWN_ONTOLOGIES
+export function projectListPath({ user }: EditorScreenModel) {
+  return user?.workspaceId ? "/api/projects" : "/api/ontology/projects"
 }
 
 export const projectListGroup: ScreenGroup<ProjectListGroup> = {
@@ -62,13 +59,13 @@ export const projectListGroup: ScreenGroup<ProjectListGroup> = {
   }),
 }
 
-async function readProjects(path: string): Promise<unknown> {
+async function readProjects(path: ReturnType<typeof projectListPath>): Promise<unknown> {
   try {
-    return await apiClient.get(path)
+    return await apiClient.request(`GET ${path}`)
   } catch (error) {
-    if (path !== WORKSPACE_PROJECTS || failureStatus(error) !== 404) throw error
+    if (path !== "/api/projects" || failureStatus(error) !== 404) throw error
     console.warn("[Dashboard] This server has no workspace projects — asking for single ontologies")
-    return apiClient.get(OWN_ONTOLOGIES)
+    return apiClient.request("GET /api/ontology/projects")
   }
 }
 

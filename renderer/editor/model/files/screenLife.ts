@@ -1,5 +1,5 @@
 import { importKey } from "../../../accounts/fileImports.ts"
-import { apiClient, unwrapData } from "../../../core/apiClient.ts"
+import { apiClient } from "../../../core/apiClient.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -97,9 +97,10 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
           form.append("file", newOntologyFile(fileName))
           form.append("fileName", fileName)
           form.append("fileType", "application/rdf+xml")
-          const stored = unwrapData<{ readonly fileId?: string; readonly filename?: string }>(
-            await apiClient.post(`/api/projects/${encodeURIComponent(parentProjectId)}/files`, form),
-          )
+          const stored = await apiClient.request("POST /api/projects/{projectId}/files", {
+            params: { projectId: parentProjectId },
+            body: form,
+          })
           if (!isWanted()) return
           if (!stored.fileId) throw new Error("The server did not say where it stored the file")
           await get().handleLoadProjectFile(stored.fileId, stored.filename || fileName)

@@ -1,6 +1,5 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { unwrapInnermost } from "../../../core/serverAnswers.ts"
-import { withDraftUser } from "../../../editing/draftRequests.ts"
+import { draftParams } from "../../../editing/draftRequests.ts"
 import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
 import { flattenTree } from "../../../hierarchy/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -41,14 +40,18 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
       async fetchAnnotationLabels(iris, propertyIri) {
         const request = get().startRequest()
         if (!request.projectId || !propertyIri || iris.length === 0) return
-        const url = withDraftUser(`/api/ontology/annotations/batch/${encodeURIComponent(request.projectId)}`)
+        const question = {
+          params: { pid: request.projectId },
+          query: draftParams(),
+          body: { iris, propertyIri },
+          signal: request.signal,
+        }
         // Rows without a value show their label.
         const answer = await request
-          .answer(apiClient.post(url, { iris, propertyIri }, { signal: request.signal }))
+          .answer(apiClient.request("POST /api/ontology/annotations/batch/{pid}", question))
           .catch(() => null)
-        const values = unwrapInnermost<Record<string, string>>(answer)
-        if (!values || get().displayAnnotationPropIri !== propertyIri) return
-        request.set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, ...values } }))
+        if (!answer || get().displayAnnotationPropIri !== propertyIri) return
+        request.set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, ...answer } }))
       },
 
       forgetAnnotationLabel(iri) {

@@ -195,11 +195,11 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       async fetchTopLevelClasses(request, { limit = PAGE_SIZE, offset, isForced = false } = {}) {
         const answer = await request.answer(
-          apiClient.get(
-            `/api/ontology/classes/top-level/${encodeURIComponent(request.projectId)}`,
-            { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
-            { signal: request.signal },
-          ),
+          apiClient.request("GET /api/ontology/classes/top-level/{pid}", {
+            params: { pid: request.projectId },
+            query: { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
+            signal: request.signal,
+          }),
         )
         return answer ? readTopLevelClasses(answer) : null
       },
@@ -224,11 +224,11 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
       if (classIri === OWL_THING) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
       const answer = await request.answer(
-        apiClient.get(
-          `/api/ontology/classes/children/${encodeURIComponent(request.projectId)}`,
-          { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
-          { signal: request.signal },
-        ),
+        apiClient.request("GET /api/ontology/classes/children/{pid}", {
+          params: { pid: request.projectId },
+          query: { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
+          signal: request.signal,
+        }),
       )
       return !answer || isNotReady(answer)
         ? null
