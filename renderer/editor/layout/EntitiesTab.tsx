@@ -49,8 +49,8 @@ function HierarchyPane() {
       {...shown}
       onSearchQueryChange={searchQuery => set({ searchQuery })}
       onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
-      onSelectItem={(selectedItem, parentIri) =>
-        set({ selectedItem, chosenRow: { id: selectedItem.id, parentIri } })
+      onSelectItem={({ id, label }, parentIri) =>
+        set({ selectedItem: { id, label }, chosenRow: { id, parentIri } })
       }
       onToggleNode={handlers.toggleNode}
       onAddItem={handlers.handleAddItem}

@@ -1,7 +1,7 @@
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { irisOf } from "../model/trees/heldEntities.ts"
+import { irisOf, selectedEntity } from "../model/trees/heldEntities.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 
 /** The editor of the selected entity, given what it asks of the screen. */
@@ -9,7 +9,7 @@ export function EntityPane() {
   const store = useEditorScreenStore()
   const { entityEditorKey, ...props } = useEditorScreen(model => ({
     entityEditorKey: model.entityEditorKey,
-    selectedItem: model.selectedItem,
+    selectedItem: selectedEntity(model),
     entitiesTab: model.entitiesTab,
     projectId: model.currentProjectId,
     objectProperties: model.objectProperties,

@@ -1,9 +1,10 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { notifyUser } from "../../../editing/notifyUser.ts"
-import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
 import { isBuiltin } from "../../../hierarchy/builtinEntities.ts"
 import { changeNode, findNode } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly } from "../access.ts"
@@ -16,7 +17,7 @@ import { type CountName, counted } from "./creation.ts"
 export interface DeletionGroup {
   readonly operations: {
     /** Deletes an entity, or the selected one, after a question. */
-    handleDeleteItem(item?: EntityItem | null, kind?: EntityKind): void
+    handleDeleteItem(item?: EntityName | null, kind?: EntityKind): void
     /** Deletes classes without a question. Their individuals stay. */
     handleDeleteClasses(iris: readonly string[]): Promise<void>
   }
@@ -94,7 +95,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
       }
     }
 
-    async function deleteItem({ id, label }: EntityItem, kind: keyof typeof deletable): Promise<void> {
+    async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
       const { send, count, remove, reload } = deletable[kind]
       const request = get().startRequest()
       await send(request.projectId, id, ...editorOf(get()))

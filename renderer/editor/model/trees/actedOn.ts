@@ -1,4 +1,5 @@
-import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import type { EntityName } from "../../../../protocol/entities.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
 import { findNode, findParentNode } from "../../../hierarchy/entityTree.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { heldEntities } from "./heldEntities.ts"
@@ -6,7 +7,7 @@ import { heldEntities } from "./heldEntities.ts"
 /** What the user acts on. */
 export interface ActedOn {
   readonly kind: EntityKind
-  readonly entity: EntityItem
+  readonly entity: EntityName
   /** The entity above the chosen row: of several parents the one that the user sees. Null at the top and in lists. */
   readonly parentIri: string | null
 }

@@ -193,7 +193,9 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
           const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
           return {
             ...withChanges(model, kind, changes, previousId),
-            ...(isSelected && { selectedItem: { ...model.selectedItem, ...changes } }),
+            ...(isSelected && {
+              selectedItem: { id: changes.id, label: changes.label ?? model.selectedItem.label },
+            }),
             ...(changes.id !== previousId && {
               expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),
             }),

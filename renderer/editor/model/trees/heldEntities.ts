@@ -17,10 +17,15 @@ export function heldEntities(model: EditorScreenModel, kind: EntityKind): readon
   return held[kind](model)
 }
 
-/** The latest record of an entity; the selected one has the most details. */
+/** What is known of an entity that is loaded. */
 export function heldEntity(model: EditorScreenModel, kind: EntityKind, id: string): EntityItem | undefined {
+  return findNode(held[kind](model), id)
+}
+
+/** The selected entity with what its tree or list knows of it. */
+export function selectedEntity(model: EditorScreenModel): EntityItem | null {
   const { selectedItem, entitiesTab } = model
-  return selectedItem?.id === id && entitiesTab === kind ? selectedItem : findNode(held[kind](model), id)
+  return selectedItem && (heldEntity(model, entitiesTab, selectedItem.id) ?? selectedItem)
 }
 
 /** Every entity of a kind that is loaded, once. */

@@ -30,11 +30,11 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
       if (!entityIRI || (projectId && currentProjectId && projectId !== currentProjectId)) return
       const kind = entityTabForChange(entityType, changeType)
       // The entity editor reads the rest by the IRI.
-      const placeholder = { id: entityIRI, label: entityLabel || iriLocalName(entityIRI), hasChildren: false }
+      const label = heldEntity(get(), kind, entityIRI)?.label ?? (entityLabel || iriLocalName(entityIRI))
       set({
         activeEditorTab: "Entities",
         entitiesTab: kind,
-        selectedItem: heldEntity(get(), kind, entityIRI) ?? placeholder,
+        selectedItem: { id: entityIRI, label },
       })
       void get().revealEntity(entityIRI)
     },

@@ -1,5 +1,6 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
-import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
 import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -9,7 +10,8 @@ import { viewModeOf } from "./hierarchySources.ts"
 /** What is read because the user looks at a kind of entity. */
 export interface ShownKindGroup {
   readonly ofOntology: {
-    readonly selectedItem: EntityItem | null
+    /** Which entity is selected; what is known of it stands in its tree or list. */
+    readonly selectedItem: EntityName | null
     /** The row that the user chose last; `actedOn` tells whether it still counts. */
     readonly chosenRow: { readonly id: string; readonly parentIri: string | null } | null
     readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
