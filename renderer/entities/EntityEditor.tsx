@@ -156,7 +156,7 @@ function EntityPanels<Kind extends EntityKind>(
         hidden={!isDescriptionShown}
         className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto" : undefined}
       >
-        <h2 className="sr-only">Description: {item.label}</h2>
+        {tabs.length > 1 && <h2 className="sr-only">Description: {item.label}</h2>}
         <ReadingFailureNotice
           reading={{ ...description, load: readings.again }}
           title="Description not ready"
