@@ -8,6 +8,7 @@ import { answer, type Gate } from "./http/answer.ts"
 import { servePage } from "./http/servePage.ts"
 import { Refusal } from "./Refusal.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
+import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
@@ -78,12 +79,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     })
     const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
     const notes = new PersonalNotes(dataFolder)
-    const reasoning = new Reasoning({
-      newEngine: () => {
-        throw new Refusal("unsupported", "This server does not classify ontologies yet.")
-      },
-      konclude: Konclude.find(),
-    })
+    const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
     const services: Services = {
       desktopMode,
       dataFolder,

@@ -1,5 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
+import { PairTable } from "./PairTable.ts"
 import { bottomProperties, inverseOf, Properties } from "./Properties.ts"
 import { Rules, ruleKinds } from "./Rules.ts"
 
@@ -25,6 +26,8 @@ export class Concepts {
   readonly functional = new Set<number>()
   /** Whether other concepts have at most one link of a property. */
   hasLocalLimits = false
+  /** While axioms are taken back: the concepts that have lost a rule. */
+  retracted: Set<number> | undefined
   readonly individuals: number[] = []
   readonly disjointProperties: (readonly [number, number])[] = []
   readonly #numbers = new Map<string, number>([
@@ -32,10 +35,9 @@ export class Concepts {
     [owl("Thing"), THING],
     [`data ${rdfs("Literal")}`, VALUE],
   ])
-  /** The same for concepts made of two numbers, the quicker way. */
-  readonly #some = new Map<number, number>()
-  readonly #along = new Map<number, number>()
-  readonly #both = new Map<number, number>()
+  readonly #some = new PairTable()
+  readonly #along = new PairTable()
+  readonly #both = new PairTable()
   #size = 3
 
   /** One more than the highest number. */
@@ -49,21 +51,13 @@ export class Concepts {
 
   /** The concept for a key; `define` gives a new one its rules. */
   known(key: string, define: (concept: number) => void = () => {}): number {
-    return this.#known(this.#numbers, key, define)
-  }
-
-  #known<Key>(numbers: Map<Key, number>, key: Key, define: (concept: number) => void): number {
-    let concept = numbers.get(key)
+    let concept = this.#numbers.get(key)
     if (concept === undefined) {
       concept = this.fresh()
-      numbers.set(key, concept)
+      this.#numbers.set(key, concept)
       define(concept)
     }
     return concept
-  }
-
-  find(key: string): number | undefined {
-    return this.#numbers.get(key)
   }
 
   class(iri: Iri): number {
@@ -93,7 +87,7 @@ export class Concepts {
   /** Nothing has links of both properties to the individual. */
   #excludeLinks(individual: number, one: number, other: number): void {
     const links = [one, other].map(property => this.along(individual, inverseOf(property)))
-    this.include(this.together(links), NOTHING)
+    this.exclude(links[0]!, links[1]!)
   }
 
   /** An individual that has a link to itself has the property to itself. */
@@ -104,16 +98,19 @@ export class Concepts {
 
   /** What lies below it has a link of the property to a member of `filler`. */
   some(property: number, filler: number): number {
-    return this.#known(this.#some, pair(property, filler), concept => {
+    return this.#some.get(property, filler, () => {
+      const concept = this.fresh()
       this.rules.add(ruleKinds.SOME, concept, property, filler)
       if (!this.linking.has(property)) this.linking = new Set([...this.linking, property])
+      return concept
     })
   }
 
   /** What a link of the property leads to from a member of `start`, chains taken in. */
   along(start: number, property: number): number {
-    const paths = this.properties.paths(property)
-    return this.#known(this.#along, pair(property, start), concept => {
+    return this.#along.get(property, start, () => {
+      const paths = this.properties.paths(property)
+      const concept = this.fresh()
       const places = new Map([[0, start]])
       // With a single end this is the concept for it, else each end lies below it.
       if (paths.ends.size === 1) for (const end of paths.ends) places.set(end, concept)
@@ -125,6 +122,7 @@ export class Concepts {
       for (const { from, property, to } of paths.steps) this.#lead(conceptAt(from), property, conceptAt(to))
       if (paths.ends.size > 1)
         for (const end of paths.ends) this.rules.add(ruleKinds.SUBCLASS, conceptAt(end), concept)
+      return concept
     })
   }
 
@@ -137,17 +135,29 @@ export class Concepts {
     this.rules.add(ruleKinds.BEFORE, start, inverseOf(property), end)
   }
 
-  /** States that nothing in the concept has more than one link of the property. */
+  /** States that nothing in the concept has more than one link of the property, or takes that back. */
   limit(concept: number, property: number): void {
-    if (concept === THING) this.functional.add(property)
+    if (this.retracted) {
+      this.rules.remove(ruleKinds.AT_MOST_ONE, concept, property)
+      this.retracted.add(concept)
+    } else if (concept === THING) this.functional.add(property)
     else {
       this.rules.add(ruleKinds.AT_MOST_ONE, concept, property)
       this.hasLocalLimits = true
     }
   }
 
+  exclude(one: number, other: number): true {
+    return this.include(this.together([one, other]), NOTHING)
+  }
+
+  /** States that one concept lies below the other, or takes that back. */
   include(lower: number, upper: number): true {
-    if (upper !== THING && upper !== lower) this.rules.add(ruleKinds.SUBCLASS, lower, upper)
+    if (upper === THING || upper === lower) return true
+    if (this.retracted) {
+      this.rules.remove(ruleKinds.SUBCLASS, lower, upper)
+      this.retracted.add(lower)
+    } else this.rules.add(ruleKinds.SUBCLASS, lower, upper)
     return true
   }
 
@@ -156,9 +166,11 @@ export class Concepts {
     const [first = THING, ...others] = [...new Set(concepts)].sort((one, other) => one - other)
     return others.reduce(
       (one, other) =>
-        this.#known(this.#both, pair(one, other), concept => {
+        this.#both.get(one, other, () => {
+          const concept = this.fresh()
           this.rules.add(ruleKinds.TOGETHER, one, other, concept)
           this.rules.add(ruleKinds.TOGETHER, other, one, concept)
+          return concept
         }),
       first,
     )
@@ -182,8 +194,4 @@ export class Concepts {
       for (const individual of this.individuals) this.#findSelf(individual, property, concept)
     })
   }
-}
-
-function pair(one: number, other: number): number {
-  return one * 2 ** 26 + other
 }

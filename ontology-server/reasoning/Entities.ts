@@ -1,4 +1,5 @@
 import type { Iri } from "../owl/axioms.ts"
+import { type PackedTexts, TextTable } from "../owl/TextTable.ts"
 
 /** Named things of one kind as numbers from 0, each with its concept. */
 export class Entities {
@@ -6,6 +7,7 @@ export class Entities {
   readonly concepts: readonly number[]
   /** By concept: the entity, -1 for none. */
   readonly #entityOf: Int32Array
+  #texts: PackedTexts | undefined
 
   constructor(names: readonly Iri[], conceptOf: (name: Iri, entity: number) => number) {
     this.names = names
@@ -16,8 +18,27 @@ export class Entities {
     for (const [entity, concept] of this.concepts.entries()) this.#entityOf[concept] = entity
   }
 
-  /** The entities whose concepts are among these. */
+  /** The names by number, for other threads. */
+  get texts(): PackedTexts {
+    if (!this.#texts) {
+      const texts = new TextTable(undefined, this.names.length)
+      for (const name of this.names) texts.intern(name)
+      this.#texts = texts.pack()
+    }
+    return this.#texts
+  }
+
+  /** Calls back with each entity whose concept is among these. */
+  eachAmong(concepts: Int32Array, visit: (entity: number) => void): void {
+    for (let index = 0; index < concepts.length; index++) {
+      const entity = this.#entityOf[concepts[index]!] ?? -1
+      if (entity >= 0) visit(entity)
+    }
+  }
+
   among(concepts: Int32Array): Int32Array {
-    return concepts.map(concept => this.#entityOf[concept] ?? -1).filter(entity => entity >= 0)
+    const found: number[] = []
+    this.eachAmong(concepts, entity => found.push(entity))
+    return Int32Array.from(found)
   }
 }

@@ -1,5 +1,5 @@
 import type { ClassExpression, DataRange } from "../owl/axioms.ts"
-import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
+import { type Concepts, THING, VALUE } from "./Concepts.ts"
 import { DataRanges } from "./DataRanges.ts"
 import { inverseOf } from "./Properties.ts"
 import { plainExpression } from "./plainExpression.ts"
@@ -74,7 +74,7 @@ export class Expressions {
       }
       case "ObjectComplementOf": {
         const operand = this.recognize(plain.operand)
-        return operand !== undefined && concepts.include(concepts.together([concept, operand]), NOTHING)
+        return operand !== undefined && concepts.exclude(concept, operand)
       }
       case "ObjectHasSelf":
         return concepts.include(concept, concepts.self(concepts.properties.numberOf(plain.property)))

@@ -11,9 +11,10 @@ export class GrowingLists {
   readonly #free = new Int32Array(32)
   readonly #firstRoom: number
 
-  /** Growing costs more than room that is never used: `expected` is a guess at how many lists will come. */
+  /** `expected` is a guess at how many lists will come, each beginning with room for two to the power of `firstRoom`. */
   constructor(expected = 16, firstRoom = 1) {
-    this.items = new Int32Array(expected << (firstRoom + 1))
+    // Room that is never used costs nothing as long as it is much, growing does.
+    this.items = new Int32Array(expected << (firstRoom + (expected > 10_000 ? 4 : 1)))
     this.starts = new Int32Array(expected)
     this.lengths = new Int32Array(expected)
     this.#rooms = new Uint8Array(expected)
@@ -49,6 +50,11 @@ export class GrowingLists {
       this.#move(list, Math.max(32 - Math.clz32(needed - 1), this.#firstRoom))
     this.items.set(values.subarray(from, to), this.starts[list]! + length)
     this.lengths[list] = needed
+  }
+
+  /** Empties a list, which keeps its place. */
+  clear(list: number): void {
+    this.lengths[list] = 0
   }
 
   at(list: number, index: number): number {

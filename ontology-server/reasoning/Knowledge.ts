@@ -1,8 +1,31 @@
-import type { AxiomOf, ObjectPropertyExpression, OwlAxiom } from "../owl/axioms.ts"
+import type { AxiomOf, AxiomType, ObjectPropertyExpression, OwlAxiom } from "../owl/axioms.ts"
 import { Concepts } from "./Concepts.ts"
 import { Expressions } from "./Expressions.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { inverseOf } from "./Properties.ts"
+
+/** Axioms that say how properties lie to each other. */
+export const aboutProperties: ReadonlySet<AxiomType> = new Set([
+  "SubObjectPropertyOf",
+  "SubPropertyChainOf",
+  "EquivalentObjectProperties",
+  "InverseObjectProperties",
+  "SymmetricObjectProperty",
+  "TransitiveObjectProperty",
+  "SubDataPropertyOf",
+  "EquivalentDataProperties",
+])
+
+/** Axioms that say more than which concept lies below which. */
+const aboutLimits: ReadonlySet<AxiomType> = new Set([
+  "FunctionalObjectProperty",
+  "InverseFunctionalObjectProperty",
+  "FunctionalDataProperty",
+  "DisjointObjectProperties",
+  "DisjointDataProperties",
+  "AsymmetricObjectProperty",
+  "DatatypeDefinition",
+])
 
 /** What a set of axioms says, as rules. */
 export class Knowledge {
@@ -11,25 +34,45 @@ export class Knowledge {
   /** Axioms of which the rules say nothing, or only a part. */
   readonly outside: OwlAxiom[] = []
 
-  /** Properties come first, because everything else is taken in by what their links add up to. */
-  static of(axioms: Iterable<OwlAxiom>): Knowledge {
-    const knowledge = new Knowledge()
+  /** Axioms about how properties lie to each other come first: all others are taken in by what links add up to. */
+  constructor(axioms: Iterable<OwlAxiom> = []) {
     const chains: AxiomOf<"SubPropertyChainOf">[] = []
-    const others: OwlAxiom[] = []
     for (const axiom of axioms) {
-      const isWhole = knowledge.#relate(axiom)
-      if (isWhole === undefined) others.push(axiom)
-      else if (!isWhole) knowledge.outside.push(axiom)
+      if (!(this.#relate(axiom) ?? this.#state(axiom))) this.outside.push(axiom)
       else if (axiom.type === "SubPropertyChainOf") chains.push(axiom)
     }
-    for (const axiom of chains) if (knowledge.#isCircular(axiom)) knowledge.outside.push(axiom)
-    for (const axiom of others) if (!knowledge.#state(axiom)) knowledge.outside.push(axiom)
-    return knowledge
+    const { properties } = this.concepts
+    for (const axiom of chains)
+      if (properties.paths(properties.numberOf(axiom.superProperty)).isCircular) this.outside.push(axiom)
   }
 
-  #isCircular({ superProperty }: AxiomOf<"SubPropertyChainOf">): boolean {
-    const { properties } = this.concepts
-    return properties.paths(properties.numberOf(superProperty)).isCircular
+  /** The same for axioms in any order. */
+  static of(axioms: Iterable<OwlAxiom>): Knowledge {
+    const all = [...axioms]
+    return new Knowledge([
+      ...all.filter(({ type }) => aboutProperties.has(type)),
+      ...all.filter(({ type }) => !aboutProperties.has(type)),
+    ])
+  }
+
+  /**
+   * Takes in an edit. Gives the concepts that have lost a rule; undefined when axioms about properties have changed, because all
+   * others were taken in by them.
+   */
+  change(added: readonly OwlAxiom[], removed: readonly OwlAxiom[]): ReadonlySet<number> | undefined {
+    if ([...added, ...removed].some(({ type }) => aboutProperties.has(type) || aboutLimits.has(type)))
+      return undefined
+    const lost = new Set<number>()
+    this.concepts.retracted = lost
+    for (const axiom of removed) {
+      if (this.#state(axiom)) continue
+      const text = JSON.stringify(axiom)
+      const place = this.outside.findIndex(other => JSON.stringify(other) === text)
+      if (place >= 0) this.outside.splice(place, 1)
+    }
+    this.concepts.retracted = undefined
+    for (const axiom of added) if (!this.#state(axiom)) this.outside.push(axiom)
+    return lost
   }
 
   /** Takes in what an axiom says about how properties lie to each other; undefined for other axioms. */
@@ -81,8 +124,10 @@ export class Knowledge {
     }
     const inclusions = inclusionsOf(axiom)
     if (!inclusions) return false
+    const { partCount } = this.expressions.dataRanges
     let isWhole = true
     for (const [lower, upper] of inclusions) if (!this.expressions.include(lower, upper)) isWhole = false
-    return isWhole
+    // See `DataRanges.partCount`.
+    return isWhole && this.expressions.dataRanges.partCount <= Math.max(partCount, 1)
   }
 }

@@ -1,4 +1,4 @@
-import { IntList } from "../owl/IntList.ts"
+import { IntList, sharedInts } from "../owl/IntList.ts"
 
 /** Lists of numbers, one behind the other: list `n` goes from `starts[n]` to `starts[n + 1]`. */
 export interface NumberLists {
@@ -37,11 +37,15 @@ export class ListWriter {
   }
 }
 
-export function listsOf(lists: readonly (readonly number[])[]): NumberLists {
-  const writer = new ListWriter(lists.length)
-  for (const list of lists) {
-    for (const number of list) writer.push(number)
-    writer.end()
-  }
-  return writer.finish()
+/** By number: the lists that hold it, of which there are `count`. */
+export function inverted({ starts, numbers }: NumberLists, count: number): NumberLists {
+  const places = sharedInts(count + 1)
+  for (const number of numbers) places[number + 1]!++
+  for (let number = 0; number < count; number++) places[number + 1]! += places[number]!
+  const owners = sharedInts(numbers.length)
+  const next = places.slice()
+  for (let list = 0; list < starts.length - 1; list++)
+    for (let place = starts[list]!; place < starts[list + 1]!; place++)
+      owners[next[numbers[place]!]!++] = list
+  return { starts: places, numbers: owners }
 }

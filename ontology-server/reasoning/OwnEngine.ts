@@ -16,15 +16,24 @@ import { Taxonomy } from "./Taxonomy.ts"
 export class OwnEngine implements ReasoningEngine {
   #thread: Worker | undefined
   #knows = false
-  #classified: Pick<ReasoningOptions, "statedOnly"> & { readonly ontologies: readonly Ontology[] } = {
+  #classified: { readonly ontologies: readonly Ontology[]; readonly statedOnly: boolean } = {
     ontologies: [],
+    statedOnly: false,
   }
   #last: Promise<unknown> = Promise.resolve()
 
   async classify(ontologies: readonly Ontology[], options: ReasoningOptions = {}): Promise<Conclusions> {
+    const { signal, statedOnly = false } = options
     const answer = await this.#next(() => {
-      this.#classified = { ontologies, statedOnly: options.statedOnly }
-      return this.#classify(options.signal)
+      const last = this.#classified
+      const isSame =
+        this.#knows &&
+        !statedOnly &&
+        !last.statedOnly &&
+        ontologies.length === last.ontologies.length &&
+        ontologies.every((ontology, index) => ontology === last.ontologies[index])
+      this.#classified = { ontologies, statedOnly }
+      return this.#classify(isSame, signal)
     })
     return {
       isConsistent: answer.isConsistent,
@@ -41,7 +50,7 @@ export class OwnEngine implements ReasoningEngine {
     { signal }: Pick<ReasoningOptions, "signal"> = {},
   ): Promise<QueryAnswer> {
     return this.#next(async () => {
-      if (!this.#knows) await this.#classify(signal)
+      if (!this.#knows) await this.#classify(false, signal)
       return this.#ask<QueryAnswer>({ type: "query", expression }, signal)
     })
   }
@@ -59,11 +68,11 @@ export class OwnEngine implements ReasoningEngine {
     return answer
   }
 
-  async #classify(signal?: AbortSignal): Promise<PackedConclusions> {
-    const { ontologies, statedOnly = false } = this.#classified
+  async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
+    const { ontologies, statedOnly } = this.#classified
     const packed = ontologies.map(ontology => ontology.pack(false))
     const answer = await this.#ask<PackedConclusions>(
-      { type: "classify", ontologies: packed, statedOnly },
+      { type: "classify", ontologies: packed, statedOnly, isSame },
       signal,
     )
     this.#knows = true

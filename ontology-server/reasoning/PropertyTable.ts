@@ -64,4 +64,14 @@ export class PropertyTable {
         (this.isBelow(one, second) && this.isBelow(other, first)),
     )
   }
+
+  /** Whether the other table, which may know more properties, says the same of what links need. */
+  isLike(other: PropertyTable): boolean {
+    return (
+      this.#disjoint.length === other.#disjoint.length &&
+      this.isLinked.every((isLinked, property) => isLinked === other.isLinked[property]) &&
+      this.isSpecial.every((isSpecial, property) => isSpecial === other.isSpecial[property]) &&
+      this.limits.every((limits, property) => limits.length === other.limits[property]!.length)
+    )
+  }
 }

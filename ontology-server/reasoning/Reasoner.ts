@@ -1,25 +1,17 @@
-import { kindOf } from "../owl/AxiomTable.ts"
-import {
-  type AxiomType,
-  axiomFields,
-  type ClassExpression,
-  type EntityKind,
-  type Iri,
-  isLogicalType,
-  type OwlAxiom,
-} from "../owl/axioms.ts"
+import type { ClassExpression, EntityKind, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import type { PackedIndividuals } from "./Individuals.ts"
 import { individualsOf } from "./individualsOf.ts"
-import { Knowledge } from "./Knowledge.ts"
+import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { listAt, type NumberLists } from "./NumberLists.ts"
 import { alternatives } from "./plainExpression.ts"
 import { propertyTaxonomy } from "./propertyTaxonomy.ts"
 import type { QueryAnswer } from "./ReasoningEngine.ts"
 import { Saturation } from "./Saturation.ts"
+import { Statements } from "./Statements.ts"
 import { BOTTOM, type PackedTaxonomy } from "./Taxonomy.ts"
 import { NearestFinder, orderOf, taxonomyOf } from "./taxonomyOf.ts"
 
@@ -36,50 +28,88 @@ export interface PackedConclusions {
 /** Nobody reads more of them, and they go to another thread one by one. */
 const mostOutside = 1000
 
+/** For more changes it is quicker to begin anew. */
+const mostChanges = 1000
+
 /** Works out what follows from one ontology with its imports, and keeps it in mind for questions. */
 export class Reasoner {
-  readonly conclusions: PackedConclusions
   readonly #knowledge: Knowledge
   readonly #saturation: Saturation
-  readonly #classes: Entities
-  readonly #individuals: Entities
+  #stated: readonly Statements[]
+  #conclusions: PackedConclusions
+  #classes = new Entities([], () => 0)
+  #individuals = new Entities([], () => 0)
   /** By class: the classes above it. */
   #order: NumberLists = { starts: none, numbers: none }
 
   constructor(ontologies: readonly Ontology[], statedOnly = false) {
-    const axioms = ontologies.flatMap(ontology => [...logicalAxioms(ontology)])
-    this.#knowledge = Knowledge.of(statedOnly ? axioms.filter(isStatedHierarchy) : axioms)
-    const { concepts, outside } = this.#knowledge
-    this.#classes = new Entities([owl("Thing"), owl("Nothing"), ...entitiesOf(ontologies, "Class")], iri =>
-      concepts.class(iri),
-    )
-    this.#individuals = new Entities(entitiesOf(ontologies, "NamedIndividual"), name =>
-      concepts.individual(name),
-    )
+    this.#stated = ontologies.map(ontology => new Statements(ontology))
+    this.#knowledge = new Knowledge(inOrder(this.#stated, statedOnly))
+    this.#name()
+    this.#saturation = new Saturation(this.#knowledge.concepts)
+    this.#conclusions = this.#conclude()
+  }
 
-    this.#saturation = new Saturation(concepts)
+  get conclusions(): PackedConclusions {
+    return this.#conclusions
+  }
+
+  /**
+   * Takes in what has changed in the same ontologies. False when that changes too much: then this reasoner is of no use any
+   * more, and a new one has to begin anew.
+   */
+  update(ontologies: readonly Ontology[]): boolean {
+    if (!this.#conclusions.isConsistent) return false
+    const last = this.#stated
+    this.#stated = ontologies.map(ontology => new Statements(ontology))
+    const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
+    const removed = last.flatMap((statements, index) => statements.missingIn(this.#stated[index]!))
+    if (added.length + removed.length > mostChanges) return false
+    const since = this.#knowledge.concepts.rules.next
+    const lost = this.#knowledge.change(added, removed)
+    if (!lost || this.#saturation.isOutdated || (lost.size > 0 && !this.#saturation.forget(lost)))
+      return false
+    if (!this.#stated.every((statements, index) => statements.namesAsMuchAs(last[index]!))) this.#name()
+    this.#saturation.resume(since)
+    this.#conclusions = this.#conclude()
+    return true
+  }
+
+  #name(): void {
+    const { concepts } = this.#knowledge
+    const classes = [owl("Thing"), owl("Nothing"), ...this.#entities("Class")]
+    this.#classes = new Entities(classes, iri => concepts.class(iri))
+    this.#individuals = new Entities(this.#entities("NamedIndividual"), name => concepts.individual(name))
+  }
+
+  #entities(kind: EntityKind): Iri[] {
+    return [...new Set(this.#stated.flatMap(statements => statements.entities(kind)))]
+  }
+
+  /** Thinks about everything that has a name. */
+  #conclude(): PackedConclusions {
     this.#saturation.supposeIndividuals()
     for (const concept of this.#classes.concepts) this.#saturation.prototype(concept)
     this.#saturation.run()
     const { isConsistent } = this.#saturation
-    this.conclusions = {
-      ...(isConsistent ? this.#describe(ontologies) : new Reasoner([]).conclusions),
+    return {
+      ...(isConsistent ? this.#describe() : new Reasoner([]).conclusions),
       isConsistent,
-      outside: outside.slice(0, mostOutside),
+      outside: this.#knowledge.outside.slice(0, mostOutside),
     }
   }
 
-  #describe(ontologies: readonly Ontology[]): Omit<PackedConclusions, "isConsistent" | "outside"> {
+  #describe(): Omit<PackedConclusions, "isConsistent" | "outside"> {
     const { concepts } = this.#knowledge
     const doubtful = this.#saturation.doubtful()
     this.#order = orderOf(this.#classes, concept => this.#heldBy(concept, doubtful))
-    const classes = taxonomyOf(this.#classes.names, this.#order)
+    const classes = taxonomyOf(this.#classes, this.#order)
     return {
       classes,
-      objectProperties: propertyTaxonomy(concepts, entitiesOf(ontologies, "ObjectProperty"), false),
-      dataProperties: propertyTaxonomy(concepts, entitiesOf(ontologies, "DataProperty"), true),
+      objectProperties: propertyTaxonomy(concepts, this.#entities("ObjectProperty"), false),
+      dataProperties: propertyTaxonomy(concepts, this.#entities("DataProperty"), true),
       individuals: individualsOf(
-        this.#individuals.names,
+        this.#individuals,
         orderOf(this.#individuals, concept => this.#heldBy(concept)),
         individual => this.#classes.among(this.#heldBy(this.#individuals.concepts[individual]!)),
         classes,
@@ -133,20 +163,25 @@ export class Reasoner {
         isComplete: false,
       }
 
-    const isIn = (held: Int32Array) => held.includes(wanted) || held.includes(NOTHING)
+    const holders = this.#saturation.holders(wanted)
+    const isIn = (concept: number) => {
+      const prototype = this.#saturation.prototype(concept)
+      if (!doubtful.has(prototype)) return holders[prototype] === 1
+      const held = this.#heldBy(concept, doubtful)
+      return held.includes(wanted) || held.includes(NOTHING)
+    }
     const subclasses = new Set([BOTTOM])
     for (const [entity, concept] of this.#classes.concepts.entries())
-      if (isIn(this.#heldBy(concept, doubtful))) subclasses.add(classes.groupOf[entity]!)
+      if (isIn(concept)) subclasses.add(classes.groupOf[entity]!)
     const equivalent = nearest.map(entity => classes.groupOf[entity]!).find(group => subclasses.has(group))
     if (equivalent !== undefined) subclasses.delete(equivalent)
     const instances = new Set<number>()
     const indirect = new Set<number>()
     for (const [individual, concept] of this.#individuals.concepts.entries()) {
-      const held = this.#heldBy(concept)
-      if (!isIn(held)) continue
+      if (!isIn(concept)) continue
       const number = individuals.numberOf[individual]!
       instances.add(number)
-      if (this.#classes.among(held).some(entity => subclasses.has(classes.groupOf[entity]!)))
+      if (this.#classes.among(this.#heldBy(concept)).some(entity => subclasses.has(classes.groupOf[entity]!)))
         indirect.add(number)
     }
     return {
@@ -192,17 +227,12 @@ function heldIfItExists(concept: number, concepts: Concepts): Int32Array {
   return saturation.isConsistent ? saturation.concepts.of(prototype) : Int32Array.of(NOTHING)
 }
 
-const logicalKinds = new Set(
-  (Object.keys(axiomFields) as AxiomType[]).filter(isLogicalType).map(type => kindOf(type)),
-)
-
-/** Without their annotations. */
-function* logicalAxioms(ontology: Ontology): Generator<OwlAxiom> {
-  const { table } = ontology
-  for (const node of ontology.nodes()) {
-    const bare = table.bare(node)
-    if (logicalKinds.has(table.nodes.kind(bare))) yield ontology.read(bare) as OwlAxiom
-  }
+/** Those about properties come first, see `Knowledge`. */
+function* inOrder(stated: readonly Statements[], statedOnly: boolean): Generator<OwlAxiom> {
+  for (const isFirst of [true, false])
+    for (const axioms of stated)
+      for (const axiom of axioms.read(type => aboutProperties.has(type) === isFirst))
+        if (!statedOnly || isStatedHierarchy(axiom)) yield axiom
 }
 
 function isStatedHierarchy(axiom: OwlAxiom): boolean {
@@ -221,8 +251,4 @@ function isStatedHierarchy(axiom: OwlAxiom): boolean {
     default:
       return false
   }
-}
-
-function entitiesOf(ontologies: readonly Ontology[], kind: EntityKind): Iri[] {
-  return [...new Set(ontologies.flatMap(ontology => [...ontology.entities(kind)]))]
 }

@@ -19,6 +19,8 @@ export const ruleKinds = {
   AT_MOST_ONE: 5,
   /** A is the class of one individual alone. */
   INDIVIDUAL: 6,
+  /** A is one data value alone, which differs from all others. */
+  ONE_VALUE: 8,
   /** Whatever is in A has the property x to itself. */
   SELF: 7,
 } as const
@@ -52,5 +54,17 @@ export class Rules {
     this.items[rule + Y] = y
     this.items[rule + NEXT] = this.latest[concept]!
     this.latest[concept] = rule
+  }
+
+  /** Takes back one rule that was added in this way. */
+  remove(kind: number, concept: number, x: number): void {
+    const { items } = this
+    let later = 0
+    for (let rule = this.latest[concept]!; rule > 0; later = rule, rule = items[rule + NEXT]!) {
+      if (items[rule] !== kind || items[rule + X] !== x) continue
+      if (later === 0) this.latest[concept] = items[rule + NEXT]!
+      else items[later + NEXT] = items[rule + NEXT]!
+      return
+    }
   }
 }

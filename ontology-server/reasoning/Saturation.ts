@@ -4,7 +4,7 @@ import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 
-const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF } = ruleKinds
+const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF, ONE_VALUE } = ruleKinds
 
 /** Stands for every property. */
 const ANY = -1
@@ -62,6 +62,8 @@ export class Saturation {
   readonly #followers = new Map<number, Set<number>>()
   /** Properties that prototypes have to themselves, and of which they have at most one link. */
   readonly #selves = new Map<number, Set<number>>()
+  /** Prototypes that are a data value. */
+  readonly #values = new Map<number, number>()
   readonly #limits = new Map<number, Set<number>>()
   /** Links that were found for a prototype while another one was thought about, and all that there ever were. */
   readonly #gifts = new Map<number, (readonly [property: number, target: number])[]>()
@@ -76,20 +78,23 @@ export class Saturation {
   /** The first rule that came after the last run, and the prototypes that it or a later one may say something about. */
   #since = 0
   #isBehind = new Uint8Array(16)
+  #knownConcepts: number
   #linkedCount: number
   #selfCount: number
 
-  constructor(terms: Concepts) {
+  /** `expected` is a guess at how many prototypes will come. */
+  constructor(terms: Concepts, expected = terms.size) {
     this.#terms = terms
     this.#properties = new PropertyTable(terms)
+    this.#knownConcepts = terms.size
     this.#linkedCount = terms.ofLinked.length
     this.#selfCount = terms.ofSelf.length
-    this.concepts = new GrowingLists(terms.size, 4)
-    this.#cores = new GrowingLists(terms.size, 1)
-    this.#links = new GrowingLists(terms.size, 4)
-    this.#before = new GrowingLists(terms.size, 3)
+    this.concepts = new GrowingLists(expected, 4)
+    this.#cores = new GrowingLists(expected, 1)
+    this.#links = new GrowingLists(expected, 4)
+    this.#before = new GrowingLists(expected, 3)
     this.#after = new GrowingLists(16, 1)
-    this.#linked = new GrowingLists(terms.size, 2)
+    this.#linked = new GrowingLists(expected, 2)
     this.#byConcept = new Int32Array(terms.size).fill(-1)
     this.#now = new Int32Array(terms.size)
     this.#marks = new Int32Array(terms.size)
@@ -203,9 +208,14 @@ export class Saturation {
     this.#waiting.length = 0
   }
 
+  /** Whether links have come to mean something else since the last run, which changes too much to go on from there. */
+  get isOutdated(): boolean {
+    return !this.#properties.isLike(new PropertyTable(this.#terms))
+  }
+
   /** Goes on from where the last run ended, with the rules from this one on. */
   resume(since: number): void {
-    const { rules, ofLinked, ofSelf } = this.#terms
+    const { ofLinked, ofSelf } = this.#terms
     this.#since = since
     this.#properties = new PropertyTable(this.#terms)
     this.#reachConcepts()
@@ -216,15 +226,66 @@ export class Saturation {
     if (ofSelf.length > this.#selfCount)
       for (const prototype of this.#selves.keys()) this.#wakeBehind(prototype)
     this.#selfCount = ofSelf.length
+    const isTouched = this.#touchedSince(since)
     const { items, starts, lengths } = this.concepts
     for (let prototype = 0; prototype < this.#size; prototype++) {
       const end = starts[prototype]! + lengths[prototype]!
       let place = starts[prototype]!
-      while (place < end && (rules.latest[items[place]!] ?? 0) < since) place++
+      while (place < end && isTouched[items[place]!] === 0) place++
       if (place < end || (newlyLinked.length > 0 && this.#hasLinkBelow(prototype, newlyLinked)))
         this.#wakeBehind(prototype)
     }
     this.run()
+    this.#knownConcepts = this.#terms.size
+  }
+
+  /** By concept: whether something that belonged to it already has to hear of rules from this one on. */
+  #touchedSince(since: number): Uint8Array {
+    const { items, latest } = this.#terms.rules
+    const isTouched = new Uint8Array(this.#terms.size)
+    for (let concept = 0; concept < latest.length; concept++)
+      for (let rule = latest[concept]!; rule >= since && isTouched[concept] === 0; rule = items[rule + NEXT]!)
+        // What belongs to a new concept, too, will hear of both.
+        if (items[rule] !== TOGETHER || items[rule + X]! < this.#knownConcepts) isTouched[concept] = 1
+    return isTouched
+  }
+
+  /** By prototype: 1 for those that belong to the concept, or cannot exist. */
+  holders(concept: number): Uint8Array {
+    const { items, starts, lengths } = this.concepts
+    const holders = new Uint8Array(this.#size)
+    for (let prototype = 0; prototype < this.#size; prototype++) {
+      const end = starts[prototype]! + lengths[prototype]!
+      for (let place = starts[prototype]!; place < end; place++)
+        if (items[place] === concept || items[place] === NOTHING) holders[prototype] = 1
+    }
+    return holders
+  }
+
+  /**
+   * Forgets everything that may have followed from rules for these concepts, so that the next run works it out again. False when
+   * too much hangs on it: then somebody has to begin anew.
+   */
+  forget(concepts: ReadonlySet<number>): boolean {
+    const lost = new Set<number>()
+    for (let prototype = 0; prototype < this.#size; prototype++)
+      if (this.concepts.of(prototype).some(concept => concepts.has(concept))) lost.add(prototype)
+    for (const prototype of lost) {
+      if (this.#exists[prototype] === 1 || this.#individuals.has(prototype)) return false
+      const isHeard = this.#before.lengths[prototype]! > 0
+      for (const other of this.#linked.of(prototype))
+        if (isHeard || this.#isSpecial[other] === 1) lost.add(other)
+    }
+    for (const prototype of lost) {
+      for (const lists of [this.concepts, this.#links, this.#before, this.#after]) lists.clear(prototype)
+      for (const known of [this.#selves, this.#limits, this.#values]) known.delete(prototype)
+      for (const concept of this.#cores.of(prototype)) this.concepts.push(prototype, concept)
+      this.#applied[prototype] = 0
+      this.#isSpecial[prototype] = 0
+      this.#isWaiting[prototype] = 1
+      this.#fresh.push(prototype)
+    }
+    return true
   }
 
   #wakeBehind(prototype: number): void {
@@ -328,6 +389,12 @@ export class Saturation {
         case INDIVIDUAL:
           this.#identify(prototype, this.prototype(concept))
           break
+        case ONE_VALUE: {
+          const value = this.#values.get(prototype) ?? concept
+          if (value !== concept) this.#hold(NOTHING)
+          this.#values.set(prototype, value)
+          break
+        }
         case SELF:
           this.#linkToItself(prototype, x)
           this.#linkToItself(prototype, inverseOf(x))

@@ -60,6 +60,24 @@ test.each([
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B ObjectOneOf(:a)))) SubClassOf(:A ObjectHasValue(:s :a))",
     "SubClassOf(:A ObjectSomeValuesFrom(:s :B))",
   ],
+  // Data values
+  [
+    'EquivalentClasses(:Adult DataSomeValuesFrom(:age DatatypeRestriction(xsd:integer xsd:minInclusive "18"^^xsd:integer))) DataPropertyAssertion(:age :ann "18.0"^^xsd:decimal)',
+    "ClassAssertion(:Adult :ann)",
+  ],
+  [
+    'SubClassOf(:A DataHasValue(:age "5"^^xsd:int)) DataPropertyRange(:age xsd:string)',
+    "SubClassOf(:A owl:Nothing)",
+  ],
+  [
+    'FunctionalDataProperty(:age) SubClassOf(:A DataHasValue(:age "5"^^xsd:int)) SubClassOf(:A DataHasValue(:age "6"^^xsd:int))',
+    "SubClassOf(:A owl:Nothing)",
+  ],
+  ["DataPropertyRange(:age xsd:byte)", "DataPropertyRange(:age xsd:decimal)"],
+  [
+    'DataPropertyRange(:age xsd:integer) SubClassOf(:A DataSomeValuesFrom(:age DatatypeRestriction(xsd:decimal xsd:minExclusive "4.5"^^xsd:decimal xsd:maxExclusive "5.5"^^xsd:decimal)))',
+    'SubClassOf(:A DataHasValue(:age "5"^^xsd:integer))',
+  ],
   ["ClassAssertion(:A :a) SubClassOf(:A owl:Nothing)", "SubClassOf(owl:Thing owl:Nothing)"],
 ])("%s makes %s true", (axioms, statement) => {
   const [asked] = read(statement)
@@ -84,6 +102,7 @@ test.each([
   "SubClassOf(ObjectComplementOf(:A) :B)",
   "SubClassOf(:A ObjectMaxCardinality(2 :r))",
   "HasKey(:A (:r) ())",
+  'SubClassOf(ObjectUnionOf(DataHasValue(:p "true"^^xsd:boolean) DataHasValue(:p "false"^^xsd:boolean)) :A)',
 ])("%s lies outside", axiom => {
   expect(outside(read(axiom))).toEqual(read(axiom))
 })

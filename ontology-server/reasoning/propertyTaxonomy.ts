@@ -27,7 +27,7 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
   const examples = new Map(
     linkedToIt.concepts.map((concept, index) => [concept, concepts.some(properties[index]!, kind)]),
   )
-  const saturation = new Saturation(concepts)
+  const saturation = new Saturation(concepts, entities.length)
   saturation.supposeIndividuals()
   for (const example of examples.values()) saturation.prototype(example)
   saturation.run()
@@ -36,5 +36,5 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
   const order = orderOf(linkedToIt, concept =>
     saturation.concepts.of(saturation.prototype(examples.get(concept)!)),
   )
-  return taxonomyOf(entities, order)
+  return taxonomyOf(linkedToIt, order)
 }

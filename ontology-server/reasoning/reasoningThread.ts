@@ -10,6 +10,8 @@ export type ReasoningRequest =
       readonly type: "classify"
       readonly ontologies: readonly PackedOntology[]
       readonly statedOnly: boolean
+      /** Whether these are the ontologies that were classified last, changed or not. */
+      readonly isSame: boolean
     }
   | { readonly type: "query"; readonly expression: ClassExpression }
 
@@ -22,6 +24,6 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
   const ontologies = request.ontologies.map(packed => new Ontology(packed))
-  reasoner = new Reasoner(ontologies, request.statedOnly)
+  if (!request.isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, request.statedOnly)
   return reasoner.conclusions
 }

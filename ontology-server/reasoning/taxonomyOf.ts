@@ -1,8 +1,6 @@
-import type { Iri } from "../owl/axioms.ts"
-import { TextTable } from "../owl/TextTable.ts"
 import { NOTHING } from "./Concepts.ts"
 import type { Entities } from "./Entities.ts"
-import { ListWriter, listAt, listsOf, type NumberLists } from "./NumberLists.ts"
+import { inverted, ListWriter, type NumberLists } from "./NumberLists.ts"
 import { BOTTOM, type PackedTaxonomy, TOP } from "./Taxonomy.ts"
 
 /** By entity: the numbers of the entities whose concepts it belongs to; nothing for one that can have no members. */
@@ -10,7 +8,7 @@ export function orderOf(entities: Entities, heldBy: (concept: number) => Int32Ar
   const order = new ListWriter(entities.concepts.length)
   for (const concept of entities.concepts) {
     const held = heldBy(concept)
-    if (!held.includes(NOTHING)) for (const entity of entities.among(held)) order.push(entity)
+    if (!held.includes(NOTHING)) entities.eachAmong(held, entity => order.push(entity))
     order.end()
   }
   return order.finish()
@@ -20,81 +18,101 @@ export function orderOf(entities: Entities, heldBy: (concept: number) => Int32Ar
  * Orders entities by what lies above them. The first one is the top entity, the second one the bottom one. By entity, `above`
  * holds the numbers of everything above it, itself and the top entity included; nothing for one that can have no members.
  */
-export function taxonomyOf(entities: readonly Iri[], above: NumberLists): PackedTaxonomy {
-  const names = new TextTable(undefined, entities.length)
-  for (const name of entities) names.intern(name)
-  const countAbove = (entity: number) => above.starts[entity + 1]! - above.starts[entity]!
-
-  const groupOf = new Int32Array(new SharedArrayBuffer(entities.length * 4))
-  const members: number[][] = [[], []]
+export function taxonomyOf(entities: Entities, above: NumberLists): PackedTaxonomy {
+  const size = entities.names.length
+  const groups = new ListWriter(size)
+  const groupOf = new Int32Array(size)
   const firstOf = [TOP, BOTTOM]
-  for (let entity = 0; entity < entities.length; entity++) {
-    const count = countAbove(entity)
-    let first = entity
-    // What lies above it with as much above itself is the same.
-    for (const other of listAt(above, entity)) if (other < first && countAbove(other) === count) first = other
-    if (count === 0) groupOf[entity] = BOTTOM
+  for (let entity = 0; entity < size; entity++) {
+    const first = firstLike(entity, above)
+    if (first === undefined) groupOf[entity] = BOTTOM
     else if (first < entity) groupOf[entity] = groupOf[first]!
-    else if (entity !== TOP) {
-      groupOf[entity] = members.length
-      members.push([])
-      firstOf.push(entity)
-    }
-    members[groupOf[entity]!]!.push(entity)
+    else if (entity !== TOP) groupOf[entity] = firstOf.push(entity) - 1
+    groups.push(groupOf[entity]!)
+    groups.end()
   }
 
-  const parents: number[][] = [[], []]
-  const children: number[][] = members.map(() => [])
+  const parents = new ListWriter(firstOf.length)
   const nearest = new NearestFinder(above)
-  for (let group = 2; group < members.length; group++) {
-    const first = firstOf[group]!
-    const candidates = listAt(above, first).filter(other => groupOf[other] !== group)
-    parents.push(nearest.among(candidates).map(other => groupOf[other]!))
-    for (const parent of parents[group]!) children[parent]!.push(group)
+  const hasChildren = new Uint8Array(firstOf.length)
+  const parentsOf = firstOf.map((first, group) => {
+    if (group <= BOTTOM) return []
+    const found = nearest.above(first).map(entity => groupOf[entity]!)
+    for (const parent of found) hasChildren[parent] = 1
+    return found
+  })
+  hasChildren[BOTTOM] = 1
+  parentsOf[BOTTOM] = firstOf.flatMap((_, group) => (hasChildren[group] === 0 ? [group] : []))
+  for (const found of parentsOf) {
+    for (const parent of found) parents.push(parent)
+    parents.end()
   }
-  for (const [group, below] of children.entries())
-    if (group !== BOTTOM && below.length === 0) {
-      below.push(BOTTOM)
-      parents[BOTTOM]!.push(group)
-    }
+  const packedParents = parents.finish()
+  const packedGroups = groups.finish()
   return {
-    names: names.pack(),
-    groupOf,
-    members: listsOf(members),
-    parents: listsOf(parents),
-    children: listsOf(children),
+    names: entities.texts,
+    groupOf: packedGroups.numbers,
+    members: inverted(packedGroups, firstOf.length),
+    parents: packedParents,
+    children: inverted(packedParents, firstOf.length),
   }
 }
 
-/** Finds those entities among others that have none of the others below them; of equal ones the first. */
+/** The first entity that means the same; undefined for one that can have no members. */
+function firstLike(entity: number, { starts, numbers }: NumberLists): number | undefined {
+  const count = starts[entity + 1]! - starts[entity]!
+  let first = entity
+  for (let place = starts[entity]!; place < starts[entity + 1]!; place++) {
+    const other = numbers[place]!
+    // It lies above the entity and has as much above itself.
+    if (other < first && starts[other + 1]! - starts[other]! === count) first = other
+  }
+  return count === 0 ? undefined : first
+}
+
+/** Finds those entities among others that have none of the others below them; of equal ones any. */
 export class NearestFinder {
   readonly #above: NumberLists
-  readonly #marks: Int32Array
-  #mark = 0
+  /** By entity: the search that has left it out. */
+  readonly #isOut: Int32Array
+  #search = 0
 
   constructor(above: NumberLists) {
     this.#above = above
-    this.#marks = new Int32Array(above.starts.length - 1)
+    this.#isOut = new Int32Array(above.starts.length - 1)
+  }
+
+  /** The nearest of those above an entity, without those that are the same. */
+  above(entity: number): number[] {
+    const { starts, numbers } = this.#above
+    const candidates = numbers.subarray(starts[entity], starts[entity + 1])
+    return this.#among(candidates, candidates.length)
   }
 
   among(candidates: Int32Array): number[] {
-    const { starts } = this.#above
-    this.#mark++
+    return this.#among(candidates, Number.POSITIVE_INFINITY)
+  }
+
+  /** Only looks at those with less than `most` above them. */
+  #among(candidates: Int32Array, most: number): number[] {
+    const { starts, numbers } = this.#above
+    const isOut = this.#isOut
+    const search = ++this.#search
     const nearest: number[] = []
     for (;;) {
       // What has most above it has nothing of the rest below it.
       let next = -1
-      let most = 0
-      for (const candidate of candidates) {
-        const count = starts[candidate + 1]! - starts[candidate]!
-        if (count > most && this.#marks[candidate] !== this.#mark) {
-          next = candidate
-          most = count
-        }
+      let count = 0
+      for (let index = 0; index < candidates.length; index++) {
+        const candidate = candidates[index]!
+        const above = starts[candidate + 1]! - starts[candidate]!
+        if (above <= count || above >= most || isOut[candidate] === search) continue
+        next = candidate
+        count = above
       }
       if (next < 0) return nearest
       nearest.push(next)
-      for (const other of listAt(this.#above, next)) this.#marks[other] = this.#mark
+      for (let place = starts[next]!; place < starts[next + 1]!; place++) isOut[numbers[place]!] = search
     }
   }
 }

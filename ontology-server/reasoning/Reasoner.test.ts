@@ -1,0 +1,93 @@
+import { expect, test } from "vitest"
+import type { Axiom, OwlAxiom } from "../owl/axioms.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { axiomsIn } from "../testAxioms.ts"
+import { entails, outside } from "./entails.ts"
+import { Individuals } from "./Individuals.ts"
+import { Konclude } from "./Konclude.ts"
+import { Reasoner } from "./Reasoner.ts"
+import { randomAxioms } from "./randomAxioms.ts"
+import { BOTTOM, Taxonomy } from "./Taxonomy.ts"
+
+const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
+const individuals = ["a", "b", "c"].map(name => `http://x#${name}`)
+const declarations: readonly Axiom[] = [
+  ...classes.map(entity => ({ type: "Declaration" as const, kind: "Class" as const, entity })),
+  ...individuals.map(entity => ({ type: "Declaration" as const, kind: "NamedIndividual" as const, entity })),
+]
+
+/** All that can be said about them without expressions. */
+const statements: readonly OwlAxiom[] = [
+  ...classes.flatMap(subClass =>
+    [...classes, owl("Nothing")].map(superClass => ({ type: "SubClassOf" as const, subClass, superClass })),
+  ),
+  ...individuals.flatMap(individual =>
+    classes.map(each => ({ type: "ClassAssertion" as const, class: each, individual })),
+  ),
+  { type: "SameIndividual", individuals: individuals.slice(0, 2) },
+  { type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") },
+]
+
+/** Which of the statements a classified ontology holds. */
+function concluded({ conclusions }: Reasoner): readonly OwlAxiom[] {
+  if (!conclusions.isConsistent) return statements
+  const taxonomy = new Taxonomy(conclusions.classes)
+  const people = new Individuals(conclusions.individuals)
+  const isBelow = (lower: number, upper: number) =>
+    lower === upper || lower === BOTTOM || taxonomy.ancestors(lower).has(upper)
+  return statements.filter(statement => {
+    if (statement.type === "SameIndividual")
+      return new Set(statement.individuals.map(name => people.numberOf(name))).size === 1
+    if (statement.type === "ClassAssertion") {
+      const types = people.directTypes(people.numberOf(statement.individual)!)
+      return types.some(type => isBelow(type, taxonomy.groupOf(String(statement.class))!))
+    }
+    if (statement.type !== "SubClassOf") return false
+    return isBelow(
+      taxonomy.groupOf(String(statement.subClass))!,
+      taxonomy.groupOf(String(statement.superClass))!,
+    )
+  })
+}
+
+const seeds = Array.from({ length: 100 }, (_, seed) => seed)
+
+test("classifying finds what single questions find, also after edits", () => {
+  for (const seed of seeds) {
+    const texts = randomAxioms(seed, 14)
+    const ontology = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
+    let reasoner = new Reasoner([ontology])
+    // One axiom comes, an older one goes.
+    for (let edit = 0; edit <= 6; edit++) {
+      const axioms = axiomsIn(texts.slice(edit, 8 + edit).join("\n"))
+      const stated = Ontology.of(axioms)
+      for (const axiom of [...ontology.axioms()])
+        if (axiom.type !== "Declaration" && !stated.has(axiom)) ontology.remove(axiom)
+      for (const axiom of axioms) ontology.add(axiom)
+      if (!reasoner.update([ontology])) reasoner = new Reasoner([ontology])
+      const expected = statements.filter(statement => entails(axioms, statement))
+      expect(concluded(reasoner), `seed ${seed}, edit ${edit}`).toEqual(expected)
+    }
+  }
+})
+
+const konclude = Konclude.find()
+
+test.skipIf(!konclude)("single questions are answered as by Konclude", { timeout: 120_000 }, async () => {
+  let count = 0
+  for (const seed of seeds.slice(0, 25)) {
+    const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))
+    const isWhole = outside(axioms).length === 0
+    // Now and then it thinks for ever.
+    const answers = await konclude!.confirm(axioms, statements, { timeLimit: 2000 }).catch(() => undefined)
+    if (!answers) continue
+    count++
+    for (const [index, statement] of statements.entries()) {
+      const isTrue = entails(axioms, statement)
+      // Nothing is ever false; everything is found where all axioms are taken in.
+      if (isTrue || isWhole) expect([statement, isTrue], `seed ${seed}`).toEqual([statement, answers[index]])
+    }
+  }
+  expect(count).toBeGreaterThan(15)
+})

@@ -1,0 +1,90 @@
+/** Few names, so that axioms meet. */
+const names = {
+  classes: [":A", ":B", ":C", ":D", ":E"],
+  individuals: [":a", ":b", ":c"],
+  properties: [":r", ":s", ":t"],
+}
+
+/** Axioms that the engine takes in whole, or nearly always, in functional syntax. For tests: each seed gives the same ones every time. */
+export function randomAxioms(seed: number, count: number): string[] {
+  let state = seed * 7919 + 1
+  /** A number from 0 to 1 (mulberry32). */
+  const random = () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
+  }
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
+  /** One of the texts, each as likely as its weight says. */
+  const choose = (choices: readonly (readonly [weight: number, text: () => string])[]) => {
+    let rest = random() * choices.reduce((sum, [weight]) => sum + weight, 0)
+    for (const [weight, text] of choices) {
+      rest -= weight
+      if (rest < 0) return text()
+    }
+    return choices[0]![1]()
+  }
+  const aClass = () => pick(names.classes)
+  const individual = () => pick(names.individuals)
+  const property = () => pick(names.properties)
+  const either = () => (random() < 0.2 ? `ObjectInverseOf(${property()})` : property())
+  // Individuals in class expressions make hard work of everything else.
+  const withIndividuals = seed % 2
+
+  const lower = (depth: number): string =>
+    depth === 0
+      ? aClass()
+      : choose([
+          [8, aClass],
+          [4, () => `ObjectIntersectionOf(${lower(depth - 1)} ${lower(depth - 1)})`],
+          [6, () => `ObjectSomeValuesFrom(${either()} ${lower(depth - 1)})`],
+          [withIndividuals, () => `ObjectHasValue(${either()} ${individual()})`],
+          [withIndividuals / 2, () => `ObjectOneOf(${individual()})`],
+          [0.4, () => `ObjectHasSelf(${property()})`],
+          [0.6, () => `ObjectUnionOf(${lower(depth - 1)} ${lower(depth - 1)})`],
+          [0.4, () => "owl:Thing"],
+        ])
+  const upper = (depth: number): string =>
+    depth === 0
+      ? aClass()
+      : choose([
+          [8, aClass],
+          [2, () => `ObjectIntersectionOf(${upper(depth - 1)} ${upper(depth - 1)})`],
+          [6, () => `ObjectSomeValuesFrom(${either()} ${upper(depth - 1)})`],
+          [withIndividuals, () => `ObjectHasValue(${either()} ${individual()})`],
+          [withIndividuals / 2, () => `ObjectOneOf(${individual()})`],
+          [0.2, () => `ObjectHasSelf(${property()})`],
+          [1.4, () => `ObjectAllValuesFrom(${either()} ${upper(depth - 1)})`],
+          [0.4, () => `ObjectMaxCardinality(1 ${either()})`],
+          [0.6, () => `ObjectComplementOf(${lower(depth - 1)})`],
+          [0.4, () => "owl:Nothing"],
+        ])
+  const axiom = () =>
+    choose([
+      [45, () => `SubClassOf(${lower(2)} ${upper(2)})`],
+      [
+        10,
+        () =>
+          `EquivalentClasses(${aClass()} ObjectIntersectionOf(${aClass()} ObjectSomeValuesFrom(${either()} ${aClass()})))`,
+      ],
+      [3, () => `DisjointClasses(${aClass()} ${aClass()})`],
+      [5, () => `ObjectPropertyDomain(${property()} ${aClass()})`],
+      [4, () => `ObjectPropertyRange(${property()} ${aClass()})`],
+      [4, () => `SubObjectPropertyOf(${property()} ${property()})`],
+      [3, () => `TransitiveObjectProperty(${property()})`],
+      [3, () => `SubObjectPropertyOf(ObjectPropertyChain(${property()} ${property()}) ${property()})`],
+      [
+        1,
+        () => `${pick(["Reflexive", "Irreflexive", "Symmetric", "Asymmetric"])}ObjectProperty(${property()})`,
+      ],
+      [2, () => `${pick(["Functional", "InverseFunctional"])}ObjectProperty(${property()})`],
+      [1, () => `InverseObjectProperties(${property()} ${property()})`],
+      [1, () => "DisjointObjectProperties(:r :s)"],
+      [8, () => `ClassAssertion(${aClass()} ${individual()})`],
+      [8, () => `ObjectPropertyAssertion(${property()} ${individual()} ${individual()})`],
+      [1, () => pick(["SameIndividual(:a :b)", "DifferentIndividuals(:b :c)"])],
+      [1, () => `NegativeObjectPropertyAssertion(${property()} ${individual()} ${individual()})`],
+    ])
+  return Array.from({ length: count }, axiom)
+}
