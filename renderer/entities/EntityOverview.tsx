@@ -29,7 +29,7 @@ function Overview(props: DescriptionProps<EntityKind>) {
           )}
         </div>
       )}
-      <RelationSections {...props} sections={entityRelations[subject.kind] ?? []} />
+      <RelationSections {...props} sections={entityRelations[subject.kind]} />
     </div>
   )
 }

@@ -15,6 +15,7 @@ import { useReading } from "./useReading.ts"
 
 /** Where the usages of a kind of entity are read, and the names of what can be told apart. */
 export interface UsageSource {
+  /** The IRI comes percent-escaped. */
   readonly address: (projectId: string, iri: string) => string
   readonly kinds: ReadonlyMap<string, string>
 }

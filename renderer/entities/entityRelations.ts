@@ -46,7 +46,8 @@ const dataProperties = { entries: "dataProperty", colour: "green" } as const
 const individuals = { entries: "individual", colour: "purple" } as const
 
 /** The sections of each kind, in the order in which they stand. */
-export const entityRelations: Readonly<Partial<Record<EntityKind, readonly RelationSection[]>>> = {
+export const entityRelations: Readonly<Record<EntityKind, readonly RelationSection[]>> = {
+  Classes: [],
   ObjectProperties: [
     { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...objectProperties },
     { title: "SubProperty Of", field: "superProperties", relation: "subProperty", ...objectProperties },
@@ -102,4 +103,5 @@ export const entityRelations: Readonly<Partial<Record<EntityKind, readonly Relat
       ...individuals,
     },
   ],
+  Datatypes: [],
 }
