@@ -1,14 +1,15 @@
 import { Suspense } from "react"
+import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { AccessNotice } from "./layout/AccessNotice.tsx"
 import { ActionStrip } from "./layout/ActionStrip.tsx"
 import { BackgroundLoadingBanner } from "./layout/BackgroundLoadingBanner.tsx"
 import { CollaborationNotices } from "./layout/CollaborationNotices.tsx"
 import { EditorTabBar } from "./layout/EditorTabBar.tsx"
-import { EntitiesTab } from "./layout/EntitiesTab.tsx"
 import { EntityKindRow } from "./layout/EntityKindRow.tsx"
-import { editorTabLabels } from "./layout/editorTabs.ts"
+import { editorTabs } from "./layout/editorTabs.tsx"
 import { isCovered, LoadingOverlay } from "./layout/LoadingOverlay.tsx"
 import { LoadingSections } from "./layout/LoadingSectionsBanner.tsx"
 import { ProgressChips } from "./layout/ProgressChips.tsx"
@@ -31,9 +32,8 @@ export function Dashboard(props: EditorScreenProps) {
 }
 
 function Frame() {
-  const tab = useEditorScreen(model => model.activeEditorTab)
-  const showsEntities = tab === "Entities"
-  const View = editorTabLabels[tab]?.View
+  const activeTab = useEditorScreen(model => model.activeEditorTab)
+  const View = editorTabs[activeTab]?.View
   const isInert = useEditorScreen(isCovered)
   return (
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
@@ -43,16 +43,17 @@ function Frame() {
         <EditorTabBar />
         <ActionStrip />
       </div>
-      {showsEntities && <EntityKindRow />}
+      {activeTab === "Entities" && <EntityKindRow />}
       <LoadingSections />
-      <main className="flex min-h-0 flex-1 flex-col md:flex-row">
-        {showsEntities && <EntitiesTab />}
-        {View && (
-          <Suspense fallback={<Spinner label="Loading" className="m-auto" />}>
-            <View />
-          </Suspense>
-        )}
-      </main>
+      <ErrorBoundary key={activeTab}>
+        <main className="flex min-h-0 flex-1 flex-col md:flex-row">
+          <Suspense fallback={<LoadingTab />}>{View && <View />}</Suspense>
+        </main>
+      </ErrorBoundary>
     </div>
   )
+}
+
+function LoadingTab() {
+  return useDelayedSpinner(true) && <Spinner size={20} className="m-auto text-muted" />
 }

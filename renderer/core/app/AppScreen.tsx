@@ -1,16 +1,16 @@
 import { Construction } from "lucide-react"
 import { Activity, type ReactNode, Suspense, useEffect } from "react"
 import { ProjectDashboard } from "../../accounts/ProjectDashboard.tsx"
+import { FullPage } from "../../ui/FullPage.tsx"
+import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import type { AuthContextValue } from "../session.ts"
 import type { AppActions } from "./appActions.ts"
 import type { AppState } from "./appState.ts"
-import { FullPage } from "./FullPage.tsx"
 import { MaintenancePage } from "./MaintenancePage.tsx"
 import type { ScreenName } from "./placeInApp.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { StartupScreen } from "./StartupScreen.tsx"
-import { screenOnDemand } from "./screenOnDemand.tsx"
 
 const Dashboard = screenOnDemand(async () => (await import("../../editor/Dashboard.tsx")).Dashboard)
 const DeploymentChooser = screenOnDemand(

@@ -1,7 +1,7 @@
 import { Wrench } from "lucide-react"
 import { useTransition } from "react"
 import { Button } from "../../ui/Button.tsx"
-import { FullPage } from "./FullPage.tsx"
+import { FullPage } from "../../ui/FullPage.tsx"
 
 export function MaintenancePage({
   message,

@@ -1,5 +1,5 @@
+import { FullPage } from "../../ui/FullPage.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
-import { FullPage } from "./FullPage.tsx"
 
 export function StartupScreen() {
   return (

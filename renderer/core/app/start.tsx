@@ -1,11 +1,11 @@
 import { createRoot } from "react-dom/client"
 import { CollaborationProvider } from "../../editing/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
+import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
 import { AuthProvider } from "../AuthContext.tsx"
 import { EntityPreferencesProvider } from "../entityPreferences.tsx"
 import { ThemeProvider } from "../ThemeProvider.tsx"
 import { AppContent } from "./AppContent.tsx"
-import { ErrorBoundary } from "./ErrorBoundary.tsx"
 import { publishPluginGlobals } from "./pluginGlobals.ts"
 import { UnseenToasts } from "./UnseenToasts.tsx"
 

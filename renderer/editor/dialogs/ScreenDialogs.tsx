@@ -1,4 +1,6 @@
-import { useEffect } from "react"
+import { Suspense, useEffect } from "react"
+import { notificationService } from "../../core/notificationService.ts"
+import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
@@ -55,15 +57,23 @@ function HostedDialog<Name extends DialogName>({ name }: { readonly name: Name }
   const request = useEditorScreen(model => model.dialogs[name])
   if (!request) return null
   const { Dialog } = dialogs[name]
+  const close = () => {
+    // What the dialog did may have asked the next question.
+    if (store.getState().dialogs[name] === request) store.getState().closeDialog(name)
+  }
+  const giveUp = () => {
+    close()
+    notificationService.error(
+      "Something Went Wrong",
+      "The dialog could not be shown. Reload the page if it happens again.",
+    )
+  }
   return (
-    <Dialog
-      key={numberOf(request)}
-      request={request}
-      onClose={() => {
-        // What the dialog did may have asked the next question.
-        if (store.getState().dialogs[name] === request) store.getState().closeDialog(name)
-      }}
-    />
+    <ErrorBoundary key={numberOf(request)} onFailure={giveUp}>
+      <Suspense fallback={null}>
+        <Dialog request={request} onClose={close} />
+      </Suspense>
+    </ErrorBoundary>
   )
 }
 

@@ -1,13 +1,13 @@
 import { Tabs } from "../../ui/Tabs.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { editorTabLabels } from "./editorTabs.ts"
+import { editorTabs } from "./editorTabs.tsx"
 
 export function EditorTabBar() {
   const store = useEditorScreenStore()
   const visibleTabs = useEditorScreen(model => model.visibleTabs)
   const activeEditorTab = useEditorScreen(model => model.activeEditorTab)
   const tabs = visibleTabs.flatMap(id => {
-    const tab = editorTabLabels[id]
+    const tab = editorTabs[id]
     return tab ? [{ id, label: tab.label, icon: <tab.icon size={13} /> }] : []
   })
   return (

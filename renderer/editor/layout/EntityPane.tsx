@@ -7,8 +7,7 @@ import { viewModeOf } from "../model/trees/hierarchySources.ts"
 /** The editor of the selected entity, given what it asks of the screen. */
 export function EntityPane() {
   const store = useEditorScreenStore()
-  const { entityEditorKey, ...props } = useEditorScreen(model => ({
-    entityEditorKey: model.entityEditorKey,
+  const props = useEditorScreen(model => ({
     selectedItem: selectedEntity(model),
     entitiesTab: model.entitiesTab,
     projectId: model.currentProjectId,
@@ -28,11 +27,7 @@ export function EntityPane() {
   }))
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-      <EntityEditorPanel
-        key={entityEditorKey}
-        {...props}
-        findIris={() => irisOf(store.getState(), props.entitiesTab)}
-      />
+      <EntityEditorPanel {...props} findIris={() => irisOf(store.getState(), props.entitiesTab)} />
     </div>
   )
 }

@@ -18,11 +18,7 @@ export interface ShownKindGroup {
     /** The kinds whose lists were asked for again since the ontology was opened. */
     readonly loadedEntityRequests: ReadonlySet<EntityKind>
   }
-  readonly ofScreen: {
-    readonly entitiesTab: EntityKind
-    /** Raised to make the entity editor read its entity anew. */
-    readonly entityEditorKey: number
-  }
+  readonly ofScreen: { readonly entitiesTab: EntityKind }
   readonly operations: {
     /** Shows the asserted or the inferred side of the shown kind. */
     setHierarchyViewMode(mode: HierarchyViewMode): void
@@ -45,7 +41,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     },
     loadedEntityRequests: new Set(),
   },
-  ofScreen: { entitiesTab: "Classes", entityEditorKey: 0 },
+  ofScreen: { entitiesTab: "Classes" },
   operations: (set, get) => ({
     setHierarchyViewMode(mode) {
       set(({ hierarchyViewModes, entitiesTab }) => ({

@@ -29,3 +29,15 @@ test("a screen that failed once can be used again", async () => {
   await userEvent.click(screen.getByRole("button", { name: "Try Again" }))
   expect(screen.getByText("Classes")).toBeTruthy()
 })
+
+test("whoever is told of a failure deals with it", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  failure = new Error("No such class")
+  const onFailure = vi.fn()
+  render(
+    <ErrorBoundary onFailure={onFailure}>
+      <Screen />
+    </ErrorBoundary>,
+  )
+  expect([onFailure.mock.calls.length, document.body.textContent]).toEqual([1, ""])
+})

@@ -1,6 +1,6 @@
 import { TriangleAlert } from "lucide-react"
 import { Component, type ErrorInfo, type ReactNode } from "react"
-import { Button } from "../../ui/Button.tsx"
+import { Button } from "./Button.tsx"
 import { FullPage } from "./FullPage.tsx"
 
 interface Failure {
@@ -11,8 +11,14 @@ interface Failure {
 
 const noFailure: Failure = { hasError: false, error: null, errorInfo: null }
 
-/** Keeps the page usable when a screen fails while it is drawn. */
-export class ErrorBoundary extends Component<{ readonly children: ReactNode }, Failure> {
+interface ErrorBoundaryProps {
+  readonly children: ReactNode
+  /** Told of the failure, which is then not shown. */
+  readonly onFailure?: () => void
+}
+
+/** Keeps the page usable when a part of it fails while it is drawn. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, Failure> {
   override readonly state = noFailure
 
   static getDerivedStateFromError(error: unknown): Failure {
@@ -22,11 +28,13 @@ export class ErrorBoundary extends Component<{ readonly children: ReactNode }, F
   override componentDidCatch(error: unknown, errorInfo: ErrorInfo): void {
     console.error("[ErrorBoundary] Caught error:", error, errorInfo)
     this.setState({ errorInfo })
+    this.props.onFailure?.()
   }
 
   override render(): ReactNode {
     const { hasError, error, errorInfo } = this.state
     if (!hasError) return this.props.children
+    if (this.props.onFailure) return null
     return (
       <FullPage icon={<TriangleAlert size={28} className="text-error" />} title="Something went wrong">
         <p className="text-muted">The application encountered an error.</p>

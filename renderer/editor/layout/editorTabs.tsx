@@ -1,0 +1,21 @@
+import { Code, Network } from "lucide-react"
+import type { ComponentType } from "react"
+import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
+import { EntitiesTab } from "./EntitiesTab.tsx"
+
+interface EditorTab {
+  readonly label: string
+  readonly icon: ComponentType<{ size?: number }>
+  /** Fills the screen below the tab bar; all but the first are loaded on demand. */
+  readonly View: ComponentType
+}
+
+/** The tabs of the editor screen. `visibleTabs` of the model says which are shown, and in which order. */
+export const editorTabs: Readonly<Record<string, EditorTab>> = {
+  Entities: { label: "Entities", icon: Network, View: EntitiesTab },
+  CodeView: {
+    label: "Code View",
+    icon: Code,
+    View: screenOnDemand(async () => (await import("../codeView/CodeViewTab.tsx")).CodeViewTab),
+  },
+}
