@@ -49,9 +49,7 @@ function HierarchyPane() {
       {...shown}
       onSearchQueryChange={searchQuery => set({ searchQuery })}
       onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
-      onSelectItem={({ id, label }, parentIri) =>
-        set({ selectedItem: { id, label }, chosenRow: { id, parentIri } })
-      }
+      onSelectItem={({ id, label }, parentIri) => set({ selectedItem: { id, label, parentIri } })}
       onToggleNode={handlers.toggleNode}
       onAddItem={handlers.handleAddItem}
       onDeleteItem={() => handlers.handleDeleteItem()}

@@ -104,10 +104,10 @@ test("what belongs to OWL stays; a deleted class leaves its individuals", async 
 })
 
 test("a class with two parents is acted on where the user chose it", async () => {
-  const { store, model, select } = await openPizza()
+  const { store, model } = await openPizza()
   const choose = (parent: string) => {
-    select("Pie")
-    store.setState({ chosenRow: { id: iri("Pie"), parentIri: iri(parent) } })
+    store.setState({ selectedItem: { id: iri("Pie"), label: "Pie", parentIri: iri(parent) } })
+    model().updateItemInState({ id: iri("Pie"), label: `${parent} pie` })
     model().handleAddItem("sibling")
     expect(model().dialogs.createClass?.parentIri).toBe(iri(parent))
     model().handleMakeSiblingsDisjoint()

@@ -17,12 +17,11 @@ export function actedOn(model: EditorScreenModel): ActedOn | null {
   return entity && { kind, entity, parentIri: chosenParentIri(model, kind, entity.id) }
 }
 
-/** The parent under which the user chose an entity last, or else the first one. */
+/** The parent under which an entity is selected, or else the first one. */
 export function chosenParentIri(model: EditorScreenModel, kind: EntityKind, id: string): string | null {
   const tree = heldEntities(model, kind)
   // The row may be gone by now, or stand where only a reasoner puts it.
   const isParent = (iri: string) => findNode(tree, iri)?.children?.some(child => child.id === id)
-  const { chosenRow } = model
-  const chosen = chosenRow?.id === id ? chosenRow.parentIri : null
+  const chosen = model.selectedItem?.id === id ? model.selectedItem.parentIri : null
   return chosen && isParent(chosen) ? chosen : (findParentNode(tree, id)?.id ?? null)
 }

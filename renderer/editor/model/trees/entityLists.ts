@@ -194,7 +194,11 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
           return {
             ...withChanges(model, kind, changes, previousId),
             ...(isSelected && {
-              selectedItem: { id: changes.id, label: changes.label ?? model.selectedItem.label },
+              selectedItem: {
+                ...model.selectedItem,
+                id: changes.id,
+                label: changes.label ?? model.selectedItem.label,
+              },
             }),
             ...(changes.id !== previousId && {
               expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),

@@ -7,13 +7,16 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
+/** Which entity is selected; what is known of it stands in its tree or list. */
+export interface SelectedEntity extends EntityName {
+  /** The parent of the chosen row; `actedOn` tells whether it still counts. */
+  readonly parentIri?: string | null
+}
+
 /** What is read because the user looks at a kind of entity. */
 export interface ShownKindGroup {
   readonly ofOntology: {
-    /** Which entity is selected; what is known of it stands in its tree or list. */
-    readonly selectedItem: EntityName | null
-    /** The row that the user chose last; `actedOn` tells whether it still counts. */
-    readonly chosenRow: { readonly id: string; readonly parentIri: string | null } | null
+    readonly selectedItem: SelectedEntity | null
     readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
     /** The kinds whose lists were asked for again since the ontology was opened. */
     readonly loadedEntityRequests: ReadonlySet<EntityKind>
@@ -30,7 +33,6 @@ export interface ShownKindGroup {
 export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
   ofOntology: {
     selectedItem: null,
-    chosenRow: null,
     hierarchyViewModes: {
       Classes: "asserted",
       ObjectProperties: "asserted",
