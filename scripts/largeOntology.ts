@@ -84,7 +84,36 @@ bio:developsFrom a owl:ObjectProperty ;
   }
 }
 
-/** The same ontology as a file in the system's temporary folder, written on first use. */
+const PROCESSES = 45_000
+
+/**
+ * The text in functional syntax of an ontology like one of biological processes: 45,000 classes, 70,000 subclass axioms and 15,000
+ * restrictions over four properties, a third of them in definitions. Links of "regulates" add up along "part of".
+ */
+export function* processOntology(): Generator<string> {
+  const random = randomNumbers(20_260_202)
+  const parent = (index: number) => `:P${Math.floor(index * (0.05 + random() * 0.45))}`
+  const properties = [":partOf", ":regulates", ":promotes", ":inhibits"]
+  const restriction = (index: number) =>
+    `ObjectSomeValuesFrom(${properties[Math.floor(random() * 4)]} ${parent(index)})`
+  yield `Prefix(:=<http://example.org/process#>)
+Ontology(<http://example.org/process>
+TransitiveObjectProperty(:partOf)
+SubObjectPropertyOf(:promotes :regulates)
+SubObjectPropertyOf(:inhibits :regulates)
+SubObjectPropertyOf(ObjectPropertyChain(:regulates :partOf) :regulates)
+`
+  for (let index = 1; index < PROCESSES; index++) {
+    yield `SubClassOf(:P${index} ${parent(index)})\n`
+    if (index % 9 < 5) yield `SubClassOf(:P${index} ${parent(index)})\n`
+    if (index % 9 === 6 || index % 9 === 7) yield `SubClassOf(:P${index} ${restriction(index)})\n`
+    if (index % 9 === 8)
+      yield `EquivalentClasses(:P${index} ObjectIntersectionOf(${parent(index)} ${restriction(index)}))\n`
+  }
+  yield ")\n"
+}
+
+/** The first ontology as a file in the system's temporary folder, written on first use. */
 export async function largeOntologyFile(): Promise<string> {
   const folder = join(tmpdir(), "kelvarin-bench")
   const file = join(folder, "large-2.ttl")

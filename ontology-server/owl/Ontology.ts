@@ -150,6 +150,12 @@ export class Ontology {
     }
   }
 
+  /** Calls back with the number of each axiom as it is stated, in the order of the table. */
+  eachStated(visit: (node: number) => void): void {
+    const { items, length } = this.#stated
+    for (let node = 0; node < length; node++) if (items[node] === 1) visit(node)
+  }
+
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
   states(node: number): boolean {
     return this.#isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
@@ -269,6 +275,19 @@ export class Ontology {
       table: this.table.pack(isFinished),
       entityUses: pack(this.#entityUses),
       stated: pack(this.#stated),
+      counts: this.#counts,
+    }
+  }
+
+  /**
+   * The same for a thread that only asks what is stated and reads that, while this one goes on changing the ontology. Next to
+   * nothing is copied, so that a large ontology takes no time either.
+   */
+  packToRead(): PackedOntology {
+    return {
+      table: this.table.pack(true),
+      entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
+      stated: this.#stated.items.slice(0, this.#stated.length),
       counts: this.#counts,
     }
   }

@@ -70,7 +70,7 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, statedOnly } = this.#classified
-    const packed = ontologies.map(ontology => ontology.pack(false))
+    const packed = ontologies.map(ontology => ontology.packToRead())
     const answer = await this.#ask<PackedConclusions>(
       { type: "classify", ontologies: packed, statedOnly, isSame },
       signal,

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
-import type { Axiom, OwlAxiom } from "../owl/axioms.ts"
+import type { Axiom, ClassExpression, OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
-import { entails, outside } from "./entails.ts"
+import { canDecide, entails, outside } from "./entails.ts"
 import { Individuals } from "./Individuals.ts"
 import { Konclude } from "./Konclude.ts"
 import { Reasoner } from "./Reasoner.ts"
@@ -68,6 +68,41 @@ test("classifying finds what single questions find, also after edits", () => {
       if (!reasoner.update([ontology])) reasoner = new Reasoner([ontology])
       const expected = statements.filter(statement => entails(axioms, statement))
       expect(concluded(reasoner), `seed ${seed}, edit ${edit}`).toEqual(expected)
+    }
+  }
+})
+
+/** What a query says of each class and individual: whether it lies above or below the expression, or belongs to it. */
+function placed(reasoner: Reasoner, expression: ClassExpression): readonly boolean[] {
+  const taxonomy = new Taxonomy(reasoner.conclusions.classes)
+  const people = new Individuals(reasoner.conclusions.individuals)
+  const { equivalent, directSuperclasses, directSubclasses, instances } = reasoner.query(expression)
+  const same = equivalent === undefined ? [] : [equivalent]
+  const above = new Set([...same, ...directSuperclasses].flatMap(each => [each, ...taxonomy.ancestors(each)]))
+  const below = new Set([...same, ...directSubclasses].flatMap(each => [each, ...taxonomy.descendants(each)]))
+  const groups = classes.map(each => taxonomy.groupOf(each)!)
+  return [
+    ...groups.map(group => equivalent === BOTTOM || above.has(group)),
+    ...groups.map(group => below.has(group)),
+    ...individuals.map(name => instances.includes(people.numberOf(name)!)),
+  ]
+}
+
+test("a query finds what single questions find, whatever was asked before", () => {
+  for (const seed of seeds) {
+    const axioms = axiomsIn(randomAxioms(seed, 10).join("\n"))
+    const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms])])
+    if (!reasoner.conclusions.isConsistent) continue
+    for (const other of axiomsIn(randomAxioms(seed + 1000, 8).join("\n"))) {
+      if (other.type !== "SubClassOf" || !canDecide({ ...other, superClass: other.subClass })) continue
+      const expression = other.subClass
+      const isBelow = (subClass: ClassExpression, superClass: ClassExpression) =>
+        entails(axioms, { type: "SubClassOf", subClass, superClass })
+      expect(placed(reasoner, expression), `seed ${seed}, ${JSON.stringify(expression)}`).toEqual([
+        ...classes.map(each => isBelow(expression, each)),
+        ...classes.map(each => isBelow(each, expression)),
+        ...individuals.map(each => isBelow({ type: "ObjectOneOf", individuals: [each] }, expression)),
+      ])
     }
   }
 })

@@ -78,7 +78,11 @@ export class Saturation {
   /** The first rule that came after the last run, and the prototypes that it or a later one may say something about. */
   #since = 0
   #isBehind = new Uint8Array(16)
+  /** How many concepts there were when the last run began, and when the one before it did. */
+  #conceptCount: number
   #knownConcepts: number
+  /** Prototypes that have come to belong to more since then. */
+  readonly #changed = new Set<number>()
   #linkedCount: number
   #selfCount: number
 
@@ -87,6 +91,7 @@ export class Saturation {
     this.#terms = terms
     this.#properties = new PropertyTable(terms)
     this.#knownConcepts = terms.size
+    this.#conceptCount = terms.size
     this.#linkedCount = terms.ofLinked.length
     this.#selfCount = terms.ofSelf.length
     this.concepts = new GrowingLists(expected, 4)
@@ -217,6 +222,9 @@ export class Saturation {
   resume(since: number): void {
     const { ofLinked, ofSelf } = this.#terms
     this.#since = since
+    this.#knownConcepts = this.#conceptCount
+    this.#conceptCount = this.#terms.size
+    this.#changed.clear()
     this.#properties = new PropertyTable(this.#terms)
     this.#reachConcepts()
     const newlyLinked = ofLinked
@@ -236,7 +244,6 @@ export class Saturation {
         this.#wakeBehind(prototype)
     }
     this.run()
-    this.#knownConcepts = this.#terms.size
   }
 
   /** By concept: whether something that belonged to it already has to hear of rules from this one on. */
@@ -250,15 +257,15 @@ export class Saturation {
     return isTouched
   }
 
-  /** By prototype: 1 for those that belong to the concept, or cannot exist. */
+  /** By prototype: 1 for those that belong to the concept. */
   holders(concept: number): Uint8Array {
-    const { items, starts, lengths } = this.concepts
     const holders = new Uint8Array(this.#size)
-    for (let prototype = 0; prototype < this.#size; prototype++) {
-      const end = starts[prototype]! + lengths[prototype]!
-      for (let place = starts[prototype]!; place < end; place++)
-        if (items[place] === concept || items[place] === NOTHING) holders[prototype] = 1
+    const note = (prototype: number) => {
+      if (this.concepts.includes(prototype, concept)) holders[prototype] = 1
     }
+    // Only those that have changed can belong to something new.
+    if (concept >= this.#knownConcepts) for (const prototype of this.#changed) note(prototype)
+    else for (let prototype = 0; prototype < this.#size; prototype++) note(prototype)
     return holders
   }
 
@@ -332,7 +339,10 @@ export class Saturation {
     } while (applied < this.#count || isChanged)
     this.#applied[prototype] = applied
     concepts.append(prototype, this.#now, known, this.#count)
-    if (this.#count > known) for (const follower of this.#followers.get(prototype) ?? []) this.#wake(follower)
+    if (this.#count > known) {
+      if (this.#since > 0) this.#changed.add(prototype)
+      for (const follower of this.#followers.get(prototype) ?? []) this.#wake(follower)
+    }
     const isHeard =
       this.#before.lengths[prototype]! > before ||
       (this.#isSpecial[prototype] === 1 && this.#links.lengths[prototype]! > links)

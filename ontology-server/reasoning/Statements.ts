@@ -27,11 +27,13 @@ export class Statements {
     const isLogical = new Uint8Array(256)
     for (const type of logicalTypes) isLogical[kindOf(type)] = 1
     this.#isStated = new Uint8Array(nodes.length)
-    for (let node = 0; node < nodes.length; node++) {
-      const kind = nodes.kind(node)
-      if (kind === nodeKinds.NAME) ontology.eachKind(node, kind => this.#entities.get(kind)!.push(node))
-      else if (isLogical[kind] === 1 && ontology.states(node)) this.#isStated[node] = 1
-    }
+    ontology.eachStated(node => {
+      const bare = ontology.table.bare(node)
+      this.#isStated[bare] = isLogical[nodes.kind(bare)]!
+    })
+    for (let node = 0; node < nodes.length; node++)
+      if (nodes.kind(node) === nodeKinds.NAME)
+        ontology.eachKind(node, kind => this.#entities.get(kind)!.push(node))
   }
 
   /** Without owl:Thing and its like. */

@@ -1,0 +1,121 @@
+import { spawn } from "node:child_process"
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { monitorEventLoopDelay } from "node:perf_hooks"
+import { text } from "node:stream/consumers"
+import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology-server/owl/axioms.ts"
+import { Ontology } from "../../ontology-server/owl/Ontology.ts"
+import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
+import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
+import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
+import type { Measurement } from "../bench.ts"
+import { largeOntologyFile, processOntology } from "../largeOntology.ts"
+
+/** How long conclusions take, parsing aside, beside Konclude where that is installed. */
+export async function measure(): Promise<Measurement[]> {
+  return [
+    ...(await measureOne(
+      "84,000 classes",
+      parseOntology(await readFile(await largeOntologyFile())).ontology,
+    )),
+    ...(await measureOne("45,000 processes", parseOntology([...processOntology()].join("")).ontology)),
+  ]
+}
+
+async function measureOne(name: string, ontology: Ontology): Promise<Measurement[]> {
+  const konclude = await measureKonclude(ontology)
+  const classes = [...ontology.entities("Class")]
+  const properties = [...ontology.entities("ObjectProperty")]
+  const memoryBefore = process.memoryUsage().rss
+  let memory = 0
+  const watch = setInterval(() => {
+    memory = Math.max(memory, process.memoryUsage().rss - memoryBefore)
+  }, 50)
+  const delay = monitorEventLoopDelay({ resolution: 5 })
+
+  const engine = new OwnEngine()
+  // Its thread is there before somebody asks.
+  await engine.classify([])
+  delay.enable()
+  const classified = await median(3, async () => {
+    await engine.classify([])
+    return () => engine.classify([ontology])
+  })
+  const edited = await median(9, async round => {
+    const place = round >> 1
+    const edit: Axiom = {
+      type: "SubClassOf",
+      subClass: classes[20_000 + place * 1000]!,
+      superClass: classes[100 + place]!,
+    }
+    if (round % 2 === 0) ontology.add(edit)
+    else ontology.remove(edit)
+    return () => engine.classify([ontology])
+  })
+  const asked = await median(21, async round => {
+    const filler = classes[500 * (round + 1)]!
+    const some: ClassExpression = { type: "ObjectSomeValuesFrom", property: properties[round % 3]!, filler }
+    return () => engine.query({ type: "ObjectIntersectionOf", operands: [classes[round]!, some] })
+  })
+  delay.disable()
+  clearInterval(watch)
+  engine.close()
+  return [
+    {
+      name: `classifying ${name}`,
+      value: classified,
+      unit: "ms",
+      ...(konclude !== undefined && { baseline: { name: "Konclude", value: konclude } }),
+      aim: "less than Konclude",
+    },
+    { name: "again after an edit", value: edited, unit: "ms", aim: "under 1000 ms" },
+    { name: "a DL query", value: asked, unit: "ms", aim: "under 100 ms" },
+    { name: "longest pause for everybody else", value: delay.max / 1e6, unit: "ms", aim: "at most 50 ms" },
+    { name: "memory on top", value: memory / 2 ** 20, unit: "MB", aim: "under 1000 MB" },
+  ]
+}
+
+/** The middle one of some times. What comes before the work itself does not count. */
+async function median(
+  rounds: number,
+  prepare: (round: number) => Promise<() => Promise<unknown>>,
+): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < rounds; round++) {
+    const work = await prepare(round)
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return times.sort((one, other) => one - other)[rounds >> 1]!
+}
+
+/** What Konclude says that it needs from the parsed file to the class hierarchy; undefined where it is not installed. */
+async function measureKonclude(ontology: Ontology): Promise<number | undefined> {
+  const folder = await mkdtemp(join(tmpdir(), "kelvarin-reasoning-"))
+  try {
+    const logical = new Ontology(undefined, ontology.size)
+    for (const axiom of ontology.axioms())
+      if (axiom.type === "Declaration" || isLogicalAxiom(axiom)) logical.add(axiom)
+    const file = join(folder, "ontology.ofn")
+    await writeFile(file, await writeOntology(logical, "functional"))
+    const konclude = spawn("Konclude", [
+      "classification",
+      "-w",
+      "8",
+      "-i",
+      file,
+      "-o",
+      join(folder, "classes.owx"),
+    ])
+    const missing = new Promise<undefined>(resolve => konclude.once("error", () => resolve(undefined)))
+    const output = await Promise.race([text(konclude.stdout), missing])
+    const times = [
+      ...(output ?? "").matchAll(/Finished (?:preprocessing|precomputing|class classification) in (\d+) ms/g),
+    ]
+    return times.length === 0 ? undefined : times.reduce((sum, [, time]) => sum + Number(time), 0)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
