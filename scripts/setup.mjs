@@ -45,7 +45,7 @@ function installPackages() {
   const lock = join(root, "package-lock.json")
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return
   console.log("Installing the packages…")
-  if (!run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])) process.exit(1)
+  if (!run("npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"])) process.exit(1)
   // npm may leave the time of an older copy, and the packages would be installed at every start.
   utimesSync(installed, new Date(), new Date())
 }

@@ -15,6 +15,7 @@ import { spawnDetached } from "../services/CachedInstaller.ts"
 import { SharedGuard } from "../services/SharedGuard.ts"
 import { SyncManager } from "../services/SyncManager.ts"
 import { textOf } from "../services/textOf.ts"
+import { startPhrases } from "../startPhrases.ts"
 import type { Backend } from "./Backend.ts"
 import { installCrashNet, writeCrashLog } from "./CrashNet.ts"
 import { createRequestHandlers, notify } from "./createRequestHandlers.ts"
@@ -136,7 +137,7 @@ export class DesktopProcess {
     this.#startSync()
 
     if (IS_DEV) {
-      splash.sendSplashLog("info", `Dev mode — connecting to ${DEV_API_URL}…`)
+      splash.sendSplashLog("info", `${startPhrases.withoutBackend} — connecting to ${DEV_API_URL}…`)
       splash.sendSplashLog("ok", "Skipping bundled service startup (using Docker)")
       this.#openMainWindow()
     } else {
@@ -153,7 +154,7 @@ export class DesktopProcess {
   /** False when the application is on its way out instead. */
   async #startBackend(): Promise<boolean> {
     const splash = this.#splash
-    splash.sendSplashLog("info", "Checking Java runtime…")
+    splash.sendSplashLog("info", `${startPhrases.checkingJava}…`)
     const java = this.#backend?.checkJava() ?? ""
     if (java === false) {
       await this.#reportMissingJava()

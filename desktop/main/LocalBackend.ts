@@ -1,4 +1,5 @@
 import type { ServiceLogLevel } from "../../protocol/records.ts"
+import { startPhrases } from "../startPhrases.ts"
 import type { Backend } from "./Backend.ts"
 import type { KeyStore } from "./SealedSettings.ts"
 import type { SettingsStore } from "./SettingsStore.ts"
@@ -35,7 +36,7 @@ export class LocalBackend {
     this.isStarted = true
     await supervisor.startAll()
     await proxy.start(supervisor.DESKTOP_PORT, supervisor.SWRL_PORT, supervisor.PROXY_PORT)
-    log("ok", `Routing proxy ready on port ${proxy.PROXY_PORT}`)
+    log("ok", `${startPhrases.proxyReady} ${proxy.PROXY_PORT}`)
   }
 
   /** Ends when everything has, failed or not: the database must not be cut short while it writes. */

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs"
+import { startPhrases } from "../startPhrases.ts"
 import {
   type JavaService,
   type JavaSettings,
@@ -34,7 +35,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
   const { log, settings, signal, stopProcess } = supervision
   return {
     async launch() {
-      log("info", "Starting Desktop service (auth + editor + plugin)…")
+      log("info", `${startPhrases.startingBackend} (auth + editor + plugin)…`)
       const service = ontologyServer(settings())
       log("info", `[Desktop] JAR:    ${service.jar}`)
       log("info", `[Desktop] Exists: ${existsSync(service.jar)}`)
@@ -45,7 +46,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
     async untilReady(process) {
       const startTime = Date.now()
       const heartbeat = setInterval(() => {
-        log("info", `[Desktop] Still starting… (${Math.round((Date.now() - startTime) / 1000)}s)`)
+        log("info", `${startPhrases.backendStillStarting}… (${Math.round((Date.now() - startTime) / 1000)}s)`)
       }, HEARTBEAT_MS)
       const { desktop } = settings().ports
       try {
@@ -53,7 +54,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
       } finally {
         clearInterval(heartbeat)
       }
-      log("ok", `Desktop service ready on port ${desktop}`)
+      log("ok", `${startPhrases.backendReady} ${desktop}`)
     },
     end: (process, graceMs = 10_000) => stopProcess(process, "Desktop", graceMs),
   }

@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
 import type { ServiceLogLevel, ServiceName } from "../../protocol/records.ts"
+import { backendMilestones } from "../startPhrases.ts"
 import { createRotatingStream } from "./LogHygiene.ts"
 import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
 import { onceOver } from "./runProgram.ts"
@@ -11,10 +12,8 @@ const PROGRESS_MARKERS = [
   "Started",
   "ERROR",
   "Exception",
-  "Bootstrapping Spring Data",
-  "Tomcat initialized",
+  ...backendMilestones,
   "Tomcat started",
-  "Root WebApplicationContext",
   "Exposing",
   "endpoints beneath",
 ]

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { startPhrases } from "../startPhrases.ts"
 import type { BackendPlaces } from "./BackendPlaces.ts"
 import { clearStalePid } from "./clearStalePid.ts"
 import type { Launcher, LauncherParts, Log } from "./Launcher.ts"
@@ -63,7 +64,7 @@ export class PostgresService {
   async startPostgres(settings: PostgresSettings, signal: AbortSignal): Promise<void> {
     const { places, log } = this.#parts
     const { cluster, bundledPostgres } = places
-    log("info", "Starting PostgreSQL…")
+    log("info", `${startPhrases.startingDatabase}…`)
     const elevated = await this.#isElevated()
     if (needsOwnCopy(elevated, bundledPostgres)) await this.#stagePostgres()
     const { ok, dataMajor, bundledMajor } = checkVersion(this.root, cluster)
@@ -76,7 +77,7 @@ export class PostgresService {
     const templateRoot = bundledPostgres
     await prepareCluster(this.root, cluster, settings.password, { log, elevated, templateRoot, signal })
     await this.attemptStartPostgres(settings, signal)
-    log("ok", `PostgreSQL ready on port ${settings.port}`)
+    log("ok", `${startPhrases.databaseReady} ${settings.port}`)
   }
 
   /** Starts the server on its cluster, which is there already. What a failed start leaves is stopped. */

@@ -1,3 +1,5 @@
+import { backendMilestones, startPhrases } from "../startPhrases.ts"
+
 /** The steps of a start in their order; each moves the bar at least to its base percentage. */
 export const ORDER = ["java", "database", "backend", "ready"] as const
 export type StepKey = (typeof ORDER)[number]
@@ -63,38 +65,33 @@ interface Rule {
 
 /** The first rule that matches counts. */
 const rules: readonly Rule[] = [
-  { matches: containing("checking java runtime"), act: steps => steps.activateStep("java") },
+  { matches: containing(startPhrases.checkingJava), act: steps => steps.activateStep("java") },
   {
     matches: text => text.includes("java") && text.includes("detected"),
     act: steps => steps.completeStep("java"),
   },
   {
-    matches: containing("dev mode", "skipping bundled service startup"),
+    matches: containing(startPhrases.withoutBackend, "skipping bundled service startup"),
     act: steps => {
       for (const key of ["java", "database", "backend"] as const) steps.completeStep(key)
       steps.activateStep("ready")
     },
   },
-  { matches: containing("starting postgresql"), act: steps => steps.activateStep("database") },
-  { matches: containing("postgresql ready on port"), act: steps => steps.completeStep("database") },
+  { matches: containing(startPhrases.startingDatabase), act: steps => steps.activateStep("database") },
+  { matches: containing(startPhrases.databaseReady), act: steps => steps.completeStep("database") },
   {
-    matches: containing("starting desktop service"),
+    matches: containing(startPhrases.startingBackend),
     act: steps => {
       steps.activateStep("backend")
       steps.backendDetail = BACKEND_MESSAGES[0]
     },
   },
   {
-    matches: containing(
-      "[desktop] still starting",
-      "bootstrapping spring data",
-      "tomcat initialized",
-      "root webapplicationcontext",
-    ),
+    matches: containing(startPhrases.backendStillStarting, ...backendMilestones),
     act: steps => steps.nudgeBackend(),
   },
   {
-    matches: containing("desktop service ready on port"),
+    matches: containing(startPhrases.backendReady),
     act: steps => {
       steps.completeStep("backend")
       steps.activateStep("ready")
@@ -102,7 +99,7 @@ const rules: readonly Rule[] = [
     },
   },
   {
-    matches: containing("routing proxy ready on port"),
+    matches: containing(startPhrases.proxyReady),
     act: steps => {
       steps.completeStep("ready")
       steps.percent = 100
@@ -112,5 +109,5 @@ const rules: readonly Rule[] = [
 ]
 
 function containing(...parts: readonly string[]): (text: string) => boolean {
-  return text => parts.some(part => text.includes(part))
+  return text => parts.some(part => text.includes(part.toLowerCase()))
 }

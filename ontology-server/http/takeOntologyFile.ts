@@ -1,4 +1,5 @@
 import type { IncomingMessage } from "node:http"
+import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 import { lastSegment, ontologyFileName } from "../store/names.ts"
 import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
@@ -11,9 +12,6 @@ interface UploadRequest {
   readonly request: IncomingMessage
   readonly body: Fields
 }
-
-/** The largest file that is stored, also after unpacking. */
-export const largestFile = 1024 ** 3
 
 /**
  * Takes an ontology that `receive` writes to a path, packed or not, and hands it to `store` under the name it is to
@@ -30,7 +28,7 @@ export async function takeOntologyFile<Stored>(
     const isArchive = lastSegment(sent).toLowerCase().endsWith(".zip")
     return await store(
       file,
-      ontologyFileName(isArchive ? await unpackOntology(file.path, largestFile) : sent),
+      ontologyFileName(isArchive ? await unpackOntology(file.path, LARGEST_FILE) : sent),
     )
   } finally {
     await projects.dismiss(file)
@@ -40,7 +38,7 @@ export async function takeOntologyFile<Stored>(
 /** Writes the file of a request, sent as a form or as JSON with its bytes in base64, to `path`; gives its name. */
 export async function receiveFile({ request, body }: UploadRequest, path: string): Promise<string> {
   if (request.headers["content-type"]?.startsWith("multipart/")) {
-    const { fields, fileName } = await receiveForm(request, path, largestFile)
+    const { fields, fileName } = await receiveForm(request, path, LARGEST_FILE)
     if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
     return fields.text("fileName", "") || fileName
   }

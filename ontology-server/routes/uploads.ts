@@ -1,6 +1,7 @@
+import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
-import { largestFile, receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
+import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { ChunkedUploads } from "../store/ChunkedUploads.ts"
@@ -45,7 +46,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       const { fields } = await receiveForm(request, piece.path, largestPiece)
       const index = fields.number("chunkIndex")
       const count = fields.number("totalChunks")
-      if (!Number.isInteger(index) || index < 0 || index >= count || count > largestFile / 1024)
+      if (!Number.isInteger(index) || index < 0 || index >= count || count > LARGEST_FILE / 1024)
         throw new Refusal("invalid", "This part of an upload has an impossible number.")
       const folder = await chunks.folderFor(user, fields.text("uploadId"))
       const answer = await chunks.answerOf(folder)
@@ -53,7 +54,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       await chunks.keep(folder, piece.path, index, fields.text("chunkHash"))
       if (index < count - 1) return undefined
       const stored = await store(params.id, user, fields.text("action", ""), async path => {
-        await chunks.join(folder, count, path, largestFile)
+        await chunks.join(folder, count, path, LARGEST_FILE)
         return fields.text("fileName")
       })
       await chunks.finish(folder, stored)

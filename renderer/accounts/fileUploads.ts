@@ -1,9 +1,9 @@
+import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { readField } from "../core/readField.ts"
 import { extensionOf, findStoredFile, uploadExtensions } from "./projectFiles.ts"
 
 const MEBIBYTE = 1024 * 1024
-const LARGEST_FILE = 1024 * MEBIBYTE
 
 /** From this size on the page says that it takes a while. */
 export const LARGE_FILE = 10 * MEBIBYTE

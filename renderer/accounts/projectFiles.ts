@@ -1,3 +1,4 @@
+import { NEW_FILE_EXTENSIONS, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { ProjectFile } from "../../protocol/routes/files.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
@@ -58,12 +59,12 @@ export async function findStoredFile(
   return { id: file?.fileId ?? file?.id, name: file?.fileName ?? file?.name ?? fileName }
 }
 
-const extensions = [".owl", ".rdf", ".ttl", ".n3", ".nt", ".jsonld"]
-export const uploadExtensions: readonly string[] = [...extensions, ".zip"]
+const newFileExtensions: readonly string[] = NEW_FILE_EXTENSIONS.map(extension => `.${extension}`)
+export const uploadExtensions: readonly string[] = UPLOAD_EXTENSIONS.map(extension => `.${extension}`)
 
 /** What a new ontology file may end in. */
 export function hasOntologyExtension(fileName: string): boolean {
-  return extensions.includes(extensionOf(fileName))
+  return newFileExtensions.includes(extensionOf(fileName))
 }
 
 /** From the last dot on, in lower case; a name without a dot is all extension. */

@@ -95,10 +95,10 @@ export class NotificationService {
   }
 }
 
-function showBrowserNotification({ title, message, type, duration }: NotificationRequest): void {
+function showBrowserNotification({ title, message, duration }: NotificationRequest): void {
   const notification = new Notification(title, {
     body: message,
-    icon: `/${type}-icon.png`,
+    icon: "/icon.svg",
     tag: `kelvarin-${Date.now()}`,
   })
   notification.onclick = () => {
