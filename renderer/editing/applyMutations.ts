@@ -7,7 +7,7 @@ import {
 } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { readField } from "../core/readField.ts"
-import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./editMode.ts"
+import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./drafts/editMode.ts"
 
 /** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */
 export async function applyMutations(

@@ -1,6 +1,6 @@
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { draftParams } from "./draftRequests.ts"
+import { draftParams } from "./drafts/draftRequests.ts"
 
 /** Warns when the ontology holds rules that the export's format loses. The export does not wait for it. */
 export async function checkRulesInExport(apiBase: string, projectId: string, format: string): Promise<void> {

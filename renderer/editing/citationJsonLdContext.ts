@@ -1,3 +1,4 @@
+// Waits for citations.
 /** The `@context` of the page's citation documents. */
 export const citationJsonLdContext = {
   rdf: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",

@@ -1,3 +1,4 @@
+// Waits for reasoner runs in the editor.
 /** One signal that fires with any of the given ones. */
 export function combineAbortSignals(...signals: readonly (AbortSignal | undefined)[]): AbortSignal {
   const given = signals.filter(signal => signal !== undefined)

@@ -6,8 +6,8 @@ import { apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { expressionAxiomService } from "./expressionAxiomService.ts"
 import { mutationService as service } from "./mutationService.ts"
-import { undoRunController } from "./UndoRunController.ts"
-import { undoQueueClient } from "./undoQueueClient.ts"
+import { undoRunController } from "./undo/UndoRunController.ts"
+import { undoQueueClient } from "./undo/undoQueueClient.ts"
 
 /** The services of editing against the real server, as the desktop application uses it. */
 

@@ -13,7 +13,7 @@ import {
   roleCanEditProject,
   roleLabel,
 } from "./roles.ts"
-import { explainUndoConflict } from "./undoTexts.ts"
+import { explainUndoConflict } from "./undo/undoTexts.ts"
 
 test.each([
   ["Loading triples into Fuseki…", "Loading ontology data…"],

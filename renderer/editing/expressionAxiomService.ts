@@ -1,9 +1,10 @@
+// Waits for the dialogs that write axioms.
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isIriLike } from "../core/iriNames.ts"
-import { isDraftRequestMode } from "./draftRequests.ts"
+import { isDraftRequestMode } from "./drafts/draftRequests.ts"
 
 /** Axioms whose other side is a class expression in Manchester syntax, which the server parses. */
 

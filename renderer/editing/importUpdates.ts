@@ -1,3 +1,4 @@
+// Waits for the tab "Active Ontology".
 /** What became of other ontologies that import one whose IRI was changed. */
 export interface ImportUpdate {
   readonly name?: string

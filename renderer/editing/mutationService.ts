@@ -3,14 +3,14 @@ import { apiClient } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { accessRefusal, applyMutations } from "./applyMutations.ts"
 import { combinedEdits } from "./combinedEdits.ts"
-import { draftParams } from "./draftRequests.ts"
+import { draftParams } from "./drafts/draftRequests.ts"
 import {
   isPrivateEditMode,
   resolveUseDraft,
   setDraftRequired,
   setPublicEditDisabledHandler,
   setRealTimeSync,
-} from "./editMode.ts"
+} from "./drafts/editMode.ts"
 import { type Editor, entityEdits } from "./entityEdits.ts"
 
 export interface RelationEdit extends ServerRelationEdit {

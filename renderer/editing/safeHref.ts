@@ -1,3 +1,4 @@
+// Waits for the tab "Active Ontology".
 const safeUrlProtocols = ["https:", "http:", "mailto:"]
 
 /** Whether a text from outside may stand behind a link. */

@@ -1,5 +1,5 @@
 import { Eye, Lock } from "lucide-react"
-import { useCollaboration } from "../editing/CollaborationContext.tsx"
+import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
 
 /** Who else looks at the entity or edits it; nothing while nobody does. */
 export function EntityPresenceBanner({ entityId }: { readonly entityId: string }) {

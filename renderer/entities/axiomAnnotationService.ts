@@ -1,6 +1,6 @@
 import { apiClient, unwrapData } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { draftParams, isDraftRequestMode } from "../editing/draftRequests.ts"
+import { draftParams, isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 
 /** An annotation on an axiom, not on an entity. */
 export interface AxiomAnnotation {

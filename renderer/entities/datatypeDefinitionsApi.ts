@@ -2,7 +2,7 @@ import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { readField } from "../core/readField.ts"
-import { isDraftRequestMode, withDraftUser } from "../editing/draftRequests.ts"
+import { isDraftRequestMode, withDraftUser } from "../editing/drafts/draftRequests.ts"
 
 const address = "/api/ontology/datatypes/definitions"
 

@@ -1,7 +1,7 @@
 import { act, screen, within } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { mutationService } from "../editing/mutationService.ts"
-import { undoRunController } from "../editing/UndoRunController.ts"
+import { undoRunController } from "../editing/undo/UndoRunController.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
 import { entitiesOf } from "../editor/model/trees/heldEntities.ts"
 import { RDFS_LABEL } from "./annotationMap.ts"

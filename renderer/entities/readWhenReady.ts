@@ -2,7 +2,7 @@ import { apiClient, type QueryParameters } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { withDraftFlag } from "../editing/draftRequests.ts"
+import { withDraftFlag } from "../editing/drafts/draftRequests.ts"
 
 /** What the server has just been told needs a moment to reach its answers. */
 export async function untilEditShows(projectId: string): Promise<void> {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { draftParams, withDraftUser } from "../editing/draftRequests.ts"
-import { isClassUnsatisfiable } from "../editing/reasonerSnapshots.ts"
+import { draftParams, withDraftUser } from "../editing/drafts/draftRequests.ts"
+import { isClassUnsatisfiable } from "../editing/reasoning/reasonerSnapshots.ts"
 import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
 
 interface Justification {

@@ -1,11 +1,11 @@
 import { act, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { CollaborationContext } from "../collaboration/CollaborationContext.tsx"
+import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { createSession } from "../core/session.ts"
-import { CollaborationContext } from "../editing/CollaborationContext.tsx"
-import { createCollaboration } from "../editing/createCollaboration.ts"
 import { EntityHierarchyPanel, type EntityHierarchyPanelProps } from "./EntityHierarchyPanel.tsx"
 import { type HierarchyNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 

@@ -1,6 +1,6 @@
+import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
+import type { EditLock } from "../collaboration/collaborationState.ts"
 import { useAuth } from "../core/AuthContext.tsx"
-import { useCollaboration } from "../editing/CollaborationContext.tsx"
-import type { EditLock } from "../editing/collaborationState.ts"
 import type { HierarchyNode } from "./HierarchyNode.ts"
 import type { RowViewer } from "./HierarchyRow.tsx"
 

@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client"
-import { CollaborationProvider } from "../../editing/CollaborationContext.tsx"
+import { CollaborationProvider } from "../../collaboration/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
 import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
 import { AuthProvider } from "../AuthContext.tsx"

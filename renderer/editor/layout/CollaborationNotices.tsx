@@ -1,5 +1,5 @@
+import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
 import { CollaborationToasts } from "../../collaboration/CollaborationToasts.tsx"
-import { useCollaboration } from "../../editing/CollaborationContext.tsx"
 
 /** What collaborators and the background do, at the top right of the window. */
 export function CollaborationNotices() {

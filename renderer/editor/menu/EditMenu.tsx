@@ -1,4 +1,4 @@
-import { EditMenuUndoItems } from "../../editing/EditMenuUndoItems.tsx"
+import { EditMenuUndoItems } from "../../editing/undo/EditMenuUndoItems.tsx"
 import { MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 

@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight, Download, FolderOpen, Save } from "lucide-react"
 import { exportMenuFormats } from "../../codeview/codeFormats.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { draftActionsVisible } from "../../editing/draftRequests.ts"
+import { draftActionsVisible } from "../../editing/drafts/draftRequests.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { isViewOnly } from "../model/access.ts"

@@ -1,6 +1,6 @@
 import { type ComponentType, useEffect, useRef, useState } from "react"
-import { UndoStatusIndicator } from "../../editing/UndoStatusIndicator.tsx"
-import { useOntologyUndo } from "../../editing/useOntologyUndo.ts"
+import { UndoStatusIndicator } from "../../editing/undo/UndoStatusIndicator.tsx"
+import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { draftMode } from "../model/access.ts"

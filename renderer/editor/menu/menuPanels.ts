@@ -1,5 +1,5 @@
 import type { Dispatch, SetStateAction } from "react"
-import type { UndoMenuModel } from "../../editing/useOntologyUndo.ts"
+import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 
 /** What is folded out inside a menu; it stays so while the menu is closed by a choice. */
 export interface MenuPanels {

@@ -1,6 +1,6 @@
 import { localStore } from "../../core/browserStorage.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { draftActionsVisible } from "../../editing/draftRequests.ts"
+import { draftActionsVisible } from "../../editing/drafts/draftRequests.ts"
 import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../editing/roles.ts"
 import type { EditorScreenModel } from "./types.ts"
 

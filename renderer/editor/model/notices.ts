@@ -1,6 +1,6 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { notifyUser } from "../../editing/notifyUser.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { NoticeLevel } from "./types.ts"
 

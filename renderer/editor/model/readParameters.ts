@@ -1,5 +1,5 @@
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
-import { draftParams } from "../../editing/draftRequests.ts"
+import { draftParams } from "../../editing/drafts/draftRequests.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export function currentUserId({ user }: EditorScreenModel): string {

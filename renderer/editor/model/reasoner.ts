@@ -2,7 +2,7 @@ import {
   cancelReasonerSnapshots,
   invalidateReasonerSnapshots,
   watchReasonerSnapshotInvalidation,
-} from "../../editing/reasonerSnapshots.ts"
+} from "../../editing/reasoning/reasonerSnapshots.ts"
 import type { ClassItem } from "../../entities/classItem.ts"
 import type { DatatypeItem } from "../../entities/datatypeItem.ts"
 import type { IndividualItem } from "../../entities/individualItem.ts"

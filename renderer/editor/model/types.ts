@@ -1,6 +1,6 @@
+import type { CollaborationOperations } from "../../collaboration/createCollaboration.ts"
 import type { AuthUser } from "../../core/session.ts"
-import type { CollaborationOperations } from "../../editing/createCollaboration.ts"
-import type { useDraftSettings } from "../../editing/useDraftSettings.ts"
+import type { useDraftSettings } from "../../editing/drafts/useDraftSettings.ts"
 import type { screenGroups } from "./createEditorScreenStore.ts"
 import type { ModelOf } from "./screenGroup.ts"
 

@@ -8,7 +8,7 @@ import { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams } from "../../../editing/draftRequests.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** An edited text beside the ontology's latest one. */

@@ -1,4 +1,4 @@
-import { isDraftRequestMode } from "../../../editing/draftRequests.ts"
+import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
 

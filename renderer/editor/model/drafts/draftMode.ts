@@ -1,7 +1,7 @@
 import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../../protocol/pageEvents.ts"
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftTrackingService } from "../../../editing/draftTrackingService.ts"
+import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
 import { currentUserId } from "../readParameters.ts"

@@ -1,10 +1,10 @@
+import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
-import { syncService } from "../../../editing/SyncService.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 export interface SavingGroup {

@@ -1,4 +1,4 @@
-import { notifyUser } from "../../../editing/notifyUser.ts"
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import type { AddMode } from "../../../hierarchy/HierarchyHeader.tsx"

@@ -1,6 +1,6 @@
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { notifyUser } from "../../../editing/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntityName.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"

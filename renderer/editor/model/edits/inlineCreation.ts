@@ -1,6 +1,6 @@
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { notifyUser } from "../../../editing/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import type { EntityItem } from "../../../entities/entityItem.ts"
 import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntityName.ts"

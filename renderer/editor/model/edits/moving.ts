@@ -1,6 +1,6 @@
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { notifyUser } from "../../../editing/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
 import { LOAD_MORE_ID } from "../../../hierarchy/HierarchyNode.ts"

@@ -1,7 +1,7 @@
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { notifyUser } from "../../../editing/notifyUser.ts"
 import { RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import { isBuiltin } from "../../../hierarchy/builtinEntities.ts"
 import { isViewOnly } from "../access.ts"

@@ -6,7 +6,7 @@ import {
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
-import { isPublicEditing } from "../../../editing/draftRequests.ts"
+import { isPublicEditing } from "../../../editing/drafts/draftRequests.ts"
 import type { TopLevelClasses } from "../../../hierarchy/classTree.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"

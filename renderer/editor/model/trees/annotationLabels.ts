@@ -1,5 +1,5 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { draftParams } from "../../../editing/draftRequests.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
 import { flattenTree } from "../../../hierarchy/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"

@@ -1,5 +1,5 @@
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../../../editing/draftRequests.ts"
+import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import type { EntityItem } from "../../../entities/entityItem.ts"
 import { findNode } from "../../../hierarchy/entityTree.ts"
 import { filterTree } from "../../../hierarchy/hierarchyFilter.ts"

@@ -1,10 +1,13 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { listIn } from "../../../core/serverAnswers.ts"
-import { draftParams } from "../../../editing/draftRequests.ts"
-import { snapshotInferredChildren } from "../../../editing/ReasonerSnapshot.ts"
-import { cachedReasonerSnapshot, reasonerSnapshotScope } from "../../../editing/reasonerSnapshots.ts"
-import { normalizeReasonerType } from "../../../editing/reasoners.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import { snapshotInferredChildren } from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import {
+  cachedReasonerSnapshot,
+  reasonerSnapshotScope,
+} from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
 import { type ClassItem, OWL_NOTHING } from "../../../entities/classItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"

@@ -1,6 +1,6 @@
 import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { iriLocalName } from "../../../core/iriNames.ts"
-import { isDraftRequestMode } from "../../../editing/draftRequests.ts"
+import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
 import { pathToNode } from "../../../hierarchy/entityTree.ts"
 import {

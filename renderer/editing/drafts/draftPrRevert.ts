@@ -1,7 +1,7 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
-import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { readField } from "../core/readField.ts"
+import { apiClient, unwrapData } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
+import { readField } from "../../core/readField.ts"
 
 /** Taking a merged pull request out of the shared ontology as a whole, and putting it in again. */
 

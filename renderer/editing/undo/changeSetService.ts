@@ -1,5 +1,5 @@
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
-import type { UserIdentity } from "../core/hostEnvironment.ts"
+import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
+import type { UserIdentity } from "../../core/hostEnvironment.ts"
 
 export type ChangeSetDirection = "UNDO" | "REDO"
 

@@ -1,5 +1,5 @@
-import { Button } from "../ui/Button.tsx"
-import { navigateToEntity } from "./navigateToEntity.ts"
+import { Button } from "../../ui/Button.tsx"
+import { navigateToEntity } from "../navigateToEntity.ts"
 import { explainUndoConflict } from "./undoTexts.ts"
 import type { UndoMenuModel } from "./useOntologyUndo.ts"
 import type { UndoRunStatus } from "./useUndoRunStatus.ts"

@@ -7,14 +7,14 @@ import {
   useState,
   useSyncExternalStore,
 } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
-import type { UndoRedoState } from "../../protocol/routes/undo.ts"
-import { isVSCodeWebview } from "../core/hostEnvironment.ts"
-import { notificationService } from "../core/notificationService.ts"
-import { isDialogOpen, isTextField } from "./textFields.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
+import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
+import { notificationService } from "../../core/notificationService.ts"
+import { isDialogOpen, isTextField } from "../textFields.ts"
+import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
 import { type UndoKind, undoQueueClient } from "./undoQueueClient.ts"
-import { useCommittedChangeRefresh } from "./useCommittedChangeRefresh.ts"
 import { hasDesktopMenuUndo, useDesktopMenuUndo } from "./useDesktopMenuUndo.ts"
 import { useVSCodeUndoBridge } from "./useVSCodeUndoBridge.ts"
 

@@ -1,6 +1,6 @@
 import { useEffect } from "react"
-import { MenuDivider, MenuItem } from "../ui/Menu.tsx"
-import { activeTextField, undoTextEdit } from "./textFields.ts"
+import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
+import { activeTextField, undoTextEdit } from "../textFields.ts"
 import type { UndoMenuModel } from "./useOntologyUndo.ts"
 
 export function isMacPlatform(): boolean {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { ApiError, apiClient } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { waitForReasoningJob } from "./reasoningJobs.ts"
 import {
   attachReasoningJobTopics,

@@ -1,9 +1,9 @@
-import { firePageEvent } from "../../protocol/pageEvents.ts"
-import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../protocol/routes/undo.ts"
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
-import { publishCommittedChange } from "../core/committedChanges.ts"
-import { newOperationId, resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "./draftRequests.ts"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
+import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
+import { publishCommittedChange } from "../../core/committedChanges.ts"
+import { newOperationId, resolveUserIdentity } from "../../core/hostEnvironment.ts"
+import { isDraftRequestMode } from "../drafts/draftRequests.ts"
 
 /** The server keeps the history of applied changes; this is the page's way to undo and redo them there. */
 

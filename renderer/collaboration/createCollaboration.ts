@@ -13,6 +13,12 @@ import { getBaseUrl } from "../core/apiClient.ts"
 import { authenticatedFetch, isDesktopApp, isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
+  attachReasoningJobTopics,
+  detachReasoningJobTopics,
+  publishReasoningJobUpdates,
+  type ReasoningJob,
+} from "../editing/reasoning/reasoningJobTopics.ts"
+import {
   type CollaborationState,
   createCollaborationState,
   type NewNotification,
@@ -20,12 +26,6 @@ import {
 } from "./collaborationState.ts"
 import { createShareFilter } from "./createShareFilter.ts"
 import { isInPageCollaboration, type LiveClient, type LiveConnectionEvents } from "./liveConnection.ts"
-import {
-  attachReasoningJobTopics,
-  detachReasoningJobTopics,
-  publishReasoningJobUpdates,
-  type ReasoningJob,
-} from "./reasoningJobTopics.ts"
 
 export interface CollaborationOperations {
   /** Follows a project, or none. */

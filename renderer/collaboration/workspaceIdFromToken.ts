@@ -1,3 +1,4 @@
+// Waits for uploads in pieces from the browser.
 import { decodeAuthToken } from "../core/authToken.ts"
 import { localStore } from "../core/browserStorage.ts"
 

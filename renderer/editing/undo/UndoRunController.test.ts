@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { UndoRedoState } from "../../protocol/routes/undo.ts"
+import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { UndoRunController } from "./UndoRunController.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./undoQueueClient.ts"
 

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react"
-import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { Button } from "../ui/Button.tsx"
-import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
-import { Notice } from "../ui/Notice.tsx"
-import { Spinner } from "../ui/Spinner.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { Button } from "../../ui/Button.tsx"
+import { Field } from "../../ui/Field.tsx"
+import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
+import { TextArea } from "../../ui/TextArea.tsx"
 import {
   type DraftPrChangeSet,
   type DraftPrRevertMode,

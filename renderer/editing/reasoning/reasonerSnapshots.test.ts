@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { ApiError, apiClient } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
+import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { snapshotInferredChildren } from "./ReasonerSnapshot.ts"
 import {
   cachedReasonerSnapshot,

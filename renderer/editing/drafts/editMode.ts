@@ -1,4 +1,4 @@
-import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 
 /** Where the page's edits go: to the shared ontology or to the user's private draft of it. */
 

@@ -1,6 +1,6 @@
-import { ApiError, apiClient, unwrapData } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
-import { readField } from "../core/readField.ts"
+import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { readField } from "../../core/readField.ts"
 import {
   isReasoningPushAvailable,
   onReasoningPushStateChange,

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
-import { isDialogOpen, isTextField, runTextCommand } from "./textFields.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { isDialogOpen, isTextField, runTextCommand } from "../textFields.ts"
 
 export function hasDesktopMenuUndo(): boolean {
   return typeof window.desktopBridge?.onMenuUndoRedo === "function"

@@ -1,6 +1,6 @@
-import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../protocol/routes/undo.ts"
-import { delay } from "../core/delay.ts"
-import { newOperationId } from "../core/hostEnvironment.ts"
+import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
+import { delay } from "../../core/delay.ts"
+import { newOperationId } from "../../core/hostEnvironment.ts"
 import {
   type UndoKind,
   type UndoRunTransport,

@@ -1,7 +1,7 @@
 import { act, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { apiClient } from "../core/apiClient.ts"
+import { apiClient } from "../../core/apiClient.ts"
 import { undoRunController } from "./UndoRunController.ts"
 import { UndoStatusIndicator } from "./UndoStatusIndicator.tsx"
 import { type UndoStepOutcome, undoQueueClient } from "./undoQueueClient.ts"

@@ -1,8 +1,8 @@
-import type { CachedSource } from "../../protocol/routes/source.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { isDesktopApp, resolveUserIdentity } from "../core/hostEnvironment.ts"
+import type { CachedSource } from "../../../protocol/routes/source.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { isDesktopApp, resolveUserIdentity } from "../../core/hostEnvironment.ts"
+import type { SyncMode } from "../preferencesService.ts"
 import { isPrivateEditMode } from "./editMode.ts"
-import type { SyncMode } from "./preferencesService.ts"
 
 /** Whether reads and side requests must address the user's draft. The desktop has one working copy and none. */
 export function isDraftRequestMode(): boolean {

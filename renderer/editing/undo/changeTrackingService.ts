@@ -1,5 +1,6 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
-import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+// Waits for the collaboration panel.
+import { apiClient, unwrapData } from "../../core/apiClient.ts"
+import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import { type ChangeSetDirection, type ChangeSetStepResult, runChangeSetStep } from "./changeSetService.ts"
 
 /** An entry of the change feed, as the server writes it. */

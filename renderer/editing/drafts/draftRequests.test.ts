@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest"
-import { testToken } from "../core/testToken.ts"
+import { workspaceIdFromToken } from "../../collaboration/workspaceIdFromToken.ts"
+import { testToken } from "../../core/testToken.ts"
+import { safeHref } from "../safeHref.ts"
 import { draftActionsVisible, draftParams, withDraftFlag, withDraftUser } from "./draftRequests.ts"
 import { setRealTimeSync } from "./editMode.ts"
-import { safeHref } from "./safeHref.ts"
-import { workspaceIdFromToken } from "./workspaceIdFromToken.ts"
 
 vi.spyOn(console, "log").mockImplementation(() => {})
 

@@ -1,5 +1,5 @@
-import type { UndoPreview } from "../../protocol/routes/undo.ts"
-import { newOperationId } from "../core/hostEnvironment.ts"
+import type { UndoPreview } from "../../../protocol/routes/undo.ts"
+import { newOperationId } from "../../core/hostEnvironment.ts"
 import type { UndoConfirmation, UndoRunTransport, UndoStep } from "./undoQueueClient.ts"
 
 /** A step of a run, until it is done. */

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
-import { isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
-import { hasOntologyFocus } from "./textFields.ts"
+import { isTrustedMessage, isVSCodeWebview } from "../../core/hostEnvironment.ts"
+import { hasOntologyFocus } from "../textFields.ts"
 
 /** Inside the code editor its own undo keys act on the ontology, but only while the page says that they should. */
 export function useVSCodeUndoBridge(onUndo: () => void, onRedo: () => void): void {

@@ -1,5 +1,5 @@
-import type { MutationOp } from "../../protocol/mutations.ts"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { MutationOp } from "../../../protocol/mutations.ts"
+import { apiClient, unwrapData } from "../../core/apiClient.ts"
 
 export interface DraftStats {
   readonly unappliedDrafts?: number
