@@ -39,6 +39,11 @@ export interface MailedLink {
   /** Only whoever has the mail has what this was made from. */
   readonly hash: string
   readonly until: number
+  /**
+   * What was chosen in the sign-up that this link confirms. A stranger who signs up with the same address meanwhile
+   * does not get an account that its owner confirms.
+   */
+  readonly chosen?: Pick<Account, "name" | "passwordHash">
 }
 
 export interface Workspace {

@@ -11,7 +11,7 @@ import { RecordTable } from "./RecordTable.ts"
 const hour = 60 * 60 * 1000
 const lifetimes: Readonly<Record<LinkPurpose, number>> = { confirmAddress: 24 * hour, resetPassword: hour }
 /** How many mailed links of an account work at a time, so that asking again does not spoil the one before. */
-const mostLinks = 10
+const mostLinks = 30
 
 export type NewAccount = Pick<Account, "name" | "email" | "passwordHash" | "isAdministrator" | "isConfirmed">
 
@@ -45,8 +45,8 @@ export class Accounts {
   }
 
   /**
-   * Makes an account, under a similar name when somebody has that one. An address that was never confirmed is free
-   * for whoever signs up with it next. Undefined when somebody has the address, after as much work as otherwise.
+   * Makes an account, under a similar name when somebody has that one. An address that was never confirmed can be
+   * signed up with again. Undefined when somebody has the address, after as much work as otherwise.
    */
   async create(fields: NewAccount): Promise<Account | undefined> {
     let isTaken = false
@@ -60,7 +60,7 @@ export class Accounts {
         id,
         name: this.#freeName(fields.name, id),
         sessionsSince: 0,
-        links: [],
+        links: present?.links ?? [],
         createdAt: new Date().toISOString(),
       }
     })
@@ -82,19 +82,27 @@ export class Accounts {
   }
 
   /** Gives what a mailed link carries; only its hash is kept. */
-  async newLink(id: string, purpose: LinkPurpose): Promise<string> {
+  async newLink({ id, name, passwordHash }: Account, purpose: LinkPurpose): Promise<string> {
     const secret = randomBytes(32).toString("base64url")
-    const link = { purpose, hash: hashOf(secret), until: Date.now() + lifetimes[purpose] }
+    const link = {
+      purpose,
+      hash: hashOf(secret),
+      until: Date.now() + lifetimes[purpose],
+      ...(purpose === "confirmAddress" && { chosen: { name, passwordHash } }),
+    }
     await this.#table.change(id, ({ links }) => ({ links: [...links, link].slice(-mostLinks) }))
     return secret
   }
 
-  /** Whose link it is, or a refusal. */
-  ownerOfLink(secret: string, purpose: LinkPurpose): Account {
+  /** The account with what a link brings it, or a refusal. */
+  behindLink(secret: string, purpose: LinkPurpose): Account {
     const hash = hashOf(secret)
     for (const account of this.#table.all()) {
       const link = account.links.find(link => link.hash === hash && link.purpose === purpose)
-      if (link && link.until > Date.now()) return account
+      if (link && link.until > Date.now())
+        return link.chosen
+          ? { ...account, ...link.chosen, name: this.#freeName(link.chosen.name, account.id) }
+          : account
       if (link)
         throw new Refusal("invalid", "This link has expired. Please ask for a new one.", {
           email: account.email,
@@ -106,7 +114,7 @@ export class Accounts {
   /** Uses a mailed link up, which also proves that the address is the user's own. */
   redeemLink(secret: string, purpose: LinkPurpose, change: Partial<Account> = {}): Promise<Account> {
     return this.#table.put(() => ({
-      ...this.ownerOfLink(secret, purpose),
+      ...this.behindLink(secret, purpose),
       ...change,
       isConfirmed: true,
       links: [],

@@ -60,6 +60,17 @@ test("from signing up over the mailed link to a new password", async () => {
   expect((await login("Ann", "Another=Horse2")).body).toMatchObject({ roles: ["ROLE_USER"], isAdmin: false })
 })
 
+test("an address confirms the sign-up that its mail belongs to, not a stranger's with the same address", async () => {
+  const { post, mailTo, signUp, confirm } = await signUpServer()
+  await signUp("ann", "ann@x.org")
+  const mail = await mailTo("ann@x.org")
+  await post("signup", { username: "eve", email: "ann@x.org", password: "Strange=Horse1" })
+  await mailTo("ann@x.org", 2)
+  expect((await confirm(mail)).body.username).toBe("ann")
+  const login = async (password: string) => (await post("login", { username: "ann@x.org", password })).status
+  expect([await login("Strange=Horse1"), await login(password)]).toEqual([400, 200])
+})
+
 test("no answer tells whether an account exists", async () => {
   const { post, mailTo, signUp, confirm } = await signUpServer()
   await signUp("ann", "ann@x.org")

@@ -73,8 +73,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
       })
       if (account && !confirmAddresses) return signedIn(account)
       postbox.sendUnnoticed(async () => {
-        if (account)
-          return mails.confirmAddress(account, await accounts.newLink(account.id, "confirmAddress"))
+        if (account) return mails.confirmAddress(account, await accounts.newLink(account, "confirmAddress"))
         const present = accounts.find(email)
         return present && mails.addressInUse(present)
       })
@@ -100,7 +99,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
       postbox.sendUnnoticed(async () => {
         const account = accounts.find(name)
         if (!account || account.isConfirmed) return undefined
-        return mails.confirmAddress(account, await accounts.newLink(account.id, "confirmAddress"))
+        return mails.confirmAddress(account, await accounts.newLink(account, "confirmAddress"))
       })
       return { message: "If this account waits for its verification, a new link is on its way." }
     },
@@ -114,7 +113,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
       slowDown(mailings, context, name)
       postbox.sendUnnoticed(async () => {
         const account = accounts.find(name)
-        return account && mails.resetPassword(account, await accounts.newLink(account.id, "resetPassword"))
+        return account && mails.resetPassword(account, await accounts.newLink(account, "resetPassword"))
       })
       return { message: "If the email exists in our system, a password reset link has been sent." }
     },
@@ -125,7 +124,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
     "POST /api/auth/reset-password",
     async ({ body }) => {
       const secret = body.text("token").trim()
-      accounts.ownerOfLink(secret, "resetPassword")
+      accounts.behindLink(secret, "resetPassword")
       const password = acceptablePassword(body.text("password"))
       await accounts.redeemLink(secret, "resetPassword", await newPassword(password))
       return { message: "Password reset successfully!" }
