@@ -116,6 +116,21 @@ test("a description that does not come in time can be asked for again", async ()
   screen.getByText("Kind of Pizza")
 })
 
+test("who looks at annotations asks for nothing else, until the description is opened", async () => {
+  const { select, requests } = openClassEditor()
+  select("Pizza")
+  fireEvent.click(screen.getByRole("tab", { name: /^Annotations/ }))
+  await pass(1000)
+  requests.length = 0
+  select("Pasta")
+  await pass(1000)
+  expect(requests).toEqual([`classes/annotations ${iri("Pasta")}`, `classes/usage ${iri("Pasta")}`])
+  fireEvent.click(screen.getByRole("tab", { name: "Description" }))
+  await pass(10)
+  screen.getByText("Kind of Pasta")
+  expect(requests).toContain(`classes/instances ${iri("Pasta")}`)
+})
+
 test("a refused description says why; a server that still reads the ontology is asked again", async () => {
   const replies: (() => unknown)[] = [
     () => {

@@ -115,10 +115,12 @@ function EntityPanels<Kind extends EntityKind>(
 ) {
   const { subject, item, kind, tabs, activeTab, description: Description } = props
   const isDescriptionShown = activeTab === "description"
+  const [wasDescriptionShown, setDescriptionShown] = useState(isDescriptionShown)
+  if (isDescriptionShown && !wasDescriptionShown) setDescriptionShown(true)
   const { content, annotations, description, readings } = useEntity({
     subject,
     item,
-    isDescriptionShown,
+    wasDescriptionShown,
     onUpdate: props.onUpdate,
   })
   const edits = useEntityEdits(subject, readings)
@@ -130,7 +132,7 @@ function EntityPanels<Kind extends EntityKind>(
     <>
       <LoadingStrips
         isSaving={edits.isSaving}
-        annotations={annotations.isLoading}
+        annotations={annotations?.isLoading ?? false}
         description={description.isLoading && !edits.isSaving && (isComplete || !isDescriptionShown)}
         label={item.label || entityKindLooks[kind].singular.toLowerCase()}
       />
@@ -148,7 +150,10 @@ function EntityPanels<Kind extends EntityKind>(
       {activeTab === "annotations" && (
         <div className="min-h-0 flex-1 overflow-y-auto">
           <EntityAnnotations {...props} entity={entity}>
-            <ReadingFailureNotice reading={annotations} title="The annotations may be incomplete" />
+            <ReadingFailureNotice
+              reading={annotations ?? description}
+              title="The annotations may be incomplete"
+            />
           </EntityAnnotations>
         </div>
       )}
@@ -169,7 +174,7 @@ function EntityPanels<Kind extends EntityKind>(
           }
         />
         <DescriptionPlaceholder isAwaited={isAwaited} isMissing={!isComplete && !isAwaited}>
-          <Description {...props} {...{ entity, isComplete, edits, readings }} />
+          {wasDescriptionShown && <Description {...props} {...{ entity, isComplete, edits, readings }} />}
         </DescriptionPlaceholder>
       </div>
     </>

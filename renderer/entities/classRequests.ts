@@ -35,6 +35,7 @@ async function readInferredAxioms(
       signal,
       timeout: isDesktopApp() ? 15_000 : 45_000,
     })
+    signal.throwIfAborted()
     const inferred = unwrapInnermost<ClassDetails>(answer)
     return {
       inferredSubClassOfAxioms: inferred?.inferredSubClassOfAxioms ?? [],

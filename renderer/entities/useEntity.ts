@@ -14,8 +14,8 @@ interface EntityInputs<Kind extends EntityKind> {
   readonly subject: EntitySubject<Kind>
   /** What the tree or list knows of it. */
   readonly item: EntityItem
-  /** The description is read once somebody looks at it. */
-  readonly isDescriptionShown: boolean
+  /** Somebody looks at the description, or did. */
+  readonly wasDescriptionShown: boolean
   readonly onUpdate: UpdateEntity
 }
 
@@ -24,7 +24,7 @@ interface EntityInputs<Kind extends EntityKind> {
  * that nothing of another entity, project or view is ever shown.
  */
 export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
-  const { subject, isDescriptionShown } = inputs
+  const { subject, wasDescriptionShown } = inputs
   const { read, readAnnotations, context } = entityReaders[subject.kind]
   const latest = useRef(inputs)
   latest.current = inputs
@@ -70,16 +70,14 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
       forget()
     }
   }, [comeFirst, loadAnnotations, readings])
-  const isWanted = useRef(false)
-  isWanted.current ||= isDescriptionShown || !comeFirst
-  const isDescriptionWanted = isWanted.current
+  const isDescriptionWanted = wasDescriptionShown || !comeFirst
   useEffect(() => {
     if (!isDescriptionWanted) return
     void loadDescription()
     return readings.add(loadDescription)
   }, [isDescriptionWanted, loadDescription, readings])
 
-  return { content, annotations: comeFirst ? annotations : description, description, readings }
+  return { content, annotations: comeFirst ? annotations : undefined, description, readings }
 }
 
 type TreeFields = Partial<Pick<ClassItem, "label" | "isUnsatisfiable" | "equivalentClassesAxioms">>
