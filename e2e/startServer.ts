@@ -11,7 +11,14 @@ export interface Server {
   start(): Promise<void>
 }
 
-export async function startServer(dataFolder: string): Promise<Server> {
+/** The desktop application's server, or with other settings a team's. */
+export async function startServer(
+  dataFolder: string,
+  settings: {
+    readonly switches: (address: string) => readonly string[]
+    readonly environment?: Readonly<Record<string, string>>
+  } = { switches: () => ["--kelvarin.desktop.mode=true"] },
+): Promise<Server> {
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
   let child: ChildProcess
@@ -35,9 +42,9 @@ export async function startServer(dataFolder: string): Promise<Server> {
           fileURLToPath(new URL("../ontology-server/program.ts", import.meta.url)),
           `--server.port=${port}`,
           `--kelvarin.data.dir=${dataFolder}`,
-          "--kelvarin.desktop.mode=true",
+          ...settings.switches(address),
         ],
-        { stdio: ["ignore", "ignore", "inherit"] },
+        { env: { ...process.env, ...settings.environment }, stdio: ["ignore", "ignore", "inherit"] },
       )
       while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok) {
         if (child.exitCode !== null) throw new Error(`The ontology server ended with ${child.exitCode}`)

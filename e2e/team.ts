@@ -1,0 +1,61 @@
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { test as base, chromium, type Page } from "@playwright/test"
+import { findChromium } from "../chromium-shell/findChromium.ts"
+import { startServer } from "./startServer.ts"
+
+export { expect } from "@playwright/test"
+
+/** A server for many people, which also serves the page. */
+export interface Team {
+  readonly address: string
+  /** Of the account "admin". */
+  readonly administratorPassword: string
+  /** The page as somebody opens it in a browser of their own. */
+  openPage(path?: string): Promise<Page>
+  /** The link in the newest mail to an address, as soon as there is one that is not `former`. */
+  linkMailedTo(address: string, former?: string): Promise<string>
+}
+
+export const test = base.extend<{ readonly team: Team }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the pattern
+  team: async ({}, use) => {
+    const folder = await mkdtemp(join(tmpdir(), "kelvarin-team-"))
+    const administratorPassword = "Correct=Horse1"
+    const server = await startServer(folder, {
+      switches: address => [`--app.page=${process.env.KELVARIN_PAGE_FOLDER}`, `--app.base-url=${address}`],
+      environment: { JWT_SECRET: "secret", APP_ADMIN_PASSWORD: administratorPassword },
+    })
+    const browser = await chromium.launch({ executablePath: findChromium() })
+    await use({
+      address: server.address,
+      administratorPassword,
+      async openPage(path = "/") {
+        const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+        const page = await context.newPage()
+        await page.goto(server.address + path)
+        return page
+      },
+      async linkMailedTo(address, former) {
+        for (;;) {
+          const link = /https?:\S+/.exec(await newestMailTo(address, join(folder, "mail")))?.[0]
+          if (link && link !== former) return link
+          await new Promise(resolve => setTimeout(resolve, 50))
+        }
+      },
+    })
+    await browser.close()
+    await server.stop()
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  },
+})
+
+async function newestMailTo(address: string, folder: string): Promise<string> {
+  const names = await readdir(folder).catch(() => [])
+  for (const name of names.sort().reverse()) {
+    const mail = await readFile(join(folder, name), "utf8")
+    if (mail.startsWith(`To: ${address}\n`)) return mail
+  }
+  return ""
+}
