@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process"
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -12,24 +12,31 @@ const home = join(userData, "sync", "config")
 const guard = createProcessGuard({ registryFile: join(userData, "children.json"), marker: userData })
 const options = { userData, backendFolder: join(userData, "none"), keyFile: join(userData, "key"), guard }
 const peerId = "MFZWI3D-BONSGYC-YLTMRWG-C43ENR5-QXGZDMM-FZWI3DP-BONSGYY-LTMRWAD"
+const sharingAddress = "tcp://127.0.0.2:0"
 let sync: SyncManager
 
 beforeAll(async () => {
   // The daemon of a test speaks to nobody but this machine.
-  mkdirSync(home, { recursive: true })
-  spawnSync("syncthing", ["generate", `--home=${home}`, "--no-default-folder"])
-  const file = join(home, "config.xml")
-  const quiet = readFileSync(file, "utf8")
-    .replace("<listenAddress>default", "<listenAddress>tcp://127.0.0.1:0")
-    .replace(/(Announce|relays|nat|crashReporting)Enabled>true/g, "$1Enabled>false")
-  writeFileSync(file, quiet)
-  sync = new SyncManager({ ...options, port: await freePort() })
+  sync = new SyncManager({ ...options, port: await freePort(), reach: { listenAddresses: [sharingAddress] } })
   expect(await sync.start()).toBe(true)
 }, 40_000)
 
 afterAll(async () => {
   await sync.stop()
   rmSync(userData, { recursive: true })
+})
+
+test("the daemon answers whoever has the key, and other computers from the first shared folder on", async () => {
+  expect((await fetch(`http://127.0.0.1:${sync.SYNC_PORT}/`)).status).toBe(401)
+  expect((await configuration()).options).toMatchObject({
+    listenAddresses: ["tcp://127.0.0.1:0"],
+    globalAnnounceEnabled: false,
+    localAnnounceEnabled: false,
+    relaysEnabled: false,
+    natEnabled: false,
+  })
+  await sync.shareFolder(join(userData, "beers"), "Beers")
+  expect((await configuration()).options.listenAddresses).toEqual([sharingAddress])
 })
 
 test("a folder is shared once, a peer added once", async () => {
@@ -40,12 +47,14 @@ test("a folder is shared once, a peer added once", async () => {
   await Promise.all([sync.addPeer(peerId, id, "Desk"), sync.addPeer(peerId, id)])
   const { devices, folders } = await configuration()
   expect(devices.filter(({ deviceID }) => deviceID === peerId)).toMatchObject([{ name: "Desk" }])
-  expect(folders[0]?.devices.filter(({ deviceID }) => deviceID === peerId)).toHaveLength(1)
+  const folder = folders.find(shared => shared.id === id)
+  expect(folder?.devices.filter(({ deviceID }) => deviceID === peerId)).toHaveLength(1)
 
   await sync.setFolderPaused(id, true)
-  expect(await sync.listFolders()).toEqual([{ id, label: "Wines", path, paused: true }])
+  expect(await sync.listFolders()).toContainEqual({ id, label: "Wines", path, paused: true })
   await sync.removePeer(peerId, id)
-  expect((await configuration()).folders[0]?.devices.some(({ deviceID }) => deviceID === peerId)).toBe(false)
+  const left = (await configuration()).folders.flatMap(({ devices }) => devices)
+  expect(left.some(({ deviceID }) => deviceID === peerId)).toBe(false)
 })
 
 test("a refused change is an error, and the next one still works", async () => {
@@ -81,8 +90,12 @@ test("killed at once, no process stays behind and the reads give nothing", async
 })
 
 interface Configuration {
+  readonly options: { readonly listenAddresses: readonly string[] }
   readonly devices: readonly { readonly deviceID: string; readonly name: string }[]
-  readonly folders: readonly { readonly devices: readonly { readonly deviceID: string }[] }[]
+  readonly folders: readonly {
+    readonly id: string
+    readonly devices: readonly { readonly deviceID: string }[]
+  }[]
 }
 
 async function configuration(): Promise<Configuration> {

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process"
+import { type ChildProcess, execFile, spawn, spawnSync } from "node:child_process"
 import { randomBytes } from "node:crypto"
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
@@ -21,10 +21,30 @@ export interface SyncManagerOptions {
   readonly guard: Pick<ProcessGuard, "register" | "killTree">
   readonly port?: number
   readonly platform?: NodeJS.Platform
+  /** How other computers reach the daemon once a folder is shared. */
+  readonly reach?: Reach
+}
+
+interface Reach {
+  readonly listenAddresses: readonly string[]
+  readonly globalAnnounceEnabled?: boolean
+  readonly localAnnounceEnabled?: boolean
+  readonly relaysEnabled?: boolean
+  readonly natEnabled?: boolean
+}
+
+/** Until a folder is shared the daemon listens to this machine alone and tells nobody that it is there. */
+const reachable: Reach = {
+  listenAddresses: ["default"],
+  globalAnnounceEnabled: true,
+  localAnnounceEnabled: true,
+  relaysEnabled: true,
+  natEnabled: true,
 }
 
 /** The parts of the daemon's configuration that are read or changed here; the others are passed on as they are. */
 interface SyncConfiguration {
+  readonly options: Reach
   readonly folders: readonly SyncedFolder[]
   readonly devices: readonly { readonly deviceID: string }[]
 }
@@ -68,7 +88,8 @@ export class SyncManager {
     }
     try {
       this.#log("info", "Starting Syncthing sync engine…")
-      this.#child = this.#startDaemon(program)
+      const home = await this.#prepareHome(program)
+      this.#child = this.#startDaemon(program, home)
       await this.#waitForSyncApi(START_LIMIT_MS)
       this.#log("ok", `Syncthing ready on port ${this.SYNC_PORT}`)
       return true
@@ -150,7 +171,11 @@ export class SyncManager {
       }
       return {
         result: id,
-        changed: { ...configuration, folders: [...configuration.folders, folder] },
+        changed: {
+          ...configuration,
+          options: { ...configuration.options, ...(this.#options.reach ?? reachable) },
+          folders: [...configuration.folders, folder],
+        },
         done: `Folder "${label}" added to sync (id: ${id})`,
       }
     })
@@ -235,10 +260,26 @@ export class SyncManager {
     }
   }
 
-  #startDaemon(program: string): ChildProcess {
+  /**
+   * The daemon's own web page would answer every account of this machine, so it asks for a password that nobody knows.
+   * Until a folder is shared there is nothing that another computer could ask for.
+   */
+  async #prepareHome(program: string): Promise<string> {
+    const home = join(this.#options.userData, "sync", "config")
+    mkdirSync(home, { recursive: true, mode: 0o700 })
+    await runWithInput(
+      program,
+      ["generate", `--home=${home}`, "--gui-user=kelvarin", "--gui-password=-", "--no-default-folder"],
+      randomBytes(24).toString("hex"),
+    )
+    const file = join(home, "config.xml")
+    const configuration = readFileSync(file, "utf8")
+    if (!/<folder id="[^"]/.test(configuration)) writeFileSync(file, unreachable(configuration))
+    return home
+  }
+
+  #startDaemon(program: string, home: string): ChildProcess {
     const { userData, guard } = this.#options
-    const home = join(userData, "sync", "config")
-    mkdirSync(home, { recursive: true })
     mkdirSync(join(userData, "logs"), { recursive: true })
     const child = spawn(
       program,
@@ -256,8 +297,6 @@ export class SyncManager {
           STGUIAPIKEY: this.#apiKey,
           // One process instead of two, so that none stays behind when it is killed.
           STMONITORED: "yes",
-          // Only what the user shares is shared, not a new folder in their home.
-          STNODEFAULTFOLDER: "1",
         },
         stdio: ["ignore", "pipe", "pipe"],
         windowsHide: true,
@@ -338,6 +377,24 @@ export class SyncManager {
     console.log(`[SYNC][${level.toUpperCase()}] ${text}`)
     this.#callback?.(level, text)
   }
+}
+
+function unreachable(configuration: string): string {
+  return configuration
+    .replace(
+      /(<listenAddress>[^<]*<\/listenAddress>\s*)+/,
+      "<listenAddress>tcp://127.0.0.1:0</listenAddress>\n",
+    )
+    .replace(/<(globalAnnounce|localAnnounce|relays|nat)Enabled>true/g, "<$1Enabled>false")
+}
+
+function runWithInput(program: string, args: readonly string[], input: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = execFile(program, args, { windowsHide: true, timeout: 30_000 }, error =>
+      error ? reject(error) : resolve(),
+    )
+    child.stdin?.on("error", () => undefined).end(input)
+  })
 }
 
 /** One key for each computer. Where it cannot be kept it serves for this run. */
