@@ -81,7 +81,10 @@ class App
 
   /** Chromium starts when the application first waits for it: a second launch never does. */
   whenReady(): Promise<void> {
-    this.ready ??= this.start()
+    this.ready ??= this.start().catch(error => {
+      console.error(`The application's window cannot open. ${error.message}`)
+      return this.exit(1)
+    })
     return this.ready
   }
 
@@ -117,12 +120,11 @@ class App
     const headless =
       process.env.SHELL_HEADLESS === "1" ||
       (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
-    const chromium = startChromium({ profile, headless, switches: this.switches })
+    const chromium = startChromium({ profile, headless, switches: this.switches, watched: process.connected })
     chromium.process.once("exit", () => {
       // Without its windows the application has nothing left to do.
       for (const window of BrowserWindow.getAllWindows()) window.closedByUser()
     })
-    await chromium.address
     await chromium.ready
     await offerDownloads(chromium, join(this.getPath("userData"), "downloads"))
     this.isNowReady = true

@@ -63,15 +63,15 @@ export interface ChromiumOptions {
   readonly profile: string
   readonly headless: boolean
   readonly switches?: readonly string[]
+  /** Opens a port for another DevTools client. Every account of this machine can use it, so only a test asks for it. */
+  readonly watched?: boolean
 }
 
-/**
- * A Chromium of our own. It is driven over a pipe, so that it ends with this process however that ends; the
- * port beside it is for whoever wants to look on (a test, developer tools).
- */
+/** A Chromium of our own, driven over a pipe, so that it ends with this process however that ends. */
 export class Chromium {
-  /** Where another DevTools client can connect. */
+  /** Where another DevTools client can connect when this Chromium is watched. */
   readonly address: Promise<string>
+  /** Fails with what Chromium has said when it cannot run. */
   readonly ready: Promise<void>
   readonly process: ChildProcess
   readonly headless: boolean
@@ -83,7 +83,7 @@ export class Chromium {
   private readonly opening = new Set<Promise<string>>()
   private lastId = 0
 
-  constructor({ profile, headless, switches = [] }: ChromiumOptions) {
+  constructor({ profile, headless, switches = [], watched = false }: ChromiumOptions) {
     this.headless = headless
     this.arguments = [
       `--user-data-dir=${profile}`,
@@ -95,7 +95,12 @@ export class Chromium {
     ]
     this.process = spawn(
       findChromium(),
-      ["--remote-debugging-pipe", "--remote-debugging-port=0", "--no-startup-window", ...this.arguments],
+      [
+        "--remote-debugging-pipe",
+        ...(watched ? ["--remote-debugging-port=0"] : []),
+        "--no-startup-window",
+        ...this.arguments,
+      ],
       { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
     )
     const [, , complaints, commands, answers] = this.process.stdio as unknown as [
@@ -108,20 +113,25 @@ export class Chromium {
     this.commands = commands
     // A write after Chromium's end is reported by its exit.
     commands.on("error", () => undefined)
-    this.address = new Promise((resolve, reject) => {
-      let text = ""
-      complaints.setEncoding("utf8").on("data", (piece: string) => {
-        text = (text + piece).slice(-10_000)
-        const address = /DevTools listening on (ws:\S+)/.exec(text)?.[1]
-        if (address) resolve(address)
-      })
+    let said = ""
+    const ended = new Promise<never>((_, reject) => {
       this.process.once("error", reject)
-      this.process.once("exit", code => reject(new Error(`Chromium ended (code ${code}):\n${text}`)))
+      // Its last words may still be on their way when it ends.
+      this.process.once("close", code => reject(new Error(`Chromium ended (code ${code}):\n${said.trim()}`)))
     })
-    this.address.catch(() => undefined)
-    this.ready = this.refuseForeignWindows()
-    this.ready.catch(() => undefined)
+    const address = new Promise<string>(resolve => {
+      complaints.setEncoding("utf8").on("data", (piece: string) => {
+        said = (said + piece).slice(-10_000)
+        const [, found] = /DevTools listening on (ws:\S+)/.exec(said) ?? []
+        if (found) resolve(found)
+      })
+    })
+    this.address = Promise.race([address, ended])
+    this.ready = Promise.race([ended, this.refuseForeignWindows().catch(() => ended)])
+    for (const result of [this.address, this.ready]) result.catch(() => undefined)
     readMessages(answers, message => this.receive(message))
+    // Nobody could reach its windows any more.
+    answers.once("close", () => this.process.kill())
     this.process.once("exit", () => {
       const error = { message: "Chromium has ended" }
       for (const settle of this.waiting.values()) settle({ error })

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto"
 import type * as Electron from "electron"
 import { type DevToolsSession, runningChromium } from "./Chromium.ts"
 import { ipcMain } from "./IpcMain.ts"
+import { readFromPage, tellPage } from "./longTexts.ts"
 import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
 import { protocol } from "./Protocol.ts"
 import type { FromPage, ToPage } from "./pageMessages.ts"
@@ -29,6 +30,7 @@ export class WebContents extends PartOfElectron {
   private devToolsOpen = false
   private devTools: Promise<string | undefined> = Promise.resolve(undefined)
   private bridgeWorld: number | undefined
+  private told: Promise<void> = Promise.resolve()
   private openHandler: WindowOpenHandler = () => ({ action: "allow" })
   /** The address that the desktop process itself asked for; the page needs leave for any other. */
   private requestedAddress: string | undefined
@@ -102,9 +104,9 @@ export class WebContents extends PartOfElectron {
   tell(message: ToPage): void {
     const contextId = this.bridgeWorld
     if (contextId === undefined || this.destroyed) return
-    const expression = `chromiumShellReceive(${JSON.stringify(message)})`
-    this.page
-      .then(session => session.send("Runtime.evaluate", { expression, contextId }))
+    // One after another, since a long one takes longer.
+    this.told = Promise.all([this.page, this.told])
+      .then(([session]) => tellPage(session, contextId, message))
       .catch(() => undefined)
   }
 
@@ -196,7 +198,9 @@ export class WebContents extends PartOfElectron {
         this.bridgeWorld = context.id
     })
     session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
-      void this.receive(JSON.parse(payload), executionContextId)
+      readFromPage(session, executionContextId, payload)
+        .then(message => this.receive(message, executionContextId))
+        .catch(error => console.error("A message of the page was lost:", error))
     })
     session.on("Fetch.requestPaused", ({ requestId, request, frameId, resourceType }) => {
       const answer = (response: Response) => fulfil(session, requestId, response)

@@ -92,6 +92,20 @@ test("requests, failures, files and events cross both worlds", async () => {
   expect(await run("bridge.ask().then(() => news)")).toEqual(["first"])
 })
 
+test("long texts arrive whole and in their order", async () => {
+  const letters = `\uFEFF"ä\n${"é日".repeat(100_000)}`
+  // More than Chromium takes in one command.
+  const huge = "x".repeat(110_000_000)
+  await run("news = []; stop = bridge.onNews(({ text }) => news.push(text))")
+  for (const text of [huge, letters, "short"]) window.webContents.send("news", { text })
+  await expect
+    .poll(() => run("news.map(text => text.length)"), { timeout: 40_000 })
+    .toEqual([huge.length, letters.length, 5])
+  expect(await run("bridge.ask(news[1]).then(([back]) => back === news[1])")).toBe(true)
+  expect(await run("news[1]")).toBe(letters)
+  await run("stop()")
+}, 60_000)
+
 test("a message event of the bridge reaches the page with data, source and origin", async () => {
   const received = await run(`new Promise(resolve => {
     addEventListener("message", event =>

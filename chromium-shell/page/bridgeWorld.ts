@@ -2,11 +2,13 @@ import type * as Electron from "electron"
 import type { FromPage, ToPage } from "../pageMessages.ts"
 import { connectWorlds } from "./connectWorlds.ts"
 import { drawDialog, drawNotification, removeDialog, showFolder } from "./drawDialog.ts"
+import { putBack, takeOut } from "./takeOut.ts"
 
 declare global {
   /** The shell's way from the bridge's world to its process; the page's world has none. */
   var chromiumShellSend: (message: string) => void
-  var chromiumShellReceive: (message: ToPage) => void
+  var chromiumShellReceive: (message: ToPage | string, longTexts?: ArrayLike<Blob>) => Promise<void>
+  var chromiumShellTake: (text: number) => Blob | undefined
 }
 
 type Listener = (event: Electron.IpcRendererEvent, ...args: unknown[]) => void
@@ -16,13 +18,32 @@ type Listener = (event: Electron.IpcRendererEvent, ...args: unknown[]) => void
  * the window what Electron's own program does.
  */
 export function startBridgeWorld(secret: string, holdsWindow: boolean): (name: string) => unknown {
-  const send = (message: FromPage) => chromiumShellSend(JSON.stringify(message))
+  const longTexts = new Map<number, Blob>()
+  let lastText = 0
+  globalThis.chromiumShellTake = id => {
+    const text = longTexts.get(id)
+    longTexts.delete(id)
+    return text
+  }
+  const send = (message: FromPage) =>
+    chromiumShellSend(
+      takeOut(message, text => {
+        longTexts.set(++lastText, new Blob([text]))
+        return lastText
+      }),
+    )
   const worlds = connectWorlds(`${secret}-bridge`, `${secret}-page`)
   const listeners = new Map<string, Set<Listener>>()
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let lastId = 0
 
-  globalThis.chromiumShellReceive = message => {
+  globalThis.chromiumShellReceive = async (message, files = []) => {
+    if (typeof message !== "string") return receive(message)
+    const texts = await Promise.all(Array.from(files, file => file.text()))
+    receive(putBack(message, index => texts[index] ?? ""))
+  }
+
+  function receive(message: ToPage): void {
     switch (message.kind) {
       case "event":
         for (const listener of [...(listeners.get(message.channel) ?? [])]) {
