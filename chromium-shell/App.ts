@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process"
 import { mkdirSync, readFileSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
@@ -25,6 +26,7 @@ class App
       | "isReady"
       | "quit"
       | "exit"
+      | "relaunch"
       | "requestSingleInstanceLock"
     >
 {
@@ -106,8 +108,17 @@ class App
       return
     }
     this.emit("will-quit", new PreventableEvent())
-    this.emit("quit", new PreventableEvent(), 0)
-    void closeChromium().then(() => this.exit(0))
+    void closeChromium().then(() => {
+      this.emit("quit", new PreventableEvent(), 0)
+      this.exit(0)
+    })
+  }
+
+  /** Starts the application again when this process has ended. */
+  relaunch({ args = process.argv.slice(1) }: Electron.RelaunchOptions = {}): void {
+    process.once("exit", () =>
+      spawn(process.execPath, [...process.execArgv, ...args], { detached: true, stdio: "ignore" }).unref(),
+    )
   }
 
   exit(code = 0): void {

@@ -107,6 +107,7 @@ export class DesktopHost {
       case "removeCitationFromGraphDB":
         // The code view keeps citations in the ontology by itself.
         return console.info(`[RendererBridge] ${message.type} has no effect in the desktop application`)
+      case "clearLastProjectState":
       case "fileLoaded":
       case "cursorMoved":
       case "broadcastCursor":

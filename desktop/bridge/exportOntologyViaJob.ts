@@ -1,7 +1,9 @@
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
+/** The longest pause between two questions; small exports are done in the first short ones. */
 export const EXPORT_POLL_INTERVAL_MS = 3000
+const FIRST_PAUSE_MS = 100
 export const EXPORT_MAX_POLL_MS = 3_600_000
 
 export interface ExportRequest {
@@ -44,14 +46,14 @@ async function submitExportJob(address: string, headers: Record<string, string>)
 
 async function waitForExportJob(address: string, headers: Record<string, string>): Promise<void> {
   const deadline = Date.now() + EXPORT_MAX_POLL_MS
-  for (;;) {
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL_MS)) {
     const { status, error } = await readJobStatus(address, headers)
     if (status === "COMPLETED") return
     if (status === "ERROR") throw new Error(error || "Export failed.")
     if (Date.now() > deadline) {
       throw new Error("Export is taking much longer than expected. Please try again later.")
     }
-    await new Promise(resolve => setTimeout(resolve, EXPORT_POLL_INTERVAL_MS))
+    await new Promise(resolve => setTimeout(resolve, pause))
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
@@ -108,6 +108,39 @@ test("closing the window during the shut-down changes nothing; a second quit end
   expect(await impatient.exited).toBe(0)
   expect(said(impatient)).not.toContain("stopped")
 }, 60_000)
+
+test("a start that comes during the shut-down follows it, with its file", async () => {
+  const desktop = start("slow stop")
+  const file = join(userData, "wine.ttl")
+  writeFileSync(file, "")
+  await untilWindow(desktop)
+  await desktop.control.quit()
+  const second = launchDesktop({
+    userData,
+    arguments: ["wine.ttl"],
+    workingFolder: userData,
+    program: import.meta.resolve("./testProgram.ts"),
+    environment: { DESKTOP_IS_DEV: "0" },
+  })
+  expect([await second.exited, await desktop.exited]).toEqual([0, 0])
+  // The new process is nobody's child.
+  const lock = join(userData, "instance", "lock")
+  await expect.poll(() => existsSync(lock), { timeout: 15_000 }).toBe(true)
+  const next = Number(readFileSync(lock, "utf8"))
+  expect(next).not.toBe(desktop.process.pid)
+  expect(readFileSync(`/proc/${next}/cmdline`, "utf8").split("\0")).toContain(file)
+  process.kill(next)
+  await expect.poll(() => existsSync(lock)).toBe(false)
+}, 60_000)
+
+test("a quit during the start is no failure", async () => {
+  const desktop = start("slow start")
+  await expect.poll(() => said(desktop), { timeout: 15_000 }).toContain("start")
+  await desktop.control.quit()
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop).at(-1)).toBe("stopped")
+  expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
+}, 40_000)
 
 test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
   const desktop = start("slow start")

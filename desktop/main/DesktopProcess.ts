@@ -62,6 +62,8 @@ export class DesktopProcess {
   #startupCancelled = false
   /** A quit is held back once, to stop in order what runs beside the windows. */
   #shutDown: "none" | "stopping" | "done" = "none"
+  /** The command line of a start that came while this one was ending. */
+  #nextStart: readonly string[] | undefined
   #updateRequested = false
   #isInstallingUpdate = false
   #serviceNoticeOpen = false
@@ -103,26 +105,38 @@ export class DesktopProcess {
     })
 
     app.on("second-instance", (_event, argv, workingFolder) => {
-      this.#focusExistingWindow()
       const path = extractOntologyPathFromArgv(argv, workingFolder)
-      if (path) this.#files.openOntologyFileFromPath(path)
+      if (this.#isLeaving) this.#nextStart = [...argv.slice(1), ...(path ? [path] : [])]
+      else {
+        this.#focusExistingWindow()
+        if (path) this.#files.openOntologyFileFromPath(path)
+      }
     })
     app.on("open-file", (event, path) => {
       event.preventDefault()
-      this.#files.openOntologyFileFromPath(path)
+      if (this.#isLeaving) this.#nextStart = [...process.argv.slice(1), path]
+      else this.#files.openOntologyFileFromPath(path)
     })
+    app.on("quit", () => this.#nextStart && app.relaunch({ args: [...this.#nextStart] }))
     app.on("before-quit", event => this.#handleBeforeQuit(event))
     app.on("window-all-closed", () => this.#handleLastWindowClosed())
     this.#registerChannels()
     void app.whenReady().then(() => this.#runStartup())
   }
 
+  /** The user has asked for the end, and nothing has called it off. */
+  get #isLeaving(): boolean {
+    return this.#startupCancelled || this.#shutDown !== "none"
+  }
+
   async #runStartup(): Promise<void> {
     const splash = this.#splash
-    // Electron would hand any address to the system's programs without asking.
+    // Whatever else a page could do with the user's computer it has no use for.
+    const isUsed = (permission: string) => permission === "clipboard-sanitized-write"
     session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
-      answer(permission !== "openExternal"),
+      answer(isUsed(permission)),
     )
+    session.defaultSession.setPermissionCheckHandler((_page, permission) => isUsed(permission))
     const splashShows = splash.createSplash(windowsFolder)
     this.#backend?.supervisor.onLog((level, text) => splash.sendSplashLog(level, text))
     this.#backend?.supervisor.onServiceEvent(event => this.#reportIncident(event))
@@ -163,14 +177,14 @@ export class DesktopProcess {
     if (java) splash.sendSplashLog("ok", `Java ${java} detected`)
     try {
       if (!this.#local) throw new Error("This copy of Kelvarin Studio comes without its backend.")
-      servePage(pageFolder)
+      servePage(pageFolder, () => this.#editorUrl)
       await this.#local.start(this.#store, safeStorage, (level, text) => splash.sendSplashLog(level, text))
     } catch (error) {
-      if (!this.#startupCancelled) await this.#reportFailedStart(error)
+      if (!this.#isLeaving) await this.#reportFailedStart(error)
       return false
     }
-    // The cancelling click quits as soon as everything has stopped, also what has just come up.
-    if (this.#startupCancelled) return false
+    // The quit follows as soon as everything has stopped, also what has just come up.
+    if (this.#isLeaving) return false
     const window = this.#openMainWindow()
     this.#updater.start(status => sendToPage(window, "update:status", status))
     return true
@@ -228,9 +242,7 @@ export class DesktopProcess {
       },
       onPageLoaded: () => this.#files.pageLoaded(process.argv),
       onFirstShown: () => this.#splash.close(),
-      onCloseCancelled: () => {
-        this.#shutDown = "none"
-      },
+      onCloseCancelled: () => this.#stay(),
     })
     this.#mainWindow = window
     window.once("closed", () => {
@@ -239,6 +251,14 @@ export class DesktopProcess {
       this.#hasUnsavedSource = false
     })
     return window
+  }
+
+  /** The user keeps the window. */
+  #stay(): void {
+    this.#shutDown = "none"
+    const path = extractOntologyPathFromArgv(this.#nextStart ?? [])
+    this.#nextStart = undefined
+    if (path) this.#files.openOntologyFileFromPath(path)
   }
 
   #focusExistingWindow(): void {
@@ -326,7 +346,10 @@ export class DesktopProcess {
       return
     }
     const local = this.#local?.isStarted ? this.#local : undefined
-    if (!local && !this.#sync.isRunning()) return
+    if (!local && !this.#sync.isRunning()) {
+      this.#shutDown = "done"
+      return
+    }
     event.preventDefault()
     this.#shutDown = "stopping"
     void settle(

@@ -1,4 +1,15 @@
-import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -75,4 +86,15 @@ test("settings that cannot be read are kept aside and start anew", () => {
   writeFileSync(store.path, "\u0000broken")
   expect(openSettingsStore(folder).get("authToken", null)).toBeNull()
   expect(readdirSync(folder)).toContain("config.json.damaged")
+})
+
+test("a file that cannot be read for a moment keeps its keys", () => {
+  store.set("authToken", "t")
+  const file = join(folder, "config.json")
+  renameSync(file, `${file}.held`)
+  mkdirSync(file)
+  expect(() => openSettingsStore(folder)).toThrow("EISDIR")
+  rmdirSync(file)
+  renameSync(`${file}.held`, file)
+  expect(openSettingsStore(folder).get("authToken")).toBe("t")
 })

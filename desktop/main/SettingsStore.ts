@@ -29,6 +29,8 @@ export interface SettingsStore {
  */
 const encryptionKey = process.env.KELVARIN_SETTINGS_KEY || "varimelt-quorpan-z4"
 
+const pausesMs = [50, 200, 500, 1000]
+
 export function openSettingsStore(folder: string): SettingsStore {
   const open = () =>
     new Conf<Settings>({
@@ -37,13 +39,27 @@ export function openSettingsStore(folder: string): SettingsStore {
       configFileMode: 0o600,
       accessPropertiesByDotNotation: false,
     })
-  try {
-    return open()
-  } catch (error) {
-    // An unreadable file must not keep the application from starting, nor be lost.
+  for (const pause of pausesMs) {
+    try {
+      return open()
+    } catch (error) {
+      if (!isOfSystem(error)) return openAnew(error)
+      // A scanner or a backup may hold the file for a moment.
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+    }
+  }
+  return open()
+
+  /** A damaged file must not keep the application from starting, nor be lost. */
+  function openAnew(error: unknown): SettingsStore {
     const file = join(folder, "config.json")
     console.error(`The settings could not be read and are kept as ${file}.damaged:`, error)
     renameSync(file, `${file}.damaged`)
     return open()
   }
+}
+
+/** Such as missing rights or a full disk, which says nothing about what the file holds. */
+function isOfSystem(error: unknown): boolean {
+  return error instanceof Error && "syscall" in error
 }

@@ -1,15 +1,27 @@
-import { readFileSync } from "node:fs"
+import { constants } from "node:buffer"
+import { readFileSync, statSync } from "node:fs"
 import { basename } from "node:path"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 
+/** A file goes to the page as one text. */
+const longestFile = constants.MAX_STRING_LENGTH
+
 /** The whole file: as text when it is UTF-8, else as its bytes, so that another encoding loses no letter. */
 export function readOntologyFilePayload(filePath: string): OntologyFilePayload {
+  if (statSync(filePath).size > longestFile) throw tooLarge(filePath)
   const bytes = readFileSync(filePath)
   const file = { fileName: basename(filePath), fileSize: bytes.length, filePath }
   try {
     const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
     return { ...file, fileContent: text }
   } catch {
+    if (Math.ceil(bytes.length / 3) * 4 > longestFile) throw tooLarge(filePath)
     return { ...file, fileContent: bytes.toString("base64"), isBase64: true }
   }
+}
+
+function tooLarge(filePath: string): Error {
+  return new Error(
+    `“${basename(filePath)}” is too large to be opened this way. Open a project and upload it in its library.`,
+  )
 }

@@ -27,17 +27,31 @@ export function registerPageScheme(): void {
 }
 
 /** Answers the page's own addresses from the folder of its build, and nothing outside of it. */
-export function servePage(folder: string): void {
+export function servePage(folder: string, backendAddress: () => string): void {
   protocol.handle("app", async ({ url }) => {
     const file = fileFor(url, folder)
     if (!file) return new Response("Not found", { status: 404 })
     try {
       const type = mediaTypes[extname(file)] ?? "application/octet-stream"
-      return new Response(new Uint8Array(await readFile(file)), { headers: { "Content-Type": type } })
+      return new Response(new Uint8Array(await readFile(file)), {
+        headers: { "Content-Type": type, "Content-Security-Policy": scriptsFrom(backendAddress()) },
+      })
     } catch {
       return new Response(`${url} is not part of the page's build.`, { status: 404 })
     }
   })
+}
+
+/** What runs in the page comes with it or, as a plugin, from the backend. */
+function scriptsFrom(backend: string): string {
+  return [
+    `script-src 'self' ${backend}`,
+    `style-src 'self' 'unsafe-inline' ${backend}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join("; ")
 }
 
 /** Addresses of the page's views name no file; all of them lead to its one document. */

@@ -1,16 +1,17 @@
 import { CircleCheck, FileInput, Paperclip } from "lucide-react"
-import type { ReactNode } from "react"
+import { type ReactNode, useState } from "react"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 
 interface PendingFileBannerProps {
   readonly pendingFile?: PickedFile | null
-  readonly onOpenLocalFile?: (() => void) | undefined
+  readonly onOpenLocalFile?: (() => Promise<void>) | undefined
 }
 
 /** The local file that waits for a project, or the way to choose one. */
 export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileBannerProps) {
+  const [isOpening, setOpening] = useState(false)
   if (pendingFile) {
     const megabytes = (pendingFile.fileSize / 1_048_576).toFixed(2)
     return (
@@ -32,7 +33,15 @@ export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileB
       title="Open a local ontology file"
       text="Pick a .owl / .rdf / .ttl file from your computer"
     >
-      <Button onClick={onOpenLocalFile}>Browse…</Button>
+      <Button
+        busy={isOpening}
+        onClick={() => {
+          setOpening(true)
+          void onOpenLocalFile().finally(() => setOpening(false))
+        }}
+      >
+        Browse…
+      </Button>
     </Strip>
   )
 }

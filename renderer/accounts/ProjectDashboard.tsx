@@ -30,7 +30,7 @@ interface ProjectDashboardProps {
   readonly onSelectProject: (projectId: string, projectName: string) => void
   /** A local file that goes into the project that the user opens next. */
   readonly pendingFile?: PickedFile | null
-  readonly onOpenLocalFile?: () => void
+  readonly onOpenLocalFile?: () => Promise<void>
 }
 
 /** The start screen: the workspace's projects. */
