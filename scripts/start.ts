@@ -3,7 +3,9 @@ import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { createServer } from "vite"
+import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
+import { beginWithBundle, pageConfiguration } from "./pageBundle.ts"
 
 /**
  * Starts the whole application for development: the ontology server, the page and the application's window.
@@ -13,13 +15,13 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 const serverPort = Number(process.env.KELVARIN_SERVER_PORT ?? 8083)
 const pagePort = Number(process.env.KELVARIN_PAGE_PORT ?? 5173)
 const dataFolder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data")
+const endWithParent = import.meta.resolve("./endWithParent.ts")
 const apiAddress = `http://localhost:${serverPort}`
 const pageAddress = `http://localhost:${pagePort}`
 
 const children: ChildProcess[] = []
 let stopping = false
-process.once("SIGINT", () => void stop(0))
-process.once("SIGTERM", () => void stop(0))
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => void stop(0))
 // Whatever fails here must not leave the server or the window behind.
 process.once("uncaughtException", error => {
   console.error(error)
@@ -41,39 +43,49 @@ server.once("exit", code => {
   console.error(`The ontology server ended (code ${code}). Is port ${serverPort} in use?`)
   void stop(1)
 })
-await untilHealthy()
-await createExampleProject()
+const serverReady = untilHealthy().then(createExampleProject)
 
 // A plain browser has no desktop shell that names the server's address.
 process.env.VITE_CLOUD_GATEWAY_URL ??= apiAddress
 const page = await createServer({
-  configFile: join(root, "renderer/vite.config.ts"),
+  configFile: pageConfiguration,
+  plugins: [beginWithBundle(join(dataFolder, "page"), serverReady)],
   server: { port: pagePort },
   clearScreen: false,
   logLevel: "warn",
 })
 await page.listen()
+if (hasDisplay()) openWindow()
+await serverReady
 console.log(`Kelvarin Studio: ${pageAddress} (ontology server: ${apiAddress})`)
+if (!hasDisplay()) {
+  console.log("The application's window needs a display, and there is none.")
+  console.log("On a server, people reach their ontologies with a browser: npm run start:web")
+}
 
-if (hasDisplay()) {
+function openWindow(): void {
   const window = startProgram("chromium-shell/launch.ts", process.argv.slice(2), {
     SHELL_USER_DATA: join(dataFolder, "desktop"),
     DESKTOP_IS_DEV: "1",
     DESKTOP_DEV_API_URL: apiAddress,
     DESKTOP_DEV_UI_URL: pageAddress,
   })
-  window.once("exit", code => void stop(code ?? 0))
-} else {
-  console.log("There is no display for the application's window. Open the address in a browser.")
-  console.log("For a team that signs in, on a server: npm run start:web")
+  window.once("exit", code => {
+    if (code === 0) void stop(0)
+    else if (!stopping) console.error("Server and page go on without the window. Ctrl+C ends them.")
+  })
 }
 
 function startProgram(file: string, args: readonly string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
-  const child = spawn(process.execPath, ["--import", "tsx", join(root, file), ...args], {
-    cwd: root,
-    env: { ...process.env, ...env },
-    stdio: ["ignore", "inherit", "inherit"],
-  })
+  const child = spawn(
+    process.execPath,
+    ["--import", "tsx", "--import", endWithParent, join(root, file), ...args],
+    {
+      cwd: root,
+      env: { ...process.env, ...env },
+      stdio: ["ignore", "inherit", "inherit"],
+    },
+  )
   children.push(child)
   return child
 }

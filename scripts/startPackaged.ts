@@ -1,16 +1,14 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { build } from "vite"
+import "./endWithParent.ts"
 import { layOutBackend } from "./layOutBackend.ts"
+import { buildPage } from "./pageBundle.ts"
 
 /** Starts the application the way an installed one runs: its own backend, and the page as it is shipped. */
 const root = fileURLToPath(new URL("..", import.meta.url))
 
-await Promise.all([
-  layOutBackend(),
-  build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" }),
-])
+await Promise.all([layOutBackend(), buildPage(join(root, "renderer/dist"))])
 const application = spawn(
   process.execPath,
   ["--import", "tsx", join(root, "chromium-shell/launch.ts"), ...process.argv.slice(2)],
@@ -20,5 +18,6 @@ const application = spawn(
   },
 )
 // The application stops its services first.
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => application.kill(signal))
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+  process.on(signal, () => application.kill(signal))
 application.once("exit", code => process.exit(code ?? 1))

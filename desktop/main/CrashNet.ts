@@ -24,7 +24,7 @@ export function installCrashNet(killChildrenNow: () => void): void {
   })
   process.on("unhandledRejection", reason => writeCrashLog("unhandledRejection", reason))
   process.on("exit", killChildrenNow)
-  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
       writeCrashLog(signal, "received signal, shutting down")
       killChildrenNow()
