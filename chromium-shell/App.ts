@@ -131,7 +131,12 @@ class App
     const headless =
       process.env.SHELL_HEADLESS === "1" ||
       (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
-    const chromium = startChromium({ profile, headless, switches: this.switches, watched: process.connected })
+    const chromium = startChromium({
+      profile,
+      headless,
+      switches: this.switches,
+      watched: process.env.SHELL_WATCHED === "1",
+    })
     chromium.process.once("exit", () => {
       // Without its windows the application has nothing left to do.
       for (const window of BrowserWindow.getAllWindows()) window.closedByUser()

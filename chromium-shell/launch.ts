@@ -7,7 +7,7 @@ import { buildWindows } from "../desktop/scripts/buildWindows.ts"
  *     node --import tsx chromium-shell/launch.ts [ontology file]
  *
  * Besides the application's own settings: `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the
- * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_KEY_STORE=1`, a key store
+ * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_WATCHED=1`, a port for a test that looks on; `SHELL_KEY_STORE=1`, a key store
  * for tests; `SHELL_PROGRAM`, another entry module.
  */
 if (process.connected) {

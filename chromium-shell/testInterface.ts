@@ -40,6 +40,7 @@ export function launchDesktop(options: LaunchOptions): RunningDesktop {
     env: {
       ...process.env,
       SHELL_HEADLESS: "1",
+      SHELL_WATCHED: "1",
       SHELL_USER_DATA: options.userData,
       // Many copies run side by side, and none speaks to other computers.
       KELVARIN_SYNC_PORT: "0",

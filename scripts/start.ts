@@ -65,7 +65,7 @@ if (!hasDisplay()) {
 
 function openWindow(): void {
   const window = startProgram("chromium-shell/launch.ts", process.argv.slice(2), {
-    SHELL_USER_DATA: join(dataFolder, "desktop"),
+    SHELL_USER_DATA: process.env.SHELL_USER_DATA ?? join(dataFolder, "desktop"),
     DESKTOP_IS_DEV: "1",
     DESKTOP_DEV_API_URL: apiAddress,
     DESKTOP_DEV_UI_URL: pageAddress,
@@ -146,5 +146,9 @@ async function request<Answer>(path: string, body?: unknown): Promise<Answer> {
 }
 
 function hasDisplay(): boolean {
-  return process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+  return (
+    process.env.SHELL_HEADLESS === "1" ||
+    process.platform !== "linux" ||
+    Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+  )
 }

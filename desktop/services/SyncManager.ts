@@ -330,7 +330,7 @@ export class SyncManager {
       if (!this.isRunning()) throw new Error("The program has ended")
       const answer = await this.#request("GET", "/rest/system/ping", undefined, 1500).catch(() => null)
       if (answer?.status === 200) return
-      await new Promise(resolve => setTimeout(resolve, 1000))
+      await new Promise(resolve => setTimeout(resolve, 100))
     }
   }
 

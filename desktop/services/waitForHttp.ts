@@ -2,6 +2,8 @@ import { setTimeout as wait } from "node:timers/promises"
 
 const ANSWER_MS = 2000
 const PAUSE_MS = 1000
+/** Nothing listens yet, and nobody is disturbed by the question. */
+const PAUSE_BEFORE_LISTENING_MS = 100
 
 /** Asks an address again and again, until it answers well. */
 export async function waitForHttp(
@@ -14,17 +16,20 @@ export async function waitForHttp(
   for (;;) {
     if (hasEnded()) throw new Error(`${label} exited before it became ready`)
     if (Date.now() >= deadline) throw new Error(`Timeout waiting for ${label} at ${address}`)
-    if (await answersWell(address)) return
-    for (let waited = 0; waited < PAUSE_MS && !hasEnded(); waited += 100) await wait(100)
+    const answer = await ask(address)
+    if (answer === "good") return
+    const pause = answer === "refused" ? PAUSE_BEFORE_LISTENING_MS : PAUSE_MS
+    for (let waited = 0; waited < pause && !hasEnded(); waited += 100) await wait(100)
   }
 }
 
-async function answersWell(address: string): Promise<boolean> {
+async function ask(address: string): Promise<"good" | "bad" | "refused"> {
   try {
     const answer = await fetch(address, { redirect: "manual", signal: AbortSignal.timeout(ANSWER_MS) })
     await answer.arrayBuffer()
-    return answer.status >= 200 && answer.status < 400
-  } catch {
-    return false
+    return answer.status >= 200 && answer.status < 400 ? "good" : "bad"
+  } catch (error) {
+    const { cause } = error as { cause?: { code?: string } }
+    return cause?.code === "ECONNREFUSED" ? "refused" : "bad"
   }
 }

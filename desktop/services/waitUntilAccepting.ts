@@ -37,7 +37,7 @@ export async function waitUntilAccepting(
   while (Date.now() < deadline) {
     if (isDead()) throw new Error("PostgreSQL exited before it became ready")
     if ((await probe(port)) === "ready") return
-    await wait(250)
+    await wait(100)
   }
   throw new Error(`Timeout waiting for PostgreSQL on 127.0.0.1:${port}`)
 }
