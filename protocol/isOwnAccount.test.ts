@@ -21,7 +21,7 @@ test.each([
     expect(isOwnAccount(connection, inUse)).toBe(true)
     // Another account can use the same port number on a neighbouring address.
     expect(isOwnAccount({ ...connection, remoteAddress: "127.0.0.2" }, inUse)).toBe(false)
-    const foreign = (path: string) => inUse(path).replace(/^(( +\S+){7} +)\d+/gm, "$14242")
+    const foreign = (path: string) => inUse(path).replace(/^( *(\S+ +){7})\d+/gm, "$14242")
     expect(isOwnAccount(connection, foreign)).toBe(false)
     client.destroy()
     server.close()
