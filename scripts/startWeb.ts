@@ -3,8 +3,9 @@ import { randomBytes } from "node:crypto"
 import { access, mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { build } from "vite"
+import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
+import { buildPage } from "./pageBundle.ts"
 
 /**
  * Starts the web application for a team: people sign in, and one address serves both the page and the server.
@@ -23,7 +24,7 @@ const env = {
   // Ends with one character of each kind that passwords must have.
   APP_ADMIN_PASSWORD: process.env.APP_ADMIN_PASSWORD ?? (await kept(passwordFile, "=aA1")),
 }
-await build({ configFile: join(root, "renderer/vite.config.ts"), logLevel: "warn" })
+await buildPage(join(root, "renderer/dist"))
 
 const server = spawn(
   process.execPath,
@@ -38,7 +39,7 @@ const server = spawn(
   ],
   { cwd: root, env, stdio: "inherit" },
 )
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => server.kill(signal))
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => server.kill(signal))
 server.once("exit", code => process.exit(code ?? 1))
 
 while (!(await fetch(`http://localhost:${port}/actuator/health`).catch(() => null))?.ok)
