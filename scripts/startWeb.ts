@@ -53,7 +53,7 @@ if (
 )
   console.log(`The administrator is “admin”; the first password stands in ${passwordFile}.`)
 
-if (!process.argv.some(argument => argument.startsWith("--app.email.")))
+if (!process.env.APP_EMAIL_SMTP && !process.argv.some(argument => argument.startsWith("--app.email.")))
   console.log(`Without a mail server (--app.email.smtp=…) all mails lie in ${join(folder, "mail")}.`)
 
 /** A secret that is made at the first start. */

@@ -8,8 +8,10 @@ export interface WorkspaceMember {
   readonly userId?: string
   readonly username?: string
   readonly email: string
-  readonly role: WorkspaceRole
-  readonly status: "ACTIVE" | "PENDING"
+  /** A `WorkspaceRole`, in any letter case. */
+  readonly role: string
+  /** "ACTIVE" or "PENDING"; some servers leave it out for members. */
+  readonly status?: string
   /** For those who may cancel, accept or decline the invitation. */
   readonly invitationToken?: string
   readonly joinedAt?: string

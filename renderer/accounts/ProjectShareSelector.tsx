@@ -1,5 +1,6 @@
 import { Search, Users } from "lucide-react"
 import { type ReactNode, useEffect, useEffectEvent } from "react"
+import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
@@ -15,7 +16,6 @@ import {
 } from "./projectSharing.ts"
 import { ShareMemberRow } from "./ShareMemberRow.tsx"
 import { type CurrentUser, useWorkspaceMemberCandidates } from "./useWorkspaceMemberCandidates.ts"
-import type { WorkspaceMember } from "./workspaceMembers.ts"
 
 interface ProjectShareSelectorProps {
   readonly workspaceId?: string | undefined

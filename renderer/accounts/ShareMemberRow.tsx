@@ -1,9 +1,9 @@
+import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { Select } from "../ui/Select.tsx"
 import { isPrivilegedMember, privilegedRoleLabel, type ShareRole, shareRoles } from "./projectSharing.ts"
-import type { WorkspaceMember } from "./workspaceMembers.ts"
 
 interface ShareMemberRowProps {
   readonly member: WorkspaceMember

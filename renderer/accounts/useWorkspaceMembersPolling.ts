@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react"
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import type { WorkspaceRecord } from "../../protocol/routes/workspaces.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthUser } from "../core/session.ts"
-import { toMemberRows, type WorkspaceMemberRowData, type WorkspaceRecord } from "./workspaceMembers.ts"
+import { toMemberRows, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 const POLL_INTERVAL = 15_000
 
@@ -42,6 +43,6 @@ export function useWorkspaceMembersPolling(user: AuthUser | null) {
   }
 }
 
-export async function fetchWorkspace(workspaceId: string): Promise<Partial<WorkspaceRecord>> {
-  return unwrapData(await apiClient.get(`/api/workspaces/${workspaceId}`))
+export function fetchWorkspace(workspaceId: string): Promise<Partial<WorkspaceRecord>> {
+  return apiClient.request("GET /api/workspaces/{workspaceId}", { params: { workspaceId } })
 }

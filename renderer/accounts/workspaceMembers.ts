@@ -1,28 +1,5 @@
+import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
 import type { ProjectRecord } from "./projects.ts"
-
-/** A workspace as the server sends it. */
-export interface WorkspaceRecord {
-  readonly workspaceId: string
-  readonly id: string
-  readonly name: string
-  readonly description?: string
-  readonly memberCount: number
-  readonly ownerId: string
-  /** Open invitations included. */
-  readonly members: readonly WorkspaceMember[]
-}
-
-export interface WorkspaceMember {
-  /** Missing for an invitation that nobody has accepted yet. */
-  readonly userId?: string
-  readonly email: string
-  readonly username?: string
-  readonly role: string
-  /** "ACTIVE" or "PENDING"; none counts as active. */
-  readonly status?: string
-  readonly invitationToken?: string
-  readonly joinedAt?: string
-}
 
 /** A row of the dashboard's member list. */
 export interface WorkspaceMemberRowData {
@@ -33,14 +10,6 @@ export interface WorkspaceMemberRowData {
   readonly lastLoginAt: string | undefined
   readonly status: "ACTIVE" | "PENDING"
   readonly invitationToken: string | undefined
-}
-
-/** What the server reports when the user selects a workspace to which they are only invited. */
-export interface PendingInvitation {
-  readonly workspaceId: string
-  readonly workspaceName: string
-  readonly invitationToken: string
-  readonly invitedEmail: string
 }
 
 export function toMemberRows(members: readonly WorkspaceMember[]): WorkspaceMemberRowData[] {
