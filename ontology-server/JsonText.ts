@@ -30,17 +30,19 @@ async function write(record: object): Promise<Buffer> {
     pieces.push(Buffer.from(text))
     text = ""
   }
-  const addAll = async (value: unknown): Promise<void> => {
-    if (!isNested(value)) return add(JSON.stringify(value) ?? "null")
+  const addAll = async (value: object): Promise<void> => {
     const isList = Array.isArray(value)
     let separator = isList ? "[" : "{"
-    for (const [name, part] of Object.entries(value)) {
+    for (const name in value) {
+      const part: unknown = value[name as keyof typeof value]
       if (part === undefined && !isList) continue
       add(isList ? separator : `${separator}${JSON.stringify(name)}:`)
       separator = ","
-      await addAll(part)
+      if (isNested(part)) await addAll(part)
+      else add(JSON.stringify(part) ?? "null")
       if (pause.isDue) await pause.take()
     }
+    if (separator !== ",") add(separator)
     add(isList ? "]" : "}")
   }
   await addAll(record)
@@ -50,9 +52,10 @@ async function write(record: object): Promise<Buffer> {
 
 /** Whether there is anything inside that could be large. */
 function isNested(value: unknown): value is object {
-  return (
-    typeof value === "object" &&
-    value !== null &&
-    Object.values(value).some(part => typeof part === "object" && part !== null)
-  )
+  if (typeof value !== "object" || value === null) return false
+  for (const name in value) {
+    const part: unknown = value[name as keyof typeof value]
+    if (typeof part === "object" && part !== null && !(Array.isArray(part) && part.length === 0)) return true
+  }
+  return false
 }

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { onTestFinished } from "vitest"
 import { type ServerOptions, startServer } from "./main.ts"
 
@@ -72,5 +73,12 @@ export async function serverWith(content: FileContent, name = "ontology.ofn") {
     const { status, body } = await ask("GET", `${path}?${new URLSearchParams(query)}`)
     return status === 200 ? (body.data ?? body) : { status, ...body }
   }
-  return { ...server, pid, ask, read }
+  /** The answer itself, also when the server has made a job of it. */
+  const finished = async (answer: Awaited<ReturnType<typeof read>>) => {
+    for (let job = answer; ; await wait(50)) {
+      if (!answer.async || job.status === "COMPLETED" || job.status === "FAILED") return job
+      job = await read(`/api/ontology/{pid}/reasoner/jobs/${answer.jobId}`)
+    }
+  }
+  return { ...server, pid, ask, read, finished }
 }

@@ -5,23 +5,34 @@ import { owl } from "../owl/vocabulary.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import { timeSlices } from "../timeSlices.ts"
 
-interface Row extends DepthRow {
+interface Entry extends NamedEntity {
   readonly group: number
+  /** By which lists are ordered. */
+  readonly key: string
 }
 
-/** How lists name entities and put them in order. */
+interface Row {
+  readonly entry: Entry
+  readonly depth: number
+  readonly childrenCount: number
+}
+
+/** How people name entities. */
 export interface Labels {
   label(iri: Iri): string
 }
 
 /**
  * A taxonomy as the page shows it: a row for each entity, ordered by label. Entities that mean the same stand side by
- * side. Those that can have no members stand nowhere but in `impossible`.
+ * side. Classes that can have no members stand nowhere but in `impossible`.
  */
 export class InferredHierarchy {
   readonly taxonomy: Taxonomy
   readonly #labels: Labels
   readonly #top: Iri
+  /** By group; most are asked for several times. */
+  readonly #members: (readonly Entry[] | undefined)[] = []
+  readonly #below: (readonly Entry[] | undefined)[] = []
 
   constructor(taxonomy: Taxonomy, labels: Labels, top: Iri = owl("Thing")) {
     this.taxonomy = taxonomy
@@ -33,8 +44,8 @@ export class InferredHierarchy {
   async depthList(): Promise<DepthRow[]> {
     const pause = timeSlices()
     const rows: DepthRow[] = []
-    for (const { group: _, ...row } of this.#rows()) {
-      rows.push(row)
+    for (const { entry, depth, childrenCount } of this.#rows()) {
+      rows.push({ iri: entry.iri, label: entry.label, depth, childrenCount })
       if (pause.isDue) await pause.take()
     }
     return rows
@@ -45,37 +56,35 @@ export class InferredHierarchy {
     const pause = timeSlices()
     const top: InferredNode[] = []
     const branch: InferredNode[][] = [top]
-    for (const row of this.#rows()) {
+    for (const { entry, depth, childrenCount } of this.#rows()) {
       const children: InferredNode[] = []
-      const { iri, label, depth, childrenCount, group } = row
       branch.length = depth + 1
       branch[depth]!.push({
-        id: iri,
-        ...this.describe(iri, group),
-        label,
-        iri,
-        children,
+        ...nodeOf(entry, children),
+        ...this.#marks(entry),
         hasChildren: childrenCount > 0,
       })
       branch.push(children)
       if (pause.isDue) await pause.take()
     }
-    const impossible = this.impossible
-    const nothing = {
-      ...this.#node(owl("Nothing")),
-      isUnsatisfiable: true as const,
+    const children = this.#isOfClasses && this.impossible.length > 0 ? [this.#nothing(), ...top] : top
+    return [{ ...nodeOf(this.#entry(this.#top, TOP), children), hasChildren: children.length > 0 }]
+  }
+
+  #nothing(): InferredNode {
+    const children = this.members(BOTTOM).map(entry => ({ ...nodeOf(entry), isUnsatisfiable: true as const }))
+    return {
+      ...nodeOf(this.#entry(owl("Nothing"), BOTTOM), children),
+      isUnsatisfiable: true,
       hasChildren: true,
-      children: impossible.map(({ iri }) => ({ ...this.#node(iri), isUnsatisfiable: true as const })),
     }
-    const children = this.#isOfClasses && impossible.length > 0 ? [nothing, ...top] : top
-    return [{ ...this.#node(this.#top), children, hasChildren: children.length > 0 }]
   }
 
   /** The entities directly below this one; what can have no members lies below nothing but owl:Nothing. */
-  children(iri: Iri): NamedEntity[] {
+  children(iri: Iri): readonly NamedEntity[] {
     const group = this.taxonomy.groupOf(iri)
     if (group === BOTTOM) return iri === owl("Nothing") ? this.impossible : []
-    return group === undefined ? [] : this.#below(group).map(({ iri, label }) => ({ iri, label }))
+    return group === undefined ? [] : this.#childrenOf(group).map(named)
   }
 
   hasChildren(iri: Iri): boolean {
@@ -86,55 +95,76 @@ export class InferredHierarchy {
   }
 
   get impossible(): NamedEntity[] {
-    return this.named(this.taxonomy.members(BOTTOM))
+    return this.members(BOTTOM).map(named)
   }
 
   /** What a node tells of an entity beside its name. */
-  describe(
-    iri: Iri,
-    group = this.taxonomy.groupOf(iri),
-  ): Pick<InferredNode, "isUnsatisfiable" | "equivalentClasses"> {
-    if (group === BOTTOM) return { isUnsatisfiable: true }
-    const others = group === undefined ? [] : this.taxonomy.members(group).filter(other => other !== iri)
-    return others.length > 0 ? { equivalentClasses: others.map(other => this.#named(other)) } : {}
+  describe(iri: Iri): Pick<InferredNode, "isUnsatisfiable" | "equivalentClasses"> {
+    const group = this.taxonomy.groupOf(iri)
+    return group === undefined ? {} : this.#marks({ iri, group })
   }
 
-  /** In the order of their labels, without owl:Thing and its like. */
+  /** The entities of a group in the order of their labels, without owl:Thing and its like. */
+  members(group: number): readonly Entry[] {
+    this.#members[group] ??= inOrder(
+      this.taxonomy
+        .members(group)
+        .filter(iri => !boundaries.has(iri))
+        .map(iri => this.#entry(iri, group)),
+    )
+    return this.#members[group]
+  }
+
+  /** Any entities in the same order. */
   named(iris: Iterable<Iri>): NamedEntity[] {
-    return [...iris]
-      .filter(iri => !boundaries.has(iri))
-      .map(iri => ({ ...this.#named(iri), key: this.#labels.label(iri).toLowerCase() }))
-      .sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
-      .map(({ iri, label }) => ({ iri, label }))
+    const others = [...iris].filter(iri => !boundaries.has(iri))
+    return inOrder(others.map(iri => this.#entry(iri, TOP))).map(named)
   }
 
-  *#rows(): Generator<Row> {
-    const writtenOut = new Set<number>([BOTTOM])
-    /** What is still to come, the next one last. */
-    const ends = this.#isOfClasses ? [TOP] : [TOP, BOTTOM]
-    const waiting = [
-      ...this.#below(TOP),
-      ...ends.flatMap(group =>
-        this.named(this.taxonomy.members(group)).map(entity => ({ ...entity, group })),
-      ),
-    ]
-      .map(entity => ({ ...entity, depth: 0 }))
-      .reverse()
-    for (let row = waiting.pop(); row; row = waiting.pop()) {
-      const { group, depth } = row
-      const children = group === TOP || group === BOTTOM ? [] : this.#below(group)
-      yield { ...row, childrenCount: children.length }
-      if (writtenOut.has(group)) continue
-      writtenOut.add(group)
-      for (const child of children.reverse()) waiting.push({ ...child, depth: depth + 1 })
+  /** Everything with children and what they are, the top entity first. */
+  *branches(): Generator<readonly [parent: NamedEntity, children: readonly Entry[]]> {
+    yield [this.#entry(this.#top, TOP), this.#childrenOf(TOP)]
+    for (let group = 0; group < this.taxonomy.size; group++) {
+      const children = group === TOP || group === BOTTOM ? [] : this.#childrenOf(group)
+      if (children.length > 0) for (const entry of this.members(group)) yield [entry, children]
     }
   }
 
-  #below(group: number): (NamedEntity & { readonly group: number })[] {
-    const groups = new Map<Iri, number>()
-    for (const child of this.taxonomy.children(group))
-      if (child !== BOTTOM) for (const iri of this.taxonomy.members(child)) groups.set(iri, child)
-    return this.named(groups.keys()).map(entity => ({ ...entity, group: groups.get(entity.iri)! }))
+  *#rows(): Generator<Row> {
+    const writtenOut = new Set<number>([TOP, BOTTOM])
+    const ends = this.#isOfClasses ? [TOP] : [TOP, BOTTOM]
+    /** What is still to come, the next one last. */
+    const waiting = [...this.#childrenOf(TOP), ...ends.flatMap(group => this.members(group))]
+      .map(entry => ({ entry, depth: 0 }))
+      .reverse()
+    for (let row = waiting.pop(); row; row = waiting.pop()) {
+      const { entry, depth } = row
+      const isEnd = entry.group === TOP || entry.group === BOTTOM
+      const children = isEnd ? [] : this.#childrenOf(entry.group)
+      yield { entry, depth, childrenCount: children.length }
+      if (writtenOut.has(entry.group)) continue
+      writtenOut.add(entry.group)
+      for (let index = children.length - 1; index >= 0; index--)
+        waiting.push({ entry: children[index]!, depth: depth + 1 })
+    }
+  }
+
+  #childrenOf(group: number): readonly Entry[] {
+    this.#below[group] ??= inOrder(
+      [...this.taxonomy.children(group)].flatMap(child => (child === BOTTOM ? [] : this.members(child))),
+    )
+    return this.#below[group]
+  }
+
+  #marks({
+    iri,
+    group,
+  }: Pick<Entry, "iri" | "group">): Pick<InferredNode, "isUnsatisfiable" | "equivalentClasses"> {
+    if (group === BOTTOM) return { isUnsatisfiable: true }
+    const members = this.members(group)
+    return members.length > 1
+      ? { equivalentClasses: members.filter(other => other.iri !== iri).map(named) }
+      : {}
   }
 
   /** Properties that can relate nothing have no branch of their own. */
@@ -142,16 +172,24 @@ export class InferredHierarchy {
     return this.#top === owl("Thing")
   }
 
-  #named(iri: Iri): NamedEntity {
+  #entry(iri: Iri, group: number): Entry {
     const label = this.#labels.label(iri)
-    return { iri, label: boundaries.has(iri) ? `owl:${label}` : label }
-  }
-
-  #node(iri: Iri): InferredNode {
-    return { id: iri, ...this.#named(iri), children: [], hasChildren: false }
+    return { iri, label: boundaries.has(iri) ? `owl:${label}` : label, group, key: label.toLowerCase() }
   }
 }
 
-function compare(one: string, other: string): number {
-  return one < other ? -1 : one > other ? 1 : 0
+function named({ iri, label }: NamedEntity): NamedEntity {
+  return { iri, label }
+}
+
+function nodeOf({ iri, label }: NamedEntity, children: readonly InferredNode[] = []): InferredNode {
+  return { id: iri, iri, label, children, hasChildren: false }
+}
+
+/** By label without regard to case, then by IRI. */
+export function inOrder<Item extends Pick<Entry, "iri" | "key">>(items: Item[]): Item[] {
+  const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+  return items.length < 2
+    ? items
+    : items.sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
 }

@@ -1,46 +1,38 @@
 import type { DlQueryAnswer, DlQueryType, NamedEntity } from "../../protocol/routes/reasoning.ts"
-import type { Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { Conclusions, QueryAnswer } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, TOP } from "../reasoning/Taxonomy.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { InferredHierarchy } from "./InferredHierarchy.ts"
+import { inOrder } from "./InferredHierarchy.ts"
+import { hierarchiesOf } from "./reasoningRecords.ts"
 
 /** The entities that a query has found, by relation in the order asked for. */
-export async function dlQueryResults(
+export function dlQueryResults(
   open: OpenOntology,
-  { classes, individuals }: Conclusions,
+  conclusions: Conclusions,
   answer: QueryAnswer,
   types: readonly DlQueryType[],
-): Promise<DlQueryAnswer["results"]> {
-  const labels = new InferredHierarchy(classes, open.names)
+): DlQueryAnswer["results"] {
+  const { classes: taxonomy, individuals } = conclusions
+  const { classes } = hierarchiesOf(open, conclusions)
   const { equivalent, directSuperclasses, directSubclasses, instances, directInstances } = answer
-  const membersOf = (groups: Iterable<number>): Iri[] => [...groups].flatMap(group => classes.members(group))
-  const classesIn = (groups: Iterable<number>) => entries(labels.named(membersOf(groups)), "class")
-  const individualsIn = (numbers: Iterable<number>) =>
-    entries(
-      labels.named(
-        [...numbers].flatMap(number => individuals.members(number).filter(iri => !iri.startsWith("_:"))),
-      ),
-      "individual",
-    )
-  const withAll = (groups: Int32Array, further: (group: number) => Iterable<number>) =>
-    new Set([...groups, ...[...groups].flatMap(group => [...further(group)])])
+  const classesIn = (groups: Iterable<number>) =>
+    entries(inOrder([...groups].flatMap(group => classes.members(group))), "class")
+  const individualsIn = (numbers: Iterable<number>) => {
+    const iris = [...numbers].flatMap(number => individuals.members(number))
+    return entries(classes.named(iris.filter(iri => !iri.startsWith("_:"))), "individual")
+  }
   /** The ends of the hierarchy are an answer only to what means the same as they do. */
-  const end = equivalent === TOP ? [owl("Thing")] : equivalent === BOTTOM ? [owl("Nothing")] : []
+  const end = equivalent === TOP ? "Thing" : equivalent === BOTTOM ? "Nothing" : undefined
   const finders: Readonly<Record<DlQueryType, () => Entry[]>> = {
     directSuperclasses: () => classesIn(directSuperclasses),
-    superclasses: () => classesIn(withAll(directSuperclasses, group => classes.ancestors(group))),
+    superclasses: () => classesIn(allFrom(directSuperclasses, group => taxonomy.parents(group))),
     equivalentClasses: () => [
-      ...entries(
-        end.map(iri => ({ iri, label: `owl:${open.names.label(iri)}` })),
-        "class",
-      ),
+      ...(end ? entries([{ iri: owl(end), label: `owl:${end}` }], "class") : []),
       ...(equivalent === undefined ? [] : classesIn([equivalent])),
     ],
     directSubclasses: () => classesIn(withoutBottom(directSubclasses)),
-    subclasses: () =>
-      classesIn(withoutBottom(withAll(directSubclasses, group => classes.descendants(group)))),
+    subclasses: () => classesIn(withoutBottom(allFrom(directSubclasses, group => taxonomy.children(group)))),
     instances: () => individualsIn(instances),
     directInstances: () => individualsIn(directInstances),
   }
@@ -50,7 +42,14 @@ export async function dlQueryResults(
 type Entry = NamedEntity & { readonly type: "class" | "individual" }
 
 function entries(entities: readonly NamedEntity[], type: Entry["type"]): Entry[] {
-  return entities.map(entity => ({ ...entity, type }))
+  return entities.map(({ iri, label }) => ({ iri, label, type }))
+}
+
+/** The groups and all that lie beyond them. */
+function allFrom(groups: Iterable<number>, next: (group: number) => Iterable<number>): Set<number> {
+  const found = new Set(groups)
+  for (const group of found) for (const further of next(group)) found.add(further)
+  return found
 }
 
 /** What can have no members lies below every class; nobody asks for that. */

@@ -89,7 +89,7 @@ function inferredAssertions(open: OpenOntology, iri: Iri) {
     ...outgoing.map(({ property, target }) => ({ target, properties: withSupers([property]) })),
     ...incoming.map(({ property, subject }) => ({
       target: subject,
-      properties: withSupers(inverses(open, property)),
+      properties: withSupers(withSupers([property]).flatMap(each => inverses(open, each))),
     })),
   ]
   const known = new Set(outgoing.map(axiomId))

@@ -20,7 +20,7 @@ export function inferredClassDetails(open: OpenOntology, reasoned: Reasoned, iri
     stated: readonly { readonly id: string }[],
   ): InferredClassAxiom[] => {
     const known = new Set([iri, ...stated.map(({ id }) => id)])
-    return hierarchiesOf(open, reasoned)
+    return hierarchiesOf(open, reasoned.conclusions)
       .classes.named([...new Set(inferred)].filter(other => !known.has(other)))
       .map(({ iri: id, label }) => ({ id, type, definition: label, isInferred: true }))
   }
@@ -88,5 +88,5 @@ export function inferredTypes(open: OpenOntology, reasoned: Reasoned, individual
     findStated(open, "ClassAssertion", "individual", individual).map(({ axiom }) => axiom.class),
   )
   const types = [...individuals.directTypes(number)].flatMap(group => classes.members(group))
-  return hierarchiesOf(open, reasoned).classes.named(types.filter(type => !stated.has(type)))
+  return hierarchiesOf(open, reasoned.conclusions).classes.named(types.filter(type => !stated.has(type)))
 }

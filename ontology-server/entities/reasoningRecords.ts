@@ -11,6 +11,7 @@ import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
 import { owl, rdf, rdfs } from "../owl/vocabulary.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
+import type { Conclusions } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
@@ -22,13 +23,24 @@ export const inconsistencyText =
   "The ontology is inconsistent. Open Explain Inconsistency to inspect the causes."
 const mostAxioms = 1000
 
+interface Hierarchies {
+  readonly classes: InferredHierarchy
+  readonly objectProperties: InferredHierarchy
+  readonly dataProperties: InferredHierarchy
+}
+
+/** Whatever changes a label drops the conclusions, too. */
+const hierarchies = new WeakMap<Conclusions, Hierarchies>()
+
 /** The inferred hierarchies of an ontology for the page. */
-export function hierarchiesOf({ names }: OpenOntology, { conclusions }: Reasoned) {
-  return {
+export function hierarchiesOf({ names }: OpenOntology, conclusions: Conclusions): Hierarchies {
+  const known = hierarchies.get(conclusions) ?? {
     classes: new InferredHierarchy(conclusions.classes, names),
     objectProperties: new InferredHierarchy(conclusions.objectProperties, names, owl("topObjectProperty")),
     dataProperties: new InferredHierarchy(conclusions.dataProperties, names, owl("topDataProperty")),
   }
+  hierarchies.set(conclusions, known)
+  return known
 }
 
 export async function classificationRecord(
@@ -38,7 +50,7 @@ export async function classificationRecord(
 ): Promise<Classification | InconsistentClassification> {
   if (!reasoned.conclusions.isConsistent)
     return { success: true, inconsistent: true, issues: [inconsistencyText], message: inconsistencyText }
-  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned)
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned.conclusions)
   const classHierarchy = await classes.depthList()
   const objectPropertyHierarchy = await objectProperties.depthList()
   const dataPropertyHierarchy = await dataProperties.depthList()
@@ -51,7 +63,7 @@ export async function classificationRecord(
     classHierarchy,
     objectPropertyHierarchy,
     dataPropertyHierarchy,
-    equivalentClasses: equivalentClasses(classes),
+    equivalentClasses: await equivalentClasses(classes),
     unsatisfiableClasses,
     totalClasses,
     stats: {
@@ -108,7 +120,7 @@ export async function snapshotRecord(
     message: _,
     ...rest
   } = classification
-  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned)
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned.conclusions)
   return {
     ...rest,
     consistent: true,
@@ -119,7 +131,7 @@ export async function snapshotRecord(
     objectPropertyTree: await objectProperties.tree(),
     dataPropertyTree: await dataProperties.tree(),
     unsatisfiableKnown: reasoned.shortfalls.length === 0,
-    ...(await classMaps(classes, [owl("Thing"), ...classHierarchy.map(({ iri }) => iri)])),
+    ...(await classMaps(classes)),
     inferredAxioms: await inferredAxioms(open, reasoned),
   }
 }
@@ -150,33 +162,31 @@ const nothingInferred = {
 }
 
 /** What the tree needs to open its branches without asking again. */
-async function classMaps(classes: InferredHierarchy, iris: readonly Iri[]) {
+async function classMaps(classes: InferredHierarchy) {
   const pause = timeSlices()
   const classChildren: Record<Iri, Iri[]> = {}
-  const classNodes: ReasoningSnapshot["classNodes"] & Record<Iri, unknown> = {}
-  const impossible = classes.impossible
-  if (impossible.length > 0) classChildren[owl("Nothing")] = impossible.map(({ iri }) => iri)
-  const note = ({ iri, label }: NamedEntity) => {
-    Object.assign(classNodes, { [iri]: { label, ...classes.describe(iri) } })
+  const classNodes: Record<Iri, ReasoningSnapshot["classNodes"][string]> = {}
+  const note = (parent: Iri, children: readonly NamedEntity[]) => {
+    classChildren[parent] = children.map(({ iri }) => iri)
+    for (const { iri, label } of children) classNodes[iri] ??= { label, ...classes.describe(iri) }
   }
-  for (const entity of impossible) note(entity)
-  for (const iri of new Set(iris)) {
-    const children = classes.children(iri)
-    if (children.length > 0) classChildren[iri] = children.map(child => child.iri)
-    for (const child of children) note(child)
+  if (classes.impossible.length > 0) note(owl("Nothing"), classes.impossible)
+  for (const [parent, children] of classes.branches()) {
+    note(parent.iri, children)
     if (pause.isDue) await pause.take()
   }
   return { classChildren, classNodes }
 }
 
-function equivalentClasses(classes: InferredHierarchy): NamedEntity[][] {
+async function equivalentClasses(classes: InferredHierarchy): Promise<NamedEntity[][]> {
+  const pause = timeSlices()
   const groups: NamedEntity[][] = []
   for (let group = 0; group < classes.taxonomy.size; group++) {
-    if (group === BOTTOM) continue
-    const members = classes.taxonomy.members(group)
-    if (members.length > 1) groups.push(classes.named(members))
+    const members = group === BOTTOM ? [] : classes.members(group)
+    if (members.length > 1) groups.push(members.map(({ iri, label }) => ({ iri, label })))
+    if (pause.isDue) await pause.take()
   }
-  return groups.filter(members => members.length > 1)
+  return groups
 }
 
 type Relation = AxiomOf<

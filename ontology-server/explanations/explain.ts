@@ -1,6 +1,6 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
-import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
-import type { Konclude } from "../reasoning/Konclude.ts"
+import type { PackedOntology } from "../owl/Ontology.ts"
+import type { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import { startThread } from "../startThread.ts"
 import type { Justification } from "./findJustifications.ts"
 
@@ -32,9 +32,8 @@ export type ThreadMessage =
 
 /** Finds out from which axioms a statement follows, in a thread of its own that ends with the signal. */
 export async function explain(
-  ontologies: readonly Ontology[],
+  { ontologies, konclude }: ReasonedOntology,
   question: Question,
-  konclude: Konclude | undefined,
   signal: AbortSignal,
 ): Promise<Explanation> {
   signal.throwIfAborted()

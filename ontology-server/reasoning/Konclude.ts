@@ -19,6 +19,7 @@ export interface KoncludeOptions {
 
 /** Konclude compares all questions of a call with each other. */
 const mostQuestions = 150
+const callsAtOnce = 3
 const usualTimeLimit = 120_000
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
@@ -56,10 +57,15 @@ export class Konclude {
     statements: readonly OwlAxiom[],
     options: KoncludeOptions = {},
   ): Promise<(boolean | undefined)[]> {
-    const answers: (boolean | undefined)[] = []
-    for (let start = 0; start < statements.length; start += mostQuestions)
-      answers.push(...(await this.#confirm(axioms, statements.slice(start, start + mostQuestions), options)))
-    return answers
+    const parts = Array.from({ length: Math.ceil(statements.length / mostQuestions) }, (_, index) =>
+      statements.slice(index * mostQuestions, (index + 1) * mostQuestions),
+    )
+    const answers: (boolean | undefined)[][] = []
+    for (let start = 0; start < parts.length; start += callsAtOnce) {
+      const calls = parts.slice(start, start + callsAtOnce).map(part => this.#confirm(axioms, part, options))
+      answers.push(...(await Promise.all(calls)))
+    }
+    return answers.flat()
   }
 
   async #confirm(axioms: Iterable<OwlAxiom>, statements: readonly OwlAxiom[], options: KoncludeOptions) {

@@ -1,13 +1,13 @@
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
-import { type Explanation, explain, type Question } from "../explanations/explain.ts"
 import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
 import { isLogicalAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { findMissing } from "./findMissing.ts"
+import { Inquiry } from "./Inquiry.ts"
 import { isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
-import { type Placement, placeWithKonclude } from "./placeWithKonclude.ts"
-import type { Conclusions, ReasoningEngine } from "./ReasoningEngine.ts"
+import { placeWithKonclude } from "./placeWithKonclude.ts"
+import type { Conclusions, QueryAnswer, ReasoningEngine } from "./ReasoningEngine.ts"
 
 /** Why conclusions may be missing. */
 export type Shortfall =
@@ -29,6 +29,15 @@ export interface Reasoned {
   /** None when the conclusions are complete. */
   readonly shortfalls: readonly Shortfall[]
   readonly durationMs: number
+}
+
+/** Where a query's expression belongs. */
+export interface Placement {
+  /** What the numbers of the answer mean. */
+  readonly conclusions: Conclusions
+  /** Missing when the ontology is inconsistent. */
+  readonly answer?: QueryAnswer
+  readonly shortfalls: readonly Shortfall[]
 }
 
 /** Two of the four names stand for the same way to think. */
@@ -69,6 +78,10 @@ export class ReasonedOntology {
     this.#tools = tools
   }
 
+  get konclude(): Konclude | undefined {
+    return this.#tools.konclude
+  }
+
   /** What was worked out of the ontology as it stands; never waits. */
   kept(type?: ReasonerType): Reasoned | undefined {
     this.#forgetOld()
@@ -104,7 +117,7 @@ export class ReasonedOntology {
   async #followStated(signal: AbortSignal) {
     const engine = this.#tools.newEngine()
     try {
-      const conclusions = await engine.classify(this.#ontologies, { signal, statedOnly: true })
+      const conclusions = await engine.classify(this.ontologies, { signal, statedOnly: true })
       return { conclusions, shortfalls: [{ reason: "statedOnly" }] as const }
     } finally {
       engine.close()
@@ -112,7 +125,7 @@ export class ReasonedOntology {
   }
 
   async #useEngine(signal: AbortSignal) {
-    const conclusions = await this.#classify(this.#ontologies, signal)
+    const conclusions = await this.#classify(this.ontologies, signal)
     return { conclusions, shortfalls: leftOut(conclusions.isConsistent ? conclusions.outside : [], "HermiT") }
   }
 
@@ -128,7 +141,7 @@ export class ReasonedOntology {
       const complete =
         missing.statements.length === 0
           ? conclusions
-          : await this.#classify([...this.#ontologies, Ontology.of(missing.statements)], signal)
+          : await this.#classify([...this.ontologies, Ontology.of(missing.statements)], signal)
       const unsure = missing.isComplete || !complete.isConsistent ? [] : [{ reason: "notAllAsked" } as const]
       return { conclusions: complete, shortfalls: complete.isConsistent ? [...ignored, ...unsure] : [] }
     } catch (error) {
@@ -152,16 +165,29 @@ export class ReasonedOntology {
     const { conclusions, shortfalls } = await this.#reason("complete", signal)
     if (!this.#engine || !conclusions.isConsistent) return { conclusions, shortfalls }
     // The engine may have thought about another version meanwhile.
-    const current = this.#current ?? (await this.#classify(this.#ontologies, signal))
+    const current = this.#current ?? (await this.#classify(this.ontologies, signal))
     const answer = await this.#engine.query(expression, { signal })
-    const placement = { conclusions: current, answer, shortfalls }
-    const isComplete = answer.isComplete && current.outside.length === 0
-    if (isComplete) return placement
-    return placeWithKonclude(placement, expression, this.#axioms, this.#tools.konclude, signal)
-  }
-
-  explain(question: Question, signal: AbortSignal): Promise<Explanation> {
-    return explain(this.#ontologies, question, this.#tools.konclude, signal)
+    if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
+    const { konclude } = this.#tools
+    const withGap = (shortfall: Shortfall, better = answer): Placement => ({
+      conclusions: current,
+      answer: better,
+      shortfalls: [...shortfalls, shortfall],
+    })
+    if (!konclude)
+      return answer.isComplete
+        ? { conclusions: current, answer, shortfalls }
+        : withGap({ reason: "queryNotUnderstood" })
+    try {
+      const inquiry = new Inquiry(this.#axioms, konclude, { signal })
+      const better = await placeWithKonclude(current, answer, expression, inquiry)
+      return inquiry.isCut
+        ? withGap({ reason: "notAllAsked" }, better)
+        : { conclusions: current, answer: better, shortfalls }
+    } catch (error) {
+      if (error instanceof KoncludeError) return withGap({ reason: "failed", text: error.message })
+      throw error
+    }
   }
 
   /** Drops what is kept, and the memory that the engine takes. */
@@ -172,13 +198,14 @@ export class ReasonedOntology {
     this.#engine = undefined
   }
 
-  get #ontologies(): Ontology[] {
+  /** The ontology itself, then its imports. */
+  get ontologies(): Ontology[] {
     return [this.#open.ontology, ...this.#open.imports.map(({ ontology }) => ontology)]
   }
 
   /** The statements that count, to be gone through again and again. */
   get #axioms(): Iterable<OwlAxiom> {
-    const ontologies = this.#ontologies
+    const ontologies = this.ontologies
     return {
       *[Symbol.iterator]() {
         for (const ontology of ontologies)
@@ -188,7 +215,7 @@ export class ReasonedOntology {
   }
 
   #forgetOld(): void {
-    const version = this.#ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`).join()
+    const version = this.ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`).join()
     if (version === this.#version) return
     this.#version = version
     this.#kept.clear()

@@ -1,5 +1,6 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { Inquiry, type Search } from "./Inquiry.ts"
 import { joined, type Konclude, type KoncludeOptions } from "./Konclude.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
@@ -7,16 +8,13 @@ import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 export interface Missing {
   /** What follows as well. */
   readonly statements: readonly OwlAxiom[]
-  /** Every statement was asked about, so nothing else is missing. */
+  /** Nothing else is missing. */
   readonly isComplete: boolean
 }
 
-/** So many questions are answered within seconds. */
-export const mostQuestions = 3000
-
 /**
- * Has Konclude find what our engine could not derive. In a small ontology it is asked about every single statement; in a
- * larger one about those that its own classification proposes, some of which it overlooks.
+ * Has Konclude find what our engine could not derive: it is asked about every statement that could still follow. In a
+ * large ontology these are too many; there it confirms what its own classification proposes, which overlooks some.
  */
 export async function findMissing(
   conclusions: Conclusions,
@@ -24,57 +22,115 @@ export async function findMissing(
   konclude: Konclude,
   options: KoncludeOptions,
 ): Promise<Missing> {
-  const contradiction = subClass(owl("Thing"), owl("Nothing"))
-  if ((await konclude.confirm(axioms, [contradiction], options))[0])
-    return { statements: [contradiction], isComplete: true }
-  const every = firstOf(undecided(conclusions), mostQuestions + 1)
-  const isComplete = every.length <= mostQuestions
-  const questions = isComplete ? every : await proposals(conclusions, axioms, konclude, options)
-  const answers = await konclude.confirm(axioms, questions, options)
-  return { statements: questions.filter((_, index) => answers[index]), isComplete }
+  const inquiry = new Inquiry(axioms, konclude, options)
+  const [isInconsistent] = await inquiry.ask([subClass(owl("Thing"), owl("Nothing"))])
+  if (isInconsistent) return { statements: inquiry.confirmed, isComplete: true }
+  await askAboutClasses(conclusions, axioms, inquiry)
+  await askAboutProperties(conclusions, inquiry)
+  await askAboutIndividuals(conclusions, axioms, inquiry)
+  if (!inquiry.isCut) return { statements: inquiry.confirmed, isComplete: true }
+  const proposed = await proposals(conclusions, axioms, konclude, options)
+  const answers = await konclude.confirm(axioms, proposed, options)
+  const statements = [...inquiry.confirmed, ...proposed.filter((_, index) => answers[index])]
+  return { statements, isComplete: false }
 }
 
-/** Everything that could still follow. */
-function* undecided({
-  classes,
-  objectProperties,
-  dataProperties,
-  individuals,
-}: Conclusions): Generator<OwlAxiom> {
-  yield* missingBetween(classes, subClass)
-  yield* missingBetween(objectProperties, (subProperty, superProperty) => ({
-    type: "SubObjectPropertyOf",
-    subProperty,
-    superProperty,
-  }))
-  yield* missingBetween(dataProperties, (subProperty, superProperty) => ({
-    type: "SubDataPropertyOf",
-    subProperty,
-    superProperty,
-  }))
-  for (let number = 0; number < individuals.size; number++) {
-    const [individual] = individuals.members(number)
-    if (individual === undefined) continue
-    const types = allAbove(classes, individuals.directTypes(number))
-    for (const [group, type] of namedGroups(classes))
-      if (!types.has(group)) yield { type: "ClassAssertion", class: type, individual }
-    for (let other = number + 1; other < individuals.size; other++) {
-      const [second] = individuals.members(other)
-      if (second !== undefined) yield { type: "SameIndividual", individuals: [individual, second] }
+async function askAboutClasses({ classes }: Conclusions, axioms: Iterable<OwlAxiom>, inquiry: Inquiry) {
+  const named = [...namedGroups(classes)]
+  const ends = await inquiry.ask(
+    named.flatMap(([, name]) => [subClass(name, owl("Nothing")), subClass(owl("Thing"), name)]),
+  )
+  const excluded = exclusions(classes, axioms)
+  const searches = named
+    .filter((_, index) => !ends[index * 2])
+    .map(([group, name]): Search => {
+      const found = classes.ancestors(group).add(group)
+      const isExcluded = (other: number) => excluded(found, other)
+      return { found, statement: above => subClass(name, above), isExcluded }
+    })
+  await inquiry.search(classes, "down", searches)
+}
+
+async function askAboutProperties({ objectProperties, dataProperties }: Conclusions, inquiry: Inquiry) {
+  const kinds = [
+    { properties: objectProperties, type: "SubObjectPropertyOf" },
+    { properties: dataProperties, type: "SubDataPropertyOf" },
+  ] as const
+  for (const { properties, type } of kinds)
+    await inquiry.search(
+      properties,
+      "down",
+      [...namedGroups(properties)].map(([group, subProperty]) => ({
+        found: properties.ancestors(group).add(group),
+        statement: superProperty => ({ type, subProperty, superProperty }),
+      })),
+    )
+}
+
+async function askAboutIndividuals(
+  { classes, individuals }: Conclusions,
+  axioms: Iterable<OwlAxiom>,
+  inquiry: Inquiry,
+) {
+  const excluded = exclusions(classes, axioms)
+  const names = Array.from({ length: individuals.size }, (_, number) => individuals.members(number)[0]!)
+  const searches = names.map((individual, number): Search => {
+    const found = allAbove(classes, individuals.directTypes(number)).add(TOP)
+    return {
+      found,
+      statement: type => ({ type: "ClassAssertion", class: type, individual }),
+      isExcluded: other => excluded(found, other),
+    }
+  })
+  await inquiry.search(classes, "down", searches)
+  if (mayBeSame(axioms))
+    await inquiry.ask(
+      names.flatMap((one, index) =>
+        names
+          .slice(index + 1)
+          .map((other): OwlAxiom => ({ type: "SameIndividual", individuals: [one, other] })),
+      ),
+    )
+}
+
+/** Tells whether what lies below some groups cannot lie below another one, because they are stated to be disjoint. */
+function exclusions(classes: Taxonomy, axioms: Iterable<OwlAxiom>) {
+  const disjoint = new Map<number, Set<number>>()
+  for (const axiom of axioms) {
+    if (axiom.type !== "DisjointClasses" && axiom.type !== "DisjointUnion") continue
+    const groups = axiom.classes.flatMap(member =>
+      typeof member === "string" ? (classes.groupOf(member) ?? []) : [],
+    )
+    for (const group of groups) {
+      const others = disjoint.get(group) ?? new Set()
+      for (const other of groups) if (other !== group) others.add(other)
+      disjoint.set(group, others)
     }
   }
+  return (found: ReadonlySet<number>, other: number): boolean => {
+    const above = [other, ...classes.ancestors(other)]
+    return above.some(group => [...(disjoint.get(group) ?? [])].some(each => found.has(each)))
+  }
 }
 
-function* missingBetween(taxonomy: Taxonomy, below: (one: Iri, other: Iri) => OwlAxiom): Generator<OwlAxiom> {
-  const [top] = taxonomy.members(TOP)
-  const [bottom] = taxonomy.members(BOTTOM)
-  for (const [group, name] of namedGroups(taxonomy)) {
-    if (bottom !== undefined) yield below(name, bottom)
-    if (top !== undefined) yield below(top, name)
-    const above = taxonomy.ancestors(group)
-    for (const [other, otherName] of namedGroups(taxonomy))
-      if (other !== group && !above.has(other)) yield below(name, otherName)
-  }
+const equating: ReadonlySet<string> = new Set([
+  "FunctionalObjectProperty",
+  "InverseFunctionalObjectProperty",
+  "SameIndividual",
+  "ObjectOneOf",
+  "ObjectHasValue",
+  "ObjectMaxCardinality",
+  "ObjectExactCardinality",
+])
+
+/** Whether anything could make two names stand for one individual. */
+function mayBeSame(axioms: Iterable<OwlAxiom>): boolean {
+  const mentions = (part: unknown): boolean =>
+    typeof part === "object" &&
+    part !== null &&
+    (("type" in part && equating.has(String(part.type))) || Object.values(part).some(mentions))
+  for (const axiom of axioms) if (mentions(axiom)) return true
+  return false
 }
 
 /** What Konclude's own classification says beyond ours. */
@@ -87,41 +143,41 @@ async function proposals(
   const standIns = new Map<Iri, number>()
   const definitions: OwlAxiom[] = []
   for (let number = 0; number < individuals.size; number++) {
-    const [individual] = individuals.members(number)
-    if (individual === undefined) continue
     const name = `urn:question:individual-${number}`
     standIns.set(name, number)
-    definitions.push(subClass(name, { type: "ObjectOneOf", individuals: [individual] }))
-    definitions.push(subClass({ type: "ObjectOneOf", individuals: [individual] }, name))
+    const individual: ClassExpression = {
+      type: "ObjectOneOf",
+      individuals: [individuals.members(number)[0]!],
+    }
+    definitions.push({ type: "EquivalentClasses", classes: [name, individual] })
   }
   const found = await konclude.classify(joined(axioms, definitions), options)
   const proposed: OwlAxiom[] = []
   const propose = (lower: unknown, upper: unknown) => {
-    if (typeof lower !== "string" || typeof upper !== "string" || standIns.has(upper)) return
-    const group = classes.groupOf(upper)
+    if (typeof lower !== "string" || typeof upper !== "string") return
+    const above = classes.groupOf(upper)
+    if (above === undefined || above === TOP) return
     const number = standIns.get(lower)
     if (number !== undefined) {
-      const [individual = ""] = individuals.members(number)
-      if (group !== undefined && !allAbove(classes, individuals.directTypes(number)).has(group))
-        proposed.push({ type: "ClassAssertion", class: upper, individual })
+      if (!allAbove(classes, individuals.directTypes(number)).has(above))
+        proposed.push({ type: "ClassAssertion", class: upper, individual: individuals.members(number)[0]! })
       return
     }
     const below = classes.groupOf(lower)
-    if (below === undefined || group === undefined || below === group || below === BOTTOM || group === TOP)
-      return
-    if (!classes.ancestors(below).has(group)) proposed.push(subClass(lower, upper))
+    if (below === undefined || below === BOTTOM || below === above) return
+    if (!classes.ancestors(below).has(above)) proposed.push(subClass(lower, upper))
   }
   for (const { subClass, superClass } of found.axioms("SubClassOf")) propose(subClass, superClass)
-  for (const { classes } of found.axioms("EquivalentClasses")) {
+  for (const { classes: same } of found.axioms("EquivalentClasses")) {
     // In a circle: everything else follows.
-    for (const [index, one] of classes.entries()) propose(one, classes[(index + 1) % classes.length])
-    if (classes.includes(owl("Nothing"))) for (const one of classes) propose(one, owl("Nothing"))
+    for (const [index, one] of same.entries()) propose(one, same[(index + 1) % same.length])
+    if (same.includes(owl("Nothing"))) for (const one of same) propose(one, owl("Nothing"))
   }
   return proposed
 }
 
 /** Groups other than top and bottom, each with one of its names. */
-export function* namedGroups(taxonomy: Taxonomy): Generator<readonly [number, Iri]> {
+function* namedGroups(taxonomy: Taxonomy): Generator<readonly [number, Iri]> {
   for (let group = 0; group < taxonomy.size; group++) {
     const [name] = group === TOP || group === BOTTOM ? [] : taxonomy.members(group)
     if (name !== undefined) yield [group, name]
@@ -137,13 +193,4 @@ export function allAbove(taxonomy: Taxonomy, groups: Iterable<number>): Set<numb
 
 function subClass(subClass: ClassExpression, superClass: ClassExpression): OwlAxiom {
   return { type: "SubClassOf", subClass, superClass }
-}
-
-function firstOf<Item>(items: Iterable<Item>, most: number): Item[] {
-  const found: Item[] = []
-  for (const item of items) {
-    if (found.length === most) break
-    found.push(item)
-  }
-  return found
 }

@@ -104,12 +104,9 @@ test("marks what clashes in a class that can have no members", async () => {
 
 test("reports what makes an ontology inconsistent", async () => {
   const report = async (more: string) => {
-    const { ask } = await serverWithFamily(more)
-    return (
-      await ask("POST", "/plugin-service/api/reasoner/{pid}/explain-inconsistency", {
-        reasonerType: "HERMIT",
-      })
-    ).body
+    const { ask, finished } = await serverWithFamily(more)
+    const path = "/plugin-service/api/reasoner/{pid}/explain-inconsistency"
+    return finished((await ask("POST", path, { reasonerType: "HERMIT" })).body)
   }
   expect(await report("")).toMatchObject({ isConsistent: true, totalIssues: 0, causes: [] })
   expect(await report("ClassAssertion(:Centaur :chiron)")).toMatchObject({

@@ -1,6 +1,6 @@
 import type { InconsistencyReport } from "../../protocol/routes/reasoning.ts"
 import { leftOutText } from "../entities/downgradedWarning.ts"
-import type { Explanation } from "../explanations/explain.ts"
+import { type Explanation, explain } from "../explanations/explain.ts"
 import { inconsistencyReport } from "../explanations/inconsistencyReport.ts"
 import { justificationRecords } from "../explanations/justificationRecords.ts"
 import { isEntailmentType, statementOf } from "../explanations/statementOf.ts"
@@ -31,7 +31,7 @@ export function explanationRoutes(router: Router, services: Services): void {
         type: "EXPLAIN_INCONSISTENCY",
         work: async (open, reasoned, signal): Promise<InconsistencyReport> => {
           const question = { statement: contradiction, isLaconic: false, mostJustifications: mostCauses }
-          const explanation = await reasoned.explain(question, signal)
+          const explanation = await explain(reasoned, question, signal)
           const [downgradedWarning] = leftOutWarning(open, explanation)
           return {
             ...inconsistencyReport(open, explanation.justifications),
@@ -69,7 +69,7 @@ export function explanationRoutes(router: Router, services: Services): void {
           pid: params.pid,
           type: "EXPLAIN_ENTAILMENT",
           work: async (open, reasoned, signal) => {
-            const explanation = await reasoned.explain(question, signal)
+            const explanation = await explain(reasoned, question, signal)
             return {
               justifications: justificationRecords(open, explanation.justifications, impossible),
               warnings: [...leftOutWarning(open, explanation), ...(explanation.isLate ? [lateWarning] : [])],

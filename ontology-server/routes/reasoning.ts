@@ -81,7 +81,7 @@ export function reasoningRoutes(router: Router, services: Services): void {
         aboutConclusions(context.params.pid, "HIERARCHY", context.query, async (open, reasoned, type) => {
           if (!reasoned.conclusions.isConsistent)
             return { success: false, inconsistent: true as const, message: inconsistencyText, hierarchy: [] }
-          const hierarchy = await hierarchiesOf(open, reasoned)[name].tree()
+          const hierarchy = await hierarchiesOf(open, reasoned.conclusions)[name].tree()
           return { success: true, hierarchy, ...downgradedWarning(open, type, reasoned) }
         }),
       ),
@@ -92,7 +92,7 @@ export function reasoningRoutes(router: Router, services: Services): void {
       services,
       context,
       aboutConclusions(context.params.pid, "SUBCLASSES", context.query, (open, reasoned) => {
-        const { classes } = hierarchiesOf(open, reasoned)
+        const { classes } = hierarchiesOf(open, reasoned.conclusions)
         const children = classes.children(context.query.text("classIri", owl("Thing")))
         return {
           inferredSubClasses: children.map(child => ({

@@ -7,6 +7,7 @@ import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
 import { classRoutes } from "./classes.ts"
 import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
+import { dlQueryRoutes } from "./dlQueries.ts"
 import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
 import { explanationRoutes } from "./explanations.ts"
@@ -20,6 +21,7 @@ import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { projectRoutes } from "./projects.ts"
+import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
 import { searchRoutes } from "./search.ts"
 import { sharedCopyRoutes } from "./sharedCopy.ts"
@@ -52,7 +54,9 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   personalRoutes,
   shareRoutes,
   uploadRoutes,
+  reasoningRoutes,
   explanationRoutes,
+  dlQueryRoutes,
   reasoningJobRoutes,
   accountRoutes,
   accountDeletionRoutes,

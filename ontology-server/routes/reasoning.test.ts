@@ -1,0 +1,221 @@
+import { readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, onTestFinished, test, vi } from "vitest"
+import type { InferredNode } from "../../protocol/routes/reasoning.ts"
+import { Konclude } from "../reasoning/Konclude.ts"
+import { serverWith, temporaryFolder } from "../testServer.ts"
+
+const iri = (name: string) => `http://x.org/f#${name}`
+const family = `Prefix(:=<http://x.org/f#>)
+Ontology(<http://x.org/f>
+  Declaration(Class(:Person)) Declaration(Class(:Stone)) Declaration(NamedIndividual(:ann))
+  DisjointClasses(:Person :Stone) SubClassOf(:Statue :Stone) SubClassOf(:Living :Person) SubClassOf(:Living :Statue)
+  EquivalentClasses(:Parent ObjectIntersectionOf(:Person ObjectSomeValuesFrom(:hasChild :Person)))
+  SubClassOf(:Mother ObjectSomeValuesFrom(:hasSon :Person)) SubClassOf(:Mother :Woman) SubClassOf(:Woman :Person)
+  EquivalentClasses(:Human ObjectIntersectionOf(:Person))
+  SubObjectPropertyOf(:hasSon :hasChild) InverseObjectProperties(:hasChild :hasParent)
+  ClassAssertion(:Woman :ann) ClassAssertion(:Person :tom) ObjectPropertyAssertion(:hasSon :ann :tom)
+  MORE
+)`
+
+async function serverWithFamily(more = "") {
+  const server = await serverWith(family.replace("MORE", more))
+  const reasoner = async (path: string, query: Record<string, string> = {}) =>
+    server.finished(
+      await server.read(`/api/ontology/{pid}/reasoner/${path}`, { reasonerType: "ELK", ...query }),
+    )
+  const post = async (path: string, body: object) =>
+    server.finished((await server.ask("POST", path, body)).body)
+  return { ...server, reasoner, post }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+/** A tree as text: each node with what lies below it in parentheses. */
+const outline = (nodes: readonly InferredNode[]): string =>
+  nodes.map(({ label, children }) => (children.length ? `${label}(${outline(children)})` : label)).join(" ")
+
+test("one snapshot holds everything that follows", async () => {
+  const { reasoner } = await serverWithFamily()
+  const snapshot = await reasoner("snapshot")
+  expect(outline(snapshot.classTree)).toBe(
+    "owl:Thing(owl:Nothing(Living) Human(Parent(Mother) Woman(Mother)) Person Stone(Statue))",
+  )
+  expect(snapshot).toMatchObject({
+    success: true,
+    consistent: true,
+    reasonerType: "ELK",
+    unsatisfiableClasses: [{ iri: iri("Living"), label: "Living" }],
+    unsatisfiableKnown: true,
+    totalClasses: 8,
+    equivalentClasses: [
+      [
+        { iri: iri("Human"), label: "Human" },
+        { iri: iri("Person"), label: "Person" },
+      ],
+    ],
+    classChildren: { [iri("Person")]: [iri("Parent"), iri("Woman")] },
+    classNodes: { [iri("Living")]: { label: "Living", isUnsatisfiable: true } },
+  })
+  expect(snapshot).not.toHaveProperty("downgradedWarning")
+  expect(outline(snapshot.objectPropertyTree)).toBe("owl:topObjectProperty(hasChild(hasSon) hasParent)")
+  expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).toContain(
+    "SubClassOf(Mother Parent)",
+  )
+  expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).not.toContain(
+    "SubClassOf(Mother Woman)",
+  )
+})
+
+test("single views tell the same", async () => {
+  const { reasoner, post, read } = await serverWithFamily()
+  expect(outline((await reasoner("inferred-object-property-hierarchy")).hierarchy)).toBe(
+    "owl:topObjectProperty(hasChild(hasSon) hasParent)",
+  )
+  expect(await reasoner("inferred-subclasses", { classIri: iri("Human") })).toEqual({
+    inferredSubClasses: [
+      { iri: iri("Parent"), label: "Parent", hasChildren: true },
+      { iri: iri("Woman"), label: "Woman", hasChildren: true },
+    ],
+  })
+  const nothing = "http://www.w3.org/2002/07/owl#Nothing"
+  expect(await reasoner("inferred-subclasses", { classIri: nothing })).toEqual({
+    inferredSubClasses: [{ iri: iri("Living"), label: "Living", hasChildren: false, isUnsatisfiable: true }],
+  })
+  expect(await reasoner("inferred-class-details", { classIri: iri("Mother") })).toEqual({
+    inferredSubClassOfAxioms: [
+      { id: iri("Parent"), type: "SubClassOf", definition: "Parent", isInferred: true },
+    ],
+    inferredEquivalentClassesAxioms: [],
+    inferredDisjointClassesAxioms: [
+      { id: iri("Stone"), type: "DisjointWith", definition: "Stone", isInferred: true },
+    ],
+    isUnsatisfiable: false,
+  })
+  expect(await reasoner("inferred-individual-types", { individualIri: iri("ann") })).toEqual({
+    inferredTypes: [{ iri: iri("Parent"), label: "Parent" }],
+  })
+  expect((await reasoner("inferred-individuals")).individuals).toMatchObject([
+    { label: "ann", inferredTypes: [{ label: "Parent" }] },
+    { label: "tom", inferredTypes: [{ label: "Human" }] },
+  ])
+  const classified = await post("/plugin-service/api/reasoner/{pid}/classify", { reasonerType: "ELK" })
+  expect(classified.classHierarchy.slice(0, 3)).toEqual([
+    { iri: iri("Human"), label: "Human", depth: 0, childrenCount: 2 },
+    { iri: iri("Parent"), label: "Parent", depth: 1, childrenCount: 1 },
+    { iri: iri("Mother"), label: "Mother", depth: 2, childrenCount: 0 },
+  ])
+  expect(await read("/api/ontology/classes/instances/{pid}", { classIri: iri("Parent") })).toMatchObject([
+    { label: "ann", isInferred: true },
+  ])
+  const { propertyAssertions } = await read("/api/ontology/individual-details/{pid}", {
+    individualIri: iri("tom"),
+  })
+  expect(propertyAssertions).toMatchObject([
+    { propertyLabel: "hasParent", targetLabel: "ann", isInferred: true },
+  ])
+})
+
+test("an edit drops what was found out", async () => {
+  const { reasoner, post, read } = await serverWithFamily()
+  const isUnsatisfiable = async () =>
+    (await read("/api/ontology/classes/details/{pid}", { classIri: iri("Living") })).isUnsatisfiable
+  expect(await isUnsatisfiable()).toBe(false)
+  await reasoner("snapshot")
+  expect(await isUnsatisfiable()).toBe(true)
+  const edit = { type: "deleteSubClassOf", iri: iri("Living"), target: iri("Statue") }
+  expect(await post("/api/ontology/mutations/{pid}", { ops: [edit] })).toMatchObject({ success: true })
+  expect(await isUnsatisfiable()).toBe(false)
+  expect((await reasoner("snapshot")).unsatisfiableClasses).toEqual([])
+})
+
+test("an inconsistent ontology has no hierarchy", async () => {
+  const { reasoner, post } = await serverWithFamily("ClassAssertion(:Living :golem)")
+  expect(await reasoner("snapshot")).toMatchObject({ success: true, consistent: false, classTree: [] })
+  expect(await reasoner("inferred-class-hierarchy")).toMatchObject({ success: false, inconsistent: true })
+  expect(await post("/plugin-service/api/reasoner/{pid}/consistency", {})).toMatchObject({
+    consistent: false,
+    isConsistent: false,
+    reasonerType: "HERMIT",
+  })
+  const query = { expression: "Person", queryTypes: ["subclasses"] }
+  expect(await post("/api/ontology/{pid}/dl-query", query)).toMatchObject({
+    success: false,
+    error: "The ontology is inconsistent.",
+  })
+})
+
+const pets = `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`
+
+test("an ontology outside the engine's fragment says so", async () => {
+  vi.stubEnv("PATH", "")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { reasoner } = await serverWithFamily(pets)
+  const warning = async (reasonerType: string) =>
+    (await reasoner("snapshot", { reasonerType })).downgradedWarning
+  const leftOut = "left out one axiom: SubClassOf(Pet ObjectUnionOf(Cat Dog))."
+  expect(await warning("ELK")).toBe(
+    `Some conclusions may be missing. ELK ${leftOut} Choose HermiT for the complete answer.`,
+  )
+  expect(await warning("HERMIT")).toContain(
+    `HermiT ${leftOut} For the complete answer, install the program Konclude`,
+  )
+  expect(await warning("STRUCTURAL")).toContain("Structural follows stated hierarchies only.")
+})
+
+test.skipIf(!Konclude.find())("with Konclude its conclusions are complete", async () => {
+  const { reasoner } = await serverWithFamily(pets)
+  const { classChildren, downgradedWarning } = await reasoner("snapshot", { reasonerType: "HERMIT" })
+  expect(downgradedWarning).toBeUndefined()
+  expect(classChildren[iri("Animal")]).toEqual([iri("Cat"), iri("Dog"), iri("Pet")])
+})
+
+test("long work becomes a job, which ends with its programs when it is cancelled", async () => {
+  const folder = await temporaryFolder()
+  const program = `#!/bin/sh\necho $$ > "${folder}/pid"\nexec ${process.execPath} -e "setInterval(() => {}, 1000)"\n`
+  await writeFile(join(folder, "Konclude"), program, { mode: 0o700 })
+  vi.stubEnv("PATH", folder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { read, ask } = await serverWithFamily(pets)
+  const started = await read("/api/ontology/{pid}/reasoner/snapshot", { reasonerType: "HERMIT" })
+  expect(started).toEqual({ async: true, jobId: started.jobId, taskId: started.jobId })
+  const path = `/api/ontology/{pid}/reasoner/jobs/${started.jobId}`
+  expect((await ask("GET", path)).body).toMatchObject({ status: "PROCESSING", jobType: "SNAPSHOT" })
+  const pid = Number(await vi.waitFor(() => readFile(join(folder, "pid"), "utf8"), { timeout: 10_000 }))
+  expect(process.kill(pid, 0)).toBe(true)
+  expect((await ask("DELETE", path)).body).toEqual({ cancelled: true })
+  expect((await ask("GET", path)).status).toBe(404)
+  await expect.poll(() => isRunning(pid)).toBe(false)
+})
+
+test("answers queries about class expressions", async () => {
+  const { post } = await serverWithFamily()
+  const query = async (expression: string, ...queryTypes: string[]) => {
+    const { results, error } = await post("/api/ontology/{pid}/dl-query", { expression, queryTypes })
+    if (error) return error
+    const labels = (found: readonly { label: string }[]) => found.map(({ label }) => label).join(" ")
+    return Object.entries(results).map(([type, found]) => `${type}: ${labels(found as { label: string }[])}`)
+  }
+  expect(
+    await query(
+      "hasChild some Person",
+      "instances",
+      "directSuperclasses",
+      "directSubclasses",
+      "equivalentClasses",
+    ),
+  ).toEqual(["instances: ann", "directSuperclasses: ", "directSubclasses: Parent", "equivalentClasses: "])
+  expect(
+    await query("Person and hasChild some Human", "equivalentClasses", "superclasses", "subclasses"),
+  ).toEqual(["equivalentClasses: Parent", "superclasses: Human Person", "subclasses: Mother"])
+  expect(await query("Person and Stone", "equivalentClasses")).toEqual([
+    "equivalentClasses: owl:Nothing Living",
+  ])
+  expect(await query("hasChild some", "subclasses")).toMatch(/^Expected/)
+})
