@@ -1,7 +1,7 @@
 import type { EntityKind, Iri } from "./axioms.ts"
 import type { Prefixes } from "./Prefixes.ts"
 import type { NameMatch, NameSource } from "./readExpression.ts"
-import { owl, xsd } from "./vocabulary.ts"
+import { owl, standardDatatypes, xsd } from "./vocabulary.ts"
 
 const name = /<([^\s<>"{}|^`\\]*)>|[^\s()[\]{},"<>=^@#]+/y
 /** Behind a property: its values are data. */
@@ -41,12 +41,13 @@ export class FileNames implements NameSource {
     const iri = written ?? this.expand(word)
     if (iri === undefined) return undefined
     const known = this.#kinds.get(iri)
-    const kind = kinds.find(each => known?.has(each)) ?? this.#guess(text, end, kinds)
+    const kind = kinds.find(each => known?.has(each)) ?? this.#guess(iri, text, end, kinds)
     return { iri, kind, end }
   }
 
   /** An entity of an import is declared there: where it stands tells what it is. */
-  #guess(text: string, end: number, kinds: readonly EntityKind[]): EntityKind {
+  #guess(iri: Iri, text: string, end: number, kinds: readonly EntityKind[]): EntityKind {
+    if (kinds.includes("Datatype") && standardDatatypes.includes(iri)) return "Datatype"
     dataValues.lastIndex = end
     return kinds.includes("DataProperty") && dataValues.test(text) ? "DataProperty" : kinds[0]!
   }

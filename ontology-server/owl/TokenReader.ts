@@ -17,11 +17,14 @@ export class TokenReader {
   /** An IRI without its brackets, a string without quotes and escapes, a language tag without "@". */
   value = ""
   start = 0
+  readonly #ownMark: string | undefined
   #position = 0
   #depth = 0
 
-  constructor(text: string) {
+  /** Lines that begin with `ownMark` look like comments but count. */
+  constructor(text: string, ownMark?: string) {
     this.text = text
+    this.#ownMark = ownMark
     this.advance()
   }
 
@@ -31,6 +34,8 @@ export class TokenReader {
     for (;;) {
       const code = text.charCodeAt(position)
       if (code === 32 || (code >= 9 && code <= 13) || code === 0xfeff) position++
+      else if (code === 35 && this.#ownMark && text.startsWith(this.#ownMark, position))
+        position += this.#ownMark.length
       else if (code === 35) {
         const end = text.indexOf("\n", position)
         position = end < 0 ? text.length : end
@@ -113,8 +118,16 @@ export class TokenReader {
       end = text.indexOf('"', end + 1)
       if (end < 0) throw this.fault("This text has no closing quote")
     } while (isEscaped(text, end))
-    const value = text.slice(position + 1, end)
+    const value = this.#withoutMarks(text.slice(position + 1, end), position)
     this.#set("string", value.includes("\\") ? value.replace(/\\(.)/gs, "$1") : value, end + 1)
+  }
+
+  /** A text that began in a line with the mark has it on each further line, too. */
+  #withoutMarks(value: string, position: number): string {
+    const mark = this.#ownMark
+    if (!mark || !value.includes(`\n${mark}`)) return value
+    const isMarked = this.text.startsWith(mark, this.text.lastIndexOf("\n", position) + 1)
+    return isMarked ? value.replaceAll(`\n${mark}`, "\n") : value
   }
 
   #set(kind: TokenKind, value: string, position: number): void {

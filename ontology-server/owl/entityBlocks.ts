@@ -101,8 +101,14 @@ interface Group {
   last: number
 }
 
-/** All but the header of an ontology: entities by kind and IRI, so that a text changes only where the ontology did. */
-export function entityBlocks(ontology: Ontology): EntityBlock[] {
+/**
+ * All but the header of an ontology: entities by kind and IRI, so that a text changes only where the ontology did.
+ * The names of `more` get a block even when nothing is said about them, and count as what is declared there.
+ */
+export function entityBlocks(
+  ontology: Ontology,
+  more: ReadonlyMap<Iri, readonly { readonly kind: EntityKind }[]> = new Map(),
+): EntityBlock[] {
   const { table } = ontology
   const { nodes } = table
   const names: number[] = []
@@ -123,6 +129,10 @@ export function entityBlocks(ontology: Ontology): EntityBlock[] {
         first[name] = axiom + 1
       }
     }
+  for (const name of more.keys()) {
+    const node = table.findName(name)
+    if (first[table.nameNumber(node)] === 0) names.push(node)
+  }
 
   const read = (axiom: number) => table.read(axiom) as OwlAxiom | TripleStatement
   const readerOf = (name: number) => () => {
@@ -133,7 +143,9 @@ export function entityBlocks(ontology: Ontology): EntityBlock[] {
   }
   const blocks = names.map(node => {
     const name = table.nameAt(node)
-    const kind = boundaries.has(name) ? undefined : kindOrder.find(each => ontology.isUsedAs(node, each))
+    const isKind = (each: EntityKind) =>
+      ontology.isUsedAs(node, each) || more.get(name)?.some(({ kind }) => kind === each)
+    const kind = boundaries.has(name) ? undefined : kindOrder.find(isKind)
     return {
       name,
       ...(kind && { kind }),

@@ -146,3 +146,48 @@ test("Turtle shows a text of several lines as it is", () => {
   const { ontology } = parseOntology(`${prefixes}:A a owl:Class ; rdfs:comment "one\\n\\t\\"two\\"" .`)
   expect(ontologyText(ontology, "turtle")).toContain('rdfs:comment """one\n\t"two\\"""" .')
 })
+
+/** What Manchester syntax has a frame for in another form, or none that other programs know. */
+const manchesterText = `Ontology(<http://x.org/>
+Annotation(rdfs:seeAlso _:somebody)
+SubClassOf(ObjectComplementOf(<u:A>) ObjectIntersectionOf(<u:B> <u:C>))
+EquivalentClasses(ObjectComplementOf(<u:A>) ObjectUnionOf(<u:B> <u:C>))
+SubObjectPropertyOf(<u:p> owl:topObjectProperty)
+FunctionalObjectProperty(ObjectInverseOf(<u:p>))
+HasKey(ObjectComplementOf(<u:A>) (<u:p>) ())
+AnnotationAssertion(<u:undeclared> <u:A> <u:B>)
+AnnotationPropertyRange(<u:n> <u:B>)
+DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
+DLSafeRule(Annotation(rdfs:comment "over
+#| two lines") Body(ClassAtom(<u:A> Variable(<urn:x>)) DataRangeAtom(xsd:integer Variable(<urn:y>))) Head())
+DLSafeRule(Annotation(rdfs:label "named") Body(BuiltInAtom(<http://www.w3.org/2003/11/swrlb#add> Variable(<urn:x>) "1"^^xsd:integer)) Head(SameIndividualAtom(<u:i> Variable(<urn:x>)))))`
+
+test("Manchester syntax: others can read the text, and what they cannot know is kept", () => {
+  const { ontology } = parseOntology(manchesterText)
+  const text = ontologyText(ontology, "manchester")
+  const { added, removed } = differenceOf(
+    content(ontology.axioms()),
+    content(parseOntology(text).ontology.axioms()),
+  )
+  expect([removed, added.filter(({ type }) => type !== "Declaration")]).toEqual([[], []])
+  const shown = text.split("\n").filter(line => line !== "" && !line.startsWith("#"))
+  expect(shown.slice(shown.indexOf("Ontology: <http://x.org/>") + 1)).toMatchInlineSnapshot(`
+    [
+      "AnnotationProperty: :n",
+      "    Range: <u:B>",
+      "AnnotationProperty: :undeclared",
+      "ObjectProperty: :p",
+      "    SubPropertyOf: owl:topObjectProperty",
+      "Class: :A",
+      "    Annotations: :undeclared <u:B>",
+      "Class: :B",
+      "Class: :C",
+      "Individual: :i",
+      "ObjectProperty: owl:topObjectProperty",
+      "EquivalentClasses: not :A, :B or :C",
+      "EquivalentClasses: not :A, (not :A) and (:B and :C)",
+      "Rule:",
+      "    <http://www.w3.org/2003/11/swrlb#add>(?<urn:x>, 1) -> SameAs(:i, ?<urn:x>)",
+    ]
+  `)
+})

@@ -58,7 +58,7 @@ test.each([
 })
 
 test.each([
-  [`:A rdfs:subClassOf [ ${some} ] . :a :p :b .`, "ObjectProperty(:p) Class(:A) Class(:B)"],
+  [`:A rdfs:subClassOf [ ${some} ] . :a :p :b .`, "Class(:A) ObjectProperty(:p) Class(:B)"],
   [":a a :A ; :noted :b , 'x' .", "Class(:A)"],
   [
     ":A a rdfs:Class ; rdfs:subClassOf :B . :p a rdf:Property ; rdfs:range :A . :q a rdf:Property ; rdfs:domain :A .",
@@ -66,8 +66,10 @@ test.each([
   ],
 ])("names without a declaration get one where it matters: %s", (text, declared) => {
   const { ontology } = parseOntology(prefixes + text)
-  const lines = ontologyText(ontology, "functional").match(/(?<=^Declaration\().*(?=\)$)/gm)
-  expect(lines?.join(" ")).toBe(declared)
+  const declarations = [...ontology.axioms("Declaration")]
+  expect(declarations.map(({ kind, entity }) => `${kind}(${entity.replace(/.*#/, ":")})`).join(" ")).toBe(
+    declared,
+  )
   const saved = ontologyText(ontology, "turtle")
   expect(ontologyText(parseOntology(saved).ontology, "turtle")).toBe(saved)
 })

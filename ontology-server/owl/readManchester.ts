@@ -13,7 +13,7 @@ import type {
 } from "./axioms.ts"
 import { FileNames } from "./FileNames.ts"
 import { headComment } from "./headComment.ts"
-import { Ontology } from "./Ontology.ts"
+import { boundaries, Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { ExpressionReader } from "./readExpression.ts"
 import { quoted } from "./SyntaxFault.ts"
@@ -30,6 +30,12 @@ const frames = {
 
 /** In a rule, "?x" is short for a variable with this namespace. */
 export const variableNamespace = "urn:swrl:var#"
+
+/**
+ * Lines that are comments to other programs. They hold what the syntax has no form for, so that this server's own files
+ * lose nothing.
+ */
+export const ownMark = "#| "
 
 const builtInNamespace = "http://www.w3.org/2003/11/swrlb#"
 
@@ -52,13 +58,13 @@ function isFrame(keyword: string | undefined): keyword is keyof typeof frames {
 
 export function readManchester(text: string): Ontology {
   const ontology = new Ontology()
-  const tokens = new TokenReader(text)
+  const tokens = new TokenReader(text, ownMark)
   const prefixes = new Prefixes()
   const names = new FileNames(prefixes)
   const expressions = new ExpressionReader(tokens, names)
   /** Frames about several things at once. */
   const general: Readonly<Record<string, () => OwlAxiom>> = {
-    "EquivalentClasses:": () => ({ type: "EquivalentClasses", classes: listOf(readClass) }),
+    "EquivalentClasses:": () => equivalentOrSubClass(listOf(readClass)),
     "DisjointClasses:": () => ({ type: "DisjointClasses", classes: listOf(readClass) }),
     "EquivalentProperties:": () => readPropertySet("Equivalent"),
     "DisjointProperties:": () => readPropertySet("Disjoint"),
@@ -132,7 +138,8 @@ export function readManchester(text: string): Ontology {
       readSections(objectPropertySections(expressions.readObjectProperty()))
     else {
       const entity = kind === "NamedIndividual" ? expressions.readIndividual() : readIri()
-      if (!entity.startsWith("_:")) ontology.add({ type: "Declaration", kind, entity })
+      if (!entity.startsWith("_:") && !boundaries.has(entity))
+        ontology.add({ type: "Declaration", kind, entity })
       readSections({ ...sectionsOf(kind, entity), "Annotations:": () => annotationOf(entity) })
     }
   }
@@ -320,13 +327,11 @@ export function readManchester(text: string): Ontology {
 
   function readRule(): OwlAxiom {
     const annotations = skipWord("Annotations:") ? readAnnotations() : []
-    const body = tokens.isWord("->") ? [] : listOf(readAtom)
-    if (!skipWord("->")) {
-      // "->" comes as the word "-" and a sign when nothing separates it from what follows.
-      if (!skipWord("-")) throw tokens.unexpected("“->”")
-      tokens.expect(">")
-    }
-    const head = tokens.kind === "word" || tokens.kind === "iri" ? listOf(readAtom) : []
+    const body = tokens.isWord("-") ? [] : listOf(readAtom)
+    if (!skipWord("-")) throw tokens.unexpected("“->”")
+    tokens.expect(">")
+    const isAtomNext = !isFrame(tokens.value) && tokens.value !== "Rule:" && !general[tokens.value]
+    const head = tokens.kind !== "end" && isAtomNext ? listOf(readAtom) : []
     return { type: "Rule", body, head, ...(annotations.length > 0 && { annotations }) }
   }
 
@@ -346,10 +351,10 @@ export function readManchester(text: string): Ontology {
       return { type: "ClassAtom", class: expression!, argument: individualArgument(argument!) }
     }
     const word = tokens.value
-    if (word === "sameAs" || word === "differentFrom") {
+    if (/^(?:sameAs|differentFrom)$/i.test(word)) {
       tokens.advance()
       const [first, second] = readArguments().map(individualArgument)
-      const type = word === "sameAs" ? "SameIndividualAtom" : "DifferentIndividualsAtom"
+      const type = /^s/i.test(word) ? "SameIndividualAtom" : "DifferentIndividualsAtom"
       return { type, first: first!, second: second! }
     }
     const match = names.match(tokens.text, tokens.start, [
@@ -416,4 +421,16 @@ export function readManchester(text: string): Ontology {
     if (found) tokens.advance()
     return found
   }
+}
+
+/** The syntax has a frame for names only: that "C and D" is all of C says that C is a subclass of D. */
+function equivalentOrSubClass(classes: readonly ClassExpression[]): OwlAxiom {
+  const [subClass, whole] = classes
+  if (classes.length === 2 && typeof subClass === "object" && typeof whole === "object")
+    if (whole.type === "ObjectIntersectionOf" && whole.operands.length === 2) {
+      const [first, superClass] = whole.operands
+      if (JSON.stringify(first) === JSON.stringify(subClass))
+        return { type: "SubClassOf", subClass, superClass: superClass! }
+    }
+  return { type: "EquivalentClasses", classes }
 }

@@ -3,29 +3,46 @@ import type { AxiomOf, EntityKind, Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
 import { isStandardIri, rdf, rdfs } from "./vocabulary.ts"
 
+type Declaration = AxiomOf<"Declaration">
+
 /** A name is one of each at most: its declaration says which, whatever else it is used as. */
-const classKinds: readonly EntityKind[] = ["Class", "Datatype"]
-const propertyKinds: readonly EntityKind[] = ["ObjectProperty", "DataProperty", "AnnotationProperty"]
+const alternatives: readonly (readonly EntityKind[])[] = [
+  ["Class", "Datatype"],
+  ["ObjectProperty", "DataProperty", "AnnotationProperty"],
+]
 const DECLARATION = kindOf("Declaration")
 
 /**
  * The declarations that an ontology lacks for what some of its axioms name. Without them other programs, and the next
  * reading of an RDF file, take a relation for an annotation. What is an annotation or individual anyway needs none.
  */
-export function undeclaredNames(ontology: Ontology, axioms = ontology): AxiomOf<"Declaration">[] {
-  const missing: AxiomOf<"Declaration">[] = []
-  for (const name of axioms.table.names())
-    axioms.eachKind(name, kind => {
-      if (kind === "NamedIndividual") return
-      const kinds = classKinds.includes(kind) ? classKinds : propertyKinds
-      if (kinds.some(each => isDeclared(axioms, name, each))) return
-      const entity = axioms.table.nameAt(name)
-      if (isStandardIri(entity) || (kind === "AnnotationProperty" && !isDescribed(axioms, entity))) return
-      const known = ontology.table.findName(entity)
-      if (known !== UNKNOWN && kinds.some(each => isDeclared(ontology, known, each))) return
-      if (!hasRdfType(ontology, entity)) missing.push({ type: "Declaration", kind, entity })
+export function undeclaredNames(ontology: Ontology, axioms = ontology): Declaration[] {
+  const isTyped = (entity: Iri, kind: EntityKind) => {
+    const kinds = alternatives.find(each => each.includes(kind)) ?? []
+    return [axioms, ontology].some(each => {
+      const name = each.table.findName(entity)
+      return name !== UNKNOWN && kinds.some(other => isDeclared(each, name, other))
     })
-  return missing
+  }
+  return [...undeclared(axioms)].filter(
+    ({ entity, kind }) =>
+      kind !== "NamedIndividual" &&
+      !isStandardIri(entity) &&
+      (kind !== "AnnotationProperty" || isDescribed(axioms, entity)) &&
+      !isTyped(entity, kind) &&
+      !hasRdfType(ontology, entity),
+  )
+}
+
+/** All that axioms use as something that no declaration calls it, standard names included. */
+export function* undeclared(axioms: Ontology): Generator<Declaration> {
+  for (const name of axioms.table.names()) {
+    const kinds: EntityKind[] = []
+    axioms.eachKind(name, kind => {
+      if (!isDeclared(axioms, name, kind)) kinds.push(kind)
+    })
+    for (const kind of kinds) yield { type: "Declaration", kind, entity: axioms.table.nameAt(name) }
+  }
 }
 
 function isDeclared(ontology: Ontology, name: number, kind: EntityKind): boolean {

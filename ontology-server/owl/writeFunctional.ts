@@ -1,3 +1,4 @@
+import { axiomBlocks } from "./axiomBlocks.ts"
 import {
   type Annotation,
   type Axiom,
@@ -7,7 +8,6 @@ import {
   type Iri,
   type Literal,
 } from "./axioms.ts"
-import { entityBlocks } from "./entityBlocks.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -25,8 +25,8 @@ export function writeFunctional(ontology: Ontology, body: TextBuilder): string {
   for (const { iri } of ontology.axioms("Import")) body.add(`Import(<${iri}>)\n`)
   for (const annotation of ontology.axioms("OntologyAnnotation")) body.add(`${text.annotation(annotation)}\n`)
   let inGeneral = false
-  for (const { name, axioms } of entityBlocks(ontology)) {
-    const lines = axioms().flatMap(axiom => (axiom.type === "Triple" ? [] : [`${text.axiom(axiom)}\n`]))
+  for (const { name, axioms } of axiomBlocks(ontology)) {
+    const lines = axioms().map(axiom => `${text.axiom(axiom)}\n`)
     if (lines.length === 0) continue
     if (!inGeneral) body.add("\n")
     inGeneral = name === ""

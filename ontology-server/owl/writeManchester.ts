@@ -1,3 +1,4 @@
+import { type AxiomBlock, axiomBlocks } from "./axiomBlocks.ts"
 import type {
   Annotation,
   AnnotationValue,
@@ -11,13 +12,14 @@ import type {
   RuleAtom,
   Variable,
 } from "./axioms.ts"
-import { type EntityBlock, entityBlocks } from "./entityBlocks.ts"
 import { expressionText, literalText } from "./expressionText.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { variableNamespace } from "./readManchester.ts"
+import { ownMark, variableNamespace } from "./readManchester.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
+import { undeclared } from "./undeclaredNames.ts"
+import { owl, standardAnnotationProperties, standardDatatypes } from "./vocabulary.ts"
 
 const keywords: Readonly<Record<EntityKind, string>> = {
   Class: "Class",
@@ -35,6 +37,13 @@ interface Section {
   readonly item: string
 }
 
+/** What the syntax knows without a frame. */
+const known: Partial<Record<EntityKind, readonly Iri[]>> = {
+  Class: [owl("Thing"), owl("Nothing")],
+  Datatype: standardDatatypes,
+  AnnotationProperty: standardAnnotationProperties,
+}
+
 /** Each axiom has a line of its own, so that an edit changes no other. */
 export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
@@ -45,8 +54,10 @@ export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   body.add(`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`)
   for (const { iri } of ontology.axioms("Import")) body.add(`Import: <${iri}>\n`)
   for (const annotation of ontology.axioms("OntologyAnnotation"))
-    body.add(`Annotations: ${text.annotation(annotation)}\n`)
-  for (const block of entityBlocks(ontology)) body.add(text.frames(block).join(""))
+    body.add(shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation]))
+  // Readers refuse a text with a name that has no frame.
+  const frameless = [...undeclared(ontology)].filter(({ kind, entity }) => !known[kind]?.includes(entity))
+  for (const block of axiomBlocks(ontology, frameless)) body.add(text.frames(block).join(""))
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
   return [...comments, ...declarations].join("")
@@ -57,8 +68,9 @@ function manchesterText(nameOf: (iri: Iri) => string) {
   const expression = (value: Expression) => expressionText(value, nameOf)
   /** In a list, where "and" and "or" could run on into the next item, nothing is needed: a comma ends them. */
   const list = (values: readonly Expression[], separator = ", ") => values.map(expression).join(separator)
+  /** Other programs take a short name here for that of an individual only. */
   const value = (each: AnnotationValue) =>
-    typeof each === "string" ? nameOf(each) : literalText(each, nameOf)
+    typeof each === "string" ? (each.startsWith("_:") ? each : `<${each}>`) : literalText(each, nameOf)
   const annotation = ({ annotations, property, value: each }: Annotation): string =>
     `${annotationsOf(annotations)}${nameOf(property)} ${value(each)}`
   const annotationsOf = (annotations: readonly Annotation[] = []): string =>
@@ -68,7 +80,7 @@ function manchesterText(nameOf: (iri: Iri) => string) {
   const other = (members: readonly Expression[], name: Iri) =>
     expression(members.find(each => each !== name) ?? name)
 
-  function frames({ name, kind = "NamedIndividual", axioms }: EntityBlock): string[] {
+  function frames({ name, kind = "NamedIndividual", axioms }: AxiomBlock): string[] {
     const sections = new Map<EntityKind, string[]>()
     const linesOf = (each: EntityKind) => {
       const lines = sections.get(each) ?? []
@@ -77,12 +89,13 @@ function manchesterText(nameOf: (iri: Iri) => string) {
     }
     const general: string[] = []
     for (const axiom of axioms()) {
-      if (axiom.type === "Triple") continue
       const start = annotationsOf(axiom.annotations)
       if (axiom.type === "Declaration") linesOf(axiom.kind)
       else {
         const section = sectionOf(axiom, name, kind)
-        if (section) linesOf(section.kind).push(`    ${section.name}: ${start}${section.item}\n`)
+        const annotations = axiom.type === "AnnotationAssertion" ? [axiom] : axiom.annotations
+        if (section)
+          linesOf(section.kind).push(shownLine(`    ${section.name}: ${start}${section.item}`, annotations))
         else general.push(generalFrame(axiom, start))
       }
     }
@@ -135,12 +148,14 @@ function manchesterText(nameOf: (iri: Iri) => string) {
         return section("ObjectProperty", "InverseOf", other(axiom.properties, name))
       case "ObjectPropertyDomain":
       case "DataPropertyDomain":
-      case "AnnotationPropertyDomain":
         return section(propertyKind(axiom.type), "Domain", expression(axiom.domain))
+      case "AnnotationPropertyDomain":
+        return section("AnnotationProperty", "Domain", `<${axiom.domain}>`)
       case "ObjectPropertyRange":
       case "DataPropertyRange":
-      case "AnnotationPropertyRange":
         return section(propertyKind(axiom.type), "Range", expression(axiom.range))
+      case "AnnotationPropertyRange":
+        return section("AnnotationProperty", "Range", `<${axiom.range}>`)
       case "ClassAssertion":
         return section("NamedIndividual", "Types", expression(axiom.class))
       case "SameIndividual":
@@ -185,14 +200,20 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       case "SameIndividual":
       case "DifferentIndividuals":
         return `\n${axiom.type}: ${start}${axiom.individuals.map(nameOf).join(", ")}\n`
-      case "Rule":
-        return `\nRule: ${start}${axiom.body.map(atom).join(", ")} -> ${axiom.head.map(atom).join(", ")}\n`
-    }
-    // What is said about an expression gets a frame with that expression in place of the name.
-    const subject = "subClass" in axiom ? axiom.subClass : "class" in axiom ? axiom.class : undefined
-    if (subject !== undefined) {
-      const section = sectionOf(axiom, "-", "Class")!
-      return `\nClass: (${expression(subject)})\n    ${section.name}: ${start}${section.item}\n`
+      case "SubClassOf": {
+        const { subClass, superClass } = axiom
+        const both = expression({ type: "ObjectIntersectionOf", operands: [subClass, superClass] })
+        return `\nEquivalentClasses: ${start}${expression(subClass)}, ${both}\n`
+      }
+      case "Rule": {
+        const rule = `${axiom.body.map(atom).join(", ")} -> ${axiom.head.map(atom).join(", ")}\n`
+        if (axiom.body.length === 0 || axiom.head.length === 0) return ownLines(`Rule: ${start}${rule}`)
+        return start === "" ? `\nRule: ${rule}` : `\nRule:${ownLines(start)}    ${rule}`
+      }
+      case "HasKey":
+        return ownLines(
+          `Class: (${expression(axiom.class)})\n    HasKey: ${start}${sectionOf(axiom, "-", "Class")!.item}\n`,
+        )
     }
     const property =
       "subProperty" in axiom
@@ -202,8 +223,8 @@ function manchesterText(nameOf: (iri: Iri) => string) {
           : "property" in axiom
             ? axiom.property
             : ""
-    const section = sectionOf(axiom, "-", "ObjectProperty")!
-    return `\nObjectProperty: ${expression(property)}\n    ${section.name}: ${start}${section.item}\n`
+    const { name, item } = sectionOf(axiom, "-", "ObjectProperty")!
+    return ownLines(`ObjectProperty: ${expression(property)}\n    ${name}: ${start}${item}\n`)
   }
 
   function atom(each: RuleAtom): string {
@@ -217,21 +238,36 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       case "DataPropertyAtom":
         return `${expression(each.property)}(${argument(each.first)}, ${argument(each.second)})`
       case "BuiltInAtom":
-        return `${nameOf(each.builtIn)}(${each.arguments.map(argument).join(", ")})`
+        return `<${each.builtIn}>(${each.arguments.map(argument).join(", ")})`
       case "SameIndividualAtom":
-        return `sameAs(${argument(each.first)}, ${argument(each.second)})`
+        return `SameAs(${argument(each.first)}, ${argument(each.second)})`
       case "DifferentIndividualsAtom":
-        return `differentFrom(${argument(each.first)}, ${argument(each.second)})`
+        return `DifferentFrom(${argument(each.first)}, ${argument(each.second)})`
     }
   }
 
   function argument(each: Iri | Literal | Variable): string {
-    if (typeof each === "string" || "value" in each) return value(each)
+    if (typeof each === "string") return nameOf(each)
+    if ("value" in each) return literalText(each, nameOf)
     const isShort = each.name.startsWith(variableNamespace) && /#\w+$/.test(each.name)
     return isShort ? `?${each.name.slice(variableNamespace.length)}` : `?<${each.name}>`
   }
 
   return { annotation, frames }
+}
+
+/** Whole lines, also where a text within them goes over several. */
+function ownLines(lines: string): string {
+  return `\n${lines.trimEnd().replace(/^/gm, ownMark)}\n`
+}
+
+/** Other programs refuse annotations whose value is a node without a name. */
+function shownLine(line: string, annotations: readonly Annotation[] = []): string {
+  return annotations.some(isOwn) ? ownLines(line).slice(1) : `${line}\n`
+}
+
+function isOwn({ value, annotations = [] }: Annotation): boolean {
+  return (typeof value === "string" && value.startsWith("_:")) || annotations.some(isOwn)
 }
 
 function propertyKind(type: string): EntityKind {

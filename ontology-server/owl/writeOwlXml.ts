@@ -1,3 +1,4 @@
+import { axiomBlocks } from "./axiomBlocks.ts"
 import {
   type Annotation,
   type Axiom,
@@ -7,7 +8,6 @@ import {
   type Literal,
   type Role,
 } from "./axioms.ts"
-import { entityBlocks } from "./entityBlocks.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
@@ -49,8 +49,8 @@ export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
     ...[...ontology.axioms("OntologyAnnotation")].flatMap(each => indented(annotationElement(each))),
   ]
   let inGeneral = false
-  for (const { name, axioms } of entityBlocks(ontology)) {
-    const elements = axioms().flatMap(axiom => (axiom.type === "Triple" ? [] : indented(axiomElement(axiom))))
+  for (const { name, axioms } of axiomBlocks(ontology)) {
+    const elements = axioms().flatMap(axiom => indented(axiomElement(axiom)))
     if (elements.length === 0) continue
     body.add(`${inGeneral ? "" : "\n"}${elements.join("\n")}\n`)
     inGeneral = name === ""
