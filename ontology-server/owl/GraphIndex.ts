@@ -119,43 +119,101 @@ export class GraphIndex {
         this.#uses[subjects[triple]!]! |= declared.get(objects[triple]!) ?? 0
   }
 
-  /** Undeclared properties, as of an import: how the text uses them tells what they are. */
+  /** Undeclared properties, as of an import: how the text uses them tells what they are, the surest signs first. */
   #learnFromUse(): void {
     const { graph } = this
     const { words, table } = graph
     const subjects = graph.subjects.items
     const predicates = graph.predicates.items
     const objects = graph.objects.items
-    const links = new Set([words.subPropertyOf, words.equivalentProperty, words.propertyDisjointWith])
-    let learned = false
-    const learn = (property: Term, use: number) => {
-      if (property < 0 || use === 0 || this.isUsedAs(property, anyProperty)) return
-      this.#uses[property]! |= use
-      learned = true
+    const links = [words.subPropertyOf, words.equivalentProperty, words.propertyDisjointWith]
+    const signs = [words.onProperty, words.propertyPredicate, words.assertionProperty, words.inverseOf]
+    const lists = [words.propertyChainAxiom, words.hasKey]
+    const triples = this.#triplesWith([...signs, ...lists, words.range, ...links])
+    const property = (triple: number) => objects[triple]!
+    const learn = (name: Term, use: number) => {
+      if (name < 0 || use === 0 || this.isUsedAs(name, anyProperty)) return false
+      this.#uses[name]! |= use
+      return true
     }
-    do {
-      learned = false
-      for (let triple = 0; triple < graph.size; triple++) {
-        const subject = subjects[triple]!
-        const predicate = predicates[triple]!
-        const object = objects[triple]!
-        if (predicate === words.onProperty) {
-          if (object >= 0 && !this.isUsedAs(object, anyProperty)) learn(object, this.#propertyKindBy(subject))
-        } else if (predicate === words.inverseOf) {
-          learn(subject, uses.objectProperty)
-          learn(object, uses.objectProperty)
-        } else if (predicate === words.range) learn(subject, this.#propertyKindByRange(object))
-        else if (links.has(predicate) && object >= 0 && subject >= 0) {
-          learn(subject, this.#uses[object]! & anyProperty)
-          learn(object, this.#uses[subject]! & anyProperty)
-        }
+    const related = new Map<Term, Term[]>()
+    for (const each of links.flatMap(triples))
+      for (const [one, other] of [
+        [subjects[each]!, objects[each]!],
+        [objects[each]!, subjects[each]!],
+      ] as const) {
+        const known = related.get(one)
+        if (known) known.push(other)
+        else related.set(one, [other])
       }
-    } while (learned)
+    /** Related properties are of one kind. */
+    const spread = () => {
+      const waiting = [...related.keys()].filter(each => this.isUsedAs(each, anyProperty))
+      for (let one = waiting.pop(); one !== undefined; one = waiting.pop())
+        for (const other of related.get(one)!)
+          if (learn(other, this.#uses[one]! & anyProperty)) waiting.push(other)
+    }
+
+    for (const each of triples(words.onProperty)) learn(property(each), this.#propertyKindBy(subjects[each]!))
+    for (const each of triples(words.propertyPredicate)) {
+      const isData = this.value(subjects[each]!, words.type) === words.DatavaluedPropertyAtom
+      learn(property(each), isData ? uses.dataProperty : uses.objectProperty)
+    }
+    for (const each of triples(words.assertionProperty)) {
+      const isData = this.value(subjects[each]!, words.targetValue) !== undefined
+      learn(property(each), isData ? uses.dataProperty : uses.objectProperty)
+    }
+    for (const each of [...triples(words.inverseOf), ...triples(words.propertyChainAxiom)])
+      for (const name of [subjects[each]!, ...this.#members(objects[each]!)]) learn(name, uses.objectProperty)
+    for (const each of triples(words.range)) learn(subjects[each]!, this.#propertyKindByRange(objects[each]!))
+    spread()
+
+    // Numbers and keys restrict both kinds: the values decide.
+    const restricted = new Set([
+      ...triples(words.onProperty).map(property),
+      ...triples(words.hasKey).flatMap(each => this.#members(objects[each]!)),
+    ])
+    for (const name of restricted) if (name < 0 || this.isUsedAs(name, anyProperty)) restricted.delete(name)
+    if (restricted.size > 0)
+      for (let triple = 0; triple < graph.size; triple++)
+        if (this.isLiteral(objects[triple]!) && restricted.has(predicates[triple]!))
+          learn(predicates[triple]!, uses.dataProperty)
+    for (const name of restricted) learn(name, uses.objectProperty)
+    spread()
+
     // Whatever else is a property in the words of RDF can only annotate.
-    const property = table.name(rdf("Property"))
+    const rdfProperty = table.name(rdf("Property"))
     for (let triple = 0; triple < graph.size; triple++)
-      if (predicates[triple] === words.type && objects[triple] === property)
+      if (predicates[triple] === words.type && objects[triple] === rdfProperty)
         learn(subjects[triple]!, uses.annotationProperty)
+  }
+
+  /** Looks for all of the predicates at once; then gives the triples of each. */
+  #triplesWith(wanted: readonly Term[]): (predicate: Term) => readonly number[] {
+    const { predicates, size } = this.graph
+    const found = wanted.map((): number[] => [])
+    // The standard vocabulary has the lowest numbers.
+    const places = new Uint8Array(Math.max(...wanted) + 1)
+    for (const [index, predicate] of wanted.entries()) places[predicate] = index + 1
+    for (let triple = 0; triple < size; triple++) {
+      const place = places[predicates.items[triple]!]
+      if (place) found[place - 1]!.push(triple)
+    }
+    return predicate => found[wanted.indexOf(predicate)] ?? []
+  }
+
+  /** The members of a list; a name counts as its only member. */
+  #members(list: Term): Term[] {
+    if (list >= 0) return [list]
+    const { first, rest } = this.graph.words
+    const members: Term[] = []
+    for (let cell: Term | undefined = list; cell !== undefined && cell < 0; cell = this.value(cell, rest)) {
+      const member = this.value(cell, first)
+      // A circle has no end.
+      if (member === undefined || members.length > this.graph.size) break
+      members.push(member)
+    }
+    return members
   }
 
   #propertyKindByRange(range: Term): number {
