@@ -111,6 +111,10 @@ export class GraphIndex {
     ])
     for (const property of standardAnnotationProperties)
       this.#uses[table.name(property)]! |= uses.annotationProperty
+    for (const end of ["top", "bottom"]) {
+      this.#uses[table.name(owl(`${end}ObjectProperty`))]! |= uses.objectProperty
+      this.#uses[table.name(owl(`${end}DataProperty`))]! |= uses.dataProperty
+    }
     const subjects = graph.subjects.items
     const predicates = graph.predicates.items
     const objects = graph.objects.items

@@ -3,6 +3,7 @@ import { owl, rdf, rdfs, swrl } from "./vocabulary.ts"
 
 const owlNames = [
   "Thing",
+  "Nothing",
   "Ontology",
   "Class",
   "ObjectProperty",

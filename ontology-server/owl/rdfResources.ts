@@ -66,13 +66,13 @@ function* headerResources(ontology: Ontology): Generator<RdfResource> {
     [rdf("type"), owl("Ontology")],
     ...[...ontology.axioms("VersionIri")].map((each): RdfProperty => [owl("versionIRI"), each.iri]),
     ...[...ontology.axioms("Import")].map((each): RdfProperty => [owl("imports"), each.iri]),
-    ...annotations.map(({ property, value }): RdfProperty => [property, value]),
+    ...statementsOf(annotations),
   ]
   // A text that only holds data has no header.
   if (iri || properties.length > 1) yield { name, properties }
   for (const { property, value, annotations: own = [] } of annotations)
     if (own.length > 0)
-      yield* annotatedNode(annotatedTriple("Axiom", { subject: name, predicate: property, value }), own)
+      yield* annotatedNode(annotatedTriple("Annotation", { subject: name, predicate: property, value }), own)
 }
 
 function annotatedTriple(
@@ -87,6 +87,17 @@ function annotatedTriple(
   ]
 }
 
+/** Each once: the same annotation may come several times, annotated in different ways. */
+function statementsOf(annotations: readonly Annotation[]): RdfProperty[] {
+  const statements = new Map(
+    annotations.map(({ property, value }): [string, RdfProperty] => [
+      JSON.stringify([property, value]),
+      [property, value],
+    ]),
+  )
+  return [...statements.values()]
+}
+
 /** A node with annotations. It needs a name only when one of these has annotations of its own. */
 function* annotatedNode(
   properties: readonly RdfProperty[],
@@ -96,7 +107,7 @@ function* annotatedNode(
   const name = isNested ? `_:a${hashText(JSON.stringify([properties, annotations]))}` : ""
   yield {
     name,
-    properties: [...properties, ...annotations.map(({ property, value }): RdfProperty => [property, value])],
+    properties: [...properties, ...statementsOf(annotations)],
   }
   for (const { property, value, annotations: own = [] } of annotations)
     if (own.length > 0)

@@ -141,10 +141,14 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
       else if (value === words.Axiom && subject < 0) annotatedAxioms.push(subject)
       else if (value === words.Annotation && subject < 0) {
         const source = index.value(subject, words.annotatedSource) ?? subject
-        annotatedAnnotations.set(source, [...(annotatedAnnotations.get(source) ?? []), subject])
+        const others = annotatedAnnotations.get(source)
+        if (others) others.push(subject)
+        else annotatedAnnotations.set(source, [subject])
       }
     }
     const header = headers.find(each => !imported.has(each)) ?? headers[0]
+    // The header's annotations stand in for axioms.
+    if (header !== undefined) annotatedAxioms.push(...(annotatedAnnotations.get(header) ?? []))
     return { header, annotatedAxioms, annotatedAnnotations }
   }
 
@@ -207,25 +211,25 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   }
 
   function annotationsOf(node: Term): number[] {
-    const annotations: number[] = []
+    const annotations = new Set<number>()
     index.eachTriple(node, (predicate, value) => {
       if (structure.has(predicate)) return
       const annotation = table.node(nodeKinds.ANNOTATION, predicate, annotationValue(value))
-      const nested = annotatedAnnotations
-        .get(node)
-        ?.find(
-          each =>
-            index.value(each, words.annotatedProperty) === predicate &&
-            index.value(each, words.annotatedTarget) === value,
-        )
-      if (nested === undefined || usedAnnotations.has(nested)) annotations.push(annotation)
-      else {
-        usedAnnotations.add(nested)
-        takeNode(nested)
-        annotations.push(table.annotated(annotation, annotationsOf(nested)))
+      const nested = (annotatedAnnotations.get(node) ?? []).filter(
+        each =>
+          index.value(each, words.annotatedProperty) === predicate &&
+          index.value(each, words.annotatedTarget) === value,
+      )
+      if (nested.length === 0) annotations.add(annotation)
+      // The same annotation may stand there several times, each annotated in another way.
+      for (const each of nested) {
+        const isNew = !usedAnnotations.has(each)
+        usedAnnotations.add(each)
+        takeNode(each)
+        annotations.add(isNew ? table.annotated(annotation, annotationsOf(each)) : annotation)
       }
     })
-    return annotations
+    return [...annotations]
   }
 
   function readAxiom(subject: Term, predicate: Term, value: Term): number | undefined {
@@ -257,7 +261,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
       if (!isData && kindOfProperty(subject) !== "Object") return undefined
       return make(`${characteristic}${isData ? "Data" : "Object"}Property`, propertyOf(subject))
     }
-    return type !== words.Thing && isReserved(type)
+    return type !== words.Thing && type !== words.Nothing && isReserved(type)
       ? undefined
       : make("ClassAssertion", classOf(type), individual(subject))
   }

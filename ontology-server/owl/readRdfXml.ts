@@ -148,6 +148,8 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     // Without a base, local names belong to the namespace that the text calls its own.
     const own = declared.get("") ?? ""
     const base = attributes.find(({ name }) => name === "xml:base")
+    const language = attributes.find(({ name }) => name === "xml:lang")
+    frames[0]!.language = language ? reader.textOf(language) : ""
     frames[0]!.base = base ? reader.textOf(base) : isStandardIri(own) ? "" : own.replace(/#$/, "")
   }
 
