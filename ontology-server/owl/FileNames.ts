@@ -1,6 +1,7 @@
 import type { EntityKind, Iri } from "./axioms.ts"
 import type { Prefixes } from "./Prefixes.ts"
 import type { NameMatch, NameSource } from "./readExpression.ts"
+import { resolveIri } from "./resolveIri.ts"
 import { owl, standardDatatypes, xsd } from "./vocabulary.ts"
 
 const name = /<([^\s<>"{}|^`\\]*)>|[^\s()[\]{},"<>=^@#]+/y
@@ -38,7 +39,7 @@ export class FileNames implements NameSource {
     const end = position + word.length
     if (kinds.includes("Datatype") && shortDatatypes.includes(word))
       return { iri: xsd(word), kind: "Datatype", end }
-    const iri = written ?? this.expand(word)
+    const iri = written === undefined ? this.expand(word) : resolveIri(written, "")
     if (iri === undefined) return undefined
     const known = this.#kinds.get(iri)
     const kind = kinds.find(each => known?.has(each)) ?? this.#guess(iri, text, end, kinds)

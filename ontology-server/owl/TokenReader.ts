@@ -1,3 +1,4 @@
+import { resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 
 export type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
@@ -46,7 +47,7 @@ export class TokenReader {
     if (first === undefined) this.#set("end", "", position)
     else if (first === '"') this.#readString(position)
     else if (
-      !(first === "<" && this.#match(iriPattern, "iri", position)) &&
+      !(first === "<" && this.#matchIri(position)) &&
       !(first === "@" && this.#match(languagePattern, "language", position)) &&
       !this.#match(wordPattern, "word", position) &&
       !this.#match(signPattern, "sign", position)
@@ -109,6 +110,12 @@ export class TokenReader {
     const found = pattern.exec(this.text)
     if (found) this.#set(kind, found[1] ?? found[0], pattern.lastIndex)
     return found !== null
+  }
+
+  #matchIri(position: number): boolean {
+    const isFound = this.#match(iriPattern, "iri", position)
+    if (isFound) this.value = resolveIri(this.value, "")
+    return isFound
   }
 
   #readString(position: number): void {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { Axiom } from "./axioms.ts"
 import { parseOntology } from "./parseOntology.ts"
 import { readOntology } from "./readOntology.ts"
+import { rdfs } from "./vocabulary.ts"
 
 const prefixes = "@prefix : <http://x.org/#> .\n@prefix owl: <http://www.w3.org/2002/07/owl#> .\n"
 const rdfXml = (content: string, doctype = "", attributes = 'xml:base="http://x.org/"') =>
@@ -163,10 +164,59 @@ test("citations need no declared prefixes", () => {
   for (const other of others) expect(other).toEqual(first)
 })
 
-test("letters of an older encoding are not replaced, whatever the file says of itself", () => {
-  const text = `${prefixes}:a :b "Café" .`
-  const [axiom] = parseOntology(Buffer.from(text, "latin1")).ontology.axioms("AnnotationAssertion")
-  expect(axiom?.value).toEqual({ value: "Café" })
+const bytes = (...parts: readonly (string | number)[]) =>
+  Buffer.concat(parts.map(part => Buffer.from(typeof part === "string" ? part : [part])))
+
+test.each([
+  ["an older encoding", Buffer.from(`${prefixes}:a :b "Café" .`, "latin1"), "Café"],
+  [
+    "a stray byte in UTF-8",
+    bytes(`${prefixes}:a :b "Straße für 日本, Caf`, 0xe9, '" .'),
+    "Straße für 日本, Café",
+  ],
+  ["quotes and dashes of Windows", bytes(`${prefixes}:a :b "`, 0x93, "x", 0x94, 0x96, 0x80, '" .'), "“x”–€"],
+  [
+    "a declared encoding",
+    bytes(
+      '<?xml version="1.0" encoding="windows-1252"?>',
+      rdfXml("").slice(22, -10),
+      '<rdf:Description rdf:about="a"><rdfs:label>',
+      0x80,
+      "</rdfs:label></rdf:Description></rdf:RDF>",
+    ),
+    "€",
+  ],
+])("%s is read letter by letter", (_, text, value) => {
+  const [axiom] = parseOntology(text).ontology.axioms("AnnotationAssertion")
+  expect(axiom?.value).toEqual({ value })
+})
+
+test("the language of the root element holds for all texts below", () => {
+  const text = rdfXml(
+    `<owl:Class rdf:about="#A" rdfs:label="a"><rdfs:comment>b</rdfs:comment><rdfs:comment xml:lang="">c</rdfs:comment></owl:Class>`,
+    "",
+    'xml:base="http://x.org/" xml:lang="de"',
+  )
+  expect([...parseOntology(text).ontology.axioms("AnnotationAssertion")].map(({ value }) => value)).toEqual([
+    { value: "a", language: "de" },
+    { value: "b", language: "de" },
+    { value: "c" },
+  ])
+})
+
+test.each([
+  "<> rdfs:seeAlso <>, <#a>, <b.ttl> .",
+  rdfXml(
+    '<rdf:Description rdf:about=""><rdfs:seeAlso rdf:resource=""/><rdfs:seeAlso rdf:resource="#a"/><rdfs:seeAlso rdf:resource="b.ttl"/></rdf:Description>',
+    "",
+    "",
+  ),
+  `{ "@id": "", "${rdfs("seeAlso")}": [{ "@id": "" }, { "@id": "#a" }, { "@id": "b.ttl" }] }`,
+  "Ontology(AnnotationAssertion(rdfs:seeAlso <> <>) AnnotationAssertion(rdfs:seeAlso <> <#a>) AnnotationAssertion(rdfs:seeAlso <> <b.ttl>))",
+])("references without a base mean the same in every format: %s", text => {
+  const { ontology } = parseOntology(text.startsWith("<>") ? `@prefix rdfs: <${rdfs("")}> . ${text}` : text)
+  const links = [...ontology.axioms("AnnotationAssertion")].map(({ subject, value }) => [subject, value])
+  expect(links).toEqual(["", "#a", "b.ttl"].map(end => ["file:///", `file:///${end}`]))
 })
 
 test("a prefix may hold a dot", () => {

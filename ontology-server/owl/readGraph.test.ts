@@ -53,6 +53,36 @@ test.each([
       "ObjectPropertyDomain(ObjectInverseOf(:q) :A)",
     ],
   ],
+  [
+    "what is said with the ends of every hierarchy",
+    ":c a owl:Nothing . :p a owl:ObjectProperty ; rdfs:subPropertyOf owl:topObjectProperty . :a owl:bottomObjectProperty :b .",
+    [
+      "SubObjectPropertyOf(:p owl:topObjectProperty)",
+      "ObjectPropertyAssertion(owl:bottomObjectProperty :a :b)",
+      "ClassAssertion(owl:Nothing :c)",
+    ],
+  ],
+  [
+    "annotations of the header's annotations in both forms, and one annotated twice",
+    `<u:o> a owl:Ontology ; rdfs:label "a" , "b" .
+      [] a owl:Annotation ; owl:annotatedSource <u:o> ; owl:annotatedProperty rdfs:label ; owl:annotatedTarget "a" ; rdfs:comment "1" .
+      [] a owl:Annotation ; owl:annotatedSource <u:o> ; owl:annotatedProperty rdfs:label ; owl:annotatedTarget "a" ; rdfs:comment "2" .
+      [] a owl:Axiom ; owl:annotatedSource <u:o> ; owl:annotatedProperty rdfs:label ; owl:annotatedTarget "b" ; rdfs:comment "3" .`,
+    [
+      'Annotation(Annotation(rdfs:comment "1") rdfs:label "a")',
+      'Annotation(Annotation(rdfs:comment "2") rdfs:label "a")',
+      'Annotation(Annotation(rdfs:comment "3") rdfs:label "b")',
+    ],
+  ],
+  [
+    "an axiom's annotation that is annotated twice",
+    `:A rdfs:subClassOf :B . _:x a owl:Axiom ; owl:annotatedSource :A ; owl:annotatedProperty rdfs:subClassOf ; owl:annotatedTarget :B ; rdfs:label "c" .
+      [] a owl:Annotation ; owl:annotatedSource _:x ; owl:annotatedProperty rdfs:label ; owl:annotatedTarget "c" ; rdfs:comment "1" .
+      [] a owl:Annotation ; owl:annotatedSource _:x ; owl:annotatedProperty rdfs:label ; owl:annotatedTarget "c" ; rdfs:comment "2" .`,
+    [
+      'SubClassOf(Annotation(Annotation(rdfs:comment "1") rdfs:label "c") Annotation(Annotation(rdfs:comment "2") rdfs:label "c") :A :B)',
+    ],
+  ],
 ])("%s", (_, text, axioms) => {
   expect(axiomsIn(text)).toEqual(axioms)
 })

@@ -1,10 +1,11 @@
 import { createRequire } from "node:module"
 import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
+import { unknownBase } from "./resolveIri.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 
 /** Otherwise what has an unusual IRI is dropped, and language tags are written anew. */
-const options = { format: "application/ld+json", lenient: true }
+const options = { format: "application/ld+json", lenient: true, base_iri: unknownBase }
 
 /** Large, and needed by few: loaded with the first text of this format. */
 const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")

@@ -16,6 +16,7 @@ import { headComment } from "./headComment.ts"
 import { boundaries, Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { ExpressionReader } from "./readExpression.ts"
+import { resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { TokenReader } from "./TokenReader.ts"
 
@@ -83,7 +84,7 @@ export function readManchester(text: string): Ontology {
   // Expressions name entities before their frames come.
   const frameStart = /^[ \t]*([A-Z][A-Za-z]+:)\s+(?:<([^\s<>]*)>|([^\s<(]+))/gm
   for (const [, keyword, iri, word = ""] of text.matchAll(frameStart)) {
-    const entity = iri ?? names.expand(word)
+    const entity = iri === undefined ? names.expand(word) : resolveIri(iri, "")
     if (isFrame(keyword) && entity !== undefined) names.learn(entity, frames[keyword])
   }
   while (tokens.kind !== "end") readFrame()

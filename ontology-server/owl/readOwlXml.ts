@@ -71,7 +71,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
   function readRoot({ name, attributes }: Element): void {
     if (name !== "Ontology") throw fault(`An ontology is expected instead of ${quoted(name)}`)
     const { ontologyIRI, versionIRI } = attributes
-    base = attributes["xml:base"] ?? ontologyIRI ?? ""
+    base = resolveIri(attributes["xml:base"] ?? ontologyIRI ?? "", "")
     if (ontologyIRI) ontology.add({ type: "OntologyIri", iri: resolveIri(ontologyIRI, base) })
     if (versionIRI) ontology.add({ type: "VersionIri", iri: resolveIri(versionIRI, base) })
   }
@@ -79,7 +79,8 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
   function readStatement(element: Element): void {
     const { name, attributes, children } = element
     if (name === "Prefix") {
-      const { name: prefix = "", IRI: namespace = "" } = attributes
+      const { name: prefix = "", IRI: reference = "" } = attributes
+      const namespace = resolveIri(reference, base)
       const declared = new Prefixes()
       declared.set(prefix, namespace)
       declared.addTo(ontology)

@@ -1,6 +1,6 @@
 import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { resolveIri } from "./resolveIri.ts"
+import { isFullIri, resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { isStandardIri, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
@@ -150,11 +150,15 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     const base = attributes.find(({ name }) => name === "xml:base")
     const language = attributes.find(({ name }) => name === "xml:lang")
     frames[0]!.language = language ? reader.textOf(language) : ""
-    frames[0]!.base = base ? reader.textOf(base) : isStandardIri(own) ? "" : own.replace(/#$/, "")
+    frames[0]!.base = base
+      ? resolveIri(reader.textOf(base), "")
+      : isStandardIri(own)
+        ? ""
+        : own.replace(/#$/, "")
   }
 
   function nameIn(piece: XmlPiece, base: string): Term {
-    return piece.isPlain && isAbsolute(bytes, piece)
+    return piece.isPlain && isFullIri(bytes, piece.start, piece.end)
       ? table.nameFrom(bytes, piece.start, piece.end)
       : table.name(resolveIri(reader.textOf(piece), base))
   }
@@ -168,7 +172,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     let subject: Term | undefined
     let hasProperties = false
     for (const attribute of attributes) {
-      if (attribute.name === "xml:base") base = reader.textOf(attribute)
+      if (attribute.name === "xml:base") base = resolveIri(reader.textOf(attribute), base)
       else if (attribute.name === "xml:lang") language = reader.textOf(attribute)
     }
     for (const attribute of attributes) {
@@ -202,7 +206,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     frame.predicate = predicate
     for (const attribute of attributes) {
       if (attribute.name === "xml:lang") frame.language = reader.textOf(attribute)
-      else if (attribute.name === "xml:base") frame.base = reader.textOf(attribute)
+      else if (attribute.name === "xml:base") frame.base = resolveIri(reader.textOf(attribute), frame.base)
     }
     let value: Term | undefined
     let hasProperties = false
@@ -257,21 +261,6 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     graph.add(statement, table.name(rdf("predicate")), predicate)
     graph.add(statement, table.name(rdf("object")), value)
   }
-}
-
-/** Whether an IRI begins with a scheme. */
-function isAbsolute(bytes: Buffer, { start, end }: XmlPiece): boolean {
-  for (let place = start; place < end; place++) {
-    const code = bytes[place]!
-    if (code === 58) return place > start
-    const isLetter = (code | 32) >= 97 && (code | 32) <= 122
-    if (
-      !isLetter &&
-      (place === start || (!(code >= 48 && code <= 57) && code !== 43 && code !== 45 && code !== 46))
-    )
-      return false
-  }
-  return false
 }
 
 function escaped(text: string): string {

@@ -1,6 +1,6 @@
 import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { resolveIri } from "./resolveIri.ts"
+import { isFullIri, resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import type { TextStart } from "./TextTable.ts"
 import { deepest } from "./TokenReader.ts"
@@ -282,12 +282,12 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     return namespace
   }
 
-  /** A full IRI is taken as it is, unless there is something to resolve. */
+  /** A full IRI is taken as it is. */
   function readBracketedName(): Term {
     const start = position + 1
     let end = start
     while ((classes[bytes[end]!]! & 4) === 0 && bytes[end] !== GREATER && end < bytes.length) end++
-    if (bytes[end] !== GREATER || base !== "") return table.name(readIri())
+    if (bytes[end] !== GREATER || !isFullIri(bytes, start, end)) return table.name(readIri())
     position = end + 1
     return table.nameFrom(bytes, start, end)
   }

@@ -2,12 +2,13 @@ import type { Iri } from "./axioms.ts"
 
 const parts = /^(?:([A-Za-z][A-Za-z0-9+.-]*):)?(?:\/\/([^/?#]*))?([^?#]*)(\?[^#]*)?(#[\s\S]*)?$/
 
-/**
- * The full IRI of a reference in a text with this base (RFC 3986). Without a base a reference stays as it is,
- * so that it comes out of the next save unharmed.
- */
-export function resolveIri(reference: string, base: Iri): Iri {
-  if (base === "" || /^[A-Za-z][A-Za-z0-9+.-]*:/.test(reference)) return reference
+/** What references are relative to in a text that does not say it: formats that need full IRIs can hold them too. */
+export const unknownBase: Iri = "file:///"
+
+/** The full IRI of a reference in a text with this base (RFC 3986). */
+export function resolveIri(reference: string, ownBase: Iri): Iri {
+  if (/^[A-Za-z][A-Za-z0-9+.-]*:/.test(reference)) return reference
+  const base = ownBase || unknownBase
   const [, scheme = "", authority, path = "", query = ""] = parts.exec(base) ?? []
   const start = `${scheme}:${authority === undefined ? "" : `//${authority}`}`
   const [, , ownAuthority, ownPath = "", ownQuery, fragment = ""] = parts.exec(reference) ?? []
@@ -28,4 +29,19 @@ function withoutDots(path: string): string {
   }
   if (/\/\.\.?$/.test(path)) segments.push("")
   return segments.join("/")
+}
+
+/** Whether a reference in UTF-8 begins with a scheme. */
+export function isFullIri(bytes: Buffer, start: number, end: number): boolean {
+  for (let place = start; place < end; place++) {
+    const code = bytes[place]!
+    if (code === 58) return place > start
+    const isLetter = (code | 32) >= 97 && (code | 32) <= 122
+    if (
+      !isLetter &&
+      (place === start || (!(code >= 48 && code <= 57) && code !== 43 && code !== 45 && code !== 46))
+    )
+      return false
+  }
+  return false
 }
