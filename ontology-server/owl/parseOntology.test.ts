@@ -47,6 +47,10 @@ test.each([
   [owlXml("<SubClassOf>\n<Class IRI='a'/></SubClassOf>"), /^“SubClassOf” lacks a part \(line 2/],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
+  ["\0".repeat(99), /^This file is damaged.* \(line 1, column 1\)/],
+  [`${prefixes}:a :b :c .\n\0\0`, /^This file is damaged.* \(line 4/],
+  ['{ "name": "package", "version": 1 }', /^This is no ontology/],
+  ['<svg xmlns="http://www.w3.org/2000/svg" width="9"><path d="M0 0"/></svg>', /root element is “svg”/],
   ['{\n"@id": "u:a",\n"u:b" "c" }', /\(line 3, column \d+\)$/],
   ['{\n"@graph": [\n{ "@id": "u:a" },\n{ "@id": 5 }\n] }', /\(line 4, column 1\)$/],
 ])("a faulty text is refused with the place of the fault: %j", (text, message) => {

@@ -12,6 +12,7 @@ import { readOwlXml } from "./readOwlXml.ts"
 import { readRdfXml } from "./readRdfXml.ts"
 import { readTurtle } from "./readTurtle.ts"
 import { recognizeFormat } from "./recognizeFormat.ts"
+import { SyntaxFault } from "./SyntaxFault.ts"
 import { undeclaredNames } from "./undeclaredNames.ts"
 
 export interface ReadOntology {
@@ -28,13 +29,15 @@ export function parseOntology(source: string | Uint8Array, format?: OntologyForm
 }
 
 function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntology {
-  if (format === "rdfxml") {
-    const bytes = inUtf8(source)
+  const bytes = inUtf8(source)
+  const zero = bytes.indexOf(0)
+  if (zero >= 0)
+    throw SyntaxFault.inBytes(bytes, zero, "This file is damaged: it holds zeros in place of text")
+  if (format === "rdfxml")
     return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph)), format }
-  }
-  if (format === "owlxml") return { ontology: readOwlXml(inUtf8(source)), format }
-  if (format === "turtle" || format === "ntriples") return readTurtleText(inUtf8(source))
-  const text = typeof source === "string" ? source : decodeText(source)
+  if (format === "owlxml") return { ontology: readOwlXml(bytes), format }
+  if (format === "turtle" || format === "ntriples") return readTurtleText(bytes)
+  const text = typeof source === "string" ? source : decodeText(bytes)
   switch (format) {
     case "functional":
       return { ontology: readFunctional(text), format }

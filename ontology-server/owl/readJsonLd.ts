@@ -1,7 +1,8 @@
 import { createRequire } from "node:module"
 import type { Graph, Term } from "./Graph.ts"
+import { isAbsoluteIri } from "./isAbsoluteIri.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { unknownBase } from "./resolveIri.ts"
+import { resolveIri, unknownBase } from "./resolveIri.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 
 /** Otherwise what has an unusual IRI is dropped, and language tags are written anew. */
@@ -15,7 +16,7 @@ export function readJsonLd(text: string, graph: Graph): Prefixes {
   const { table } = graph
   const blanks = new Map<string, Term>()
   const termOf = ({ termType, value }: { readonly termType: string; readonly value: string }): Term => {
-    if (termType !== "BlankNode") return table.name(value)
+    if (termType !== "BlankNode") return table.name(resolveIri(value, ""))
     const known = blanks.get(value)
     if (known !== undefined) return known
     // The parser gives nodes without a label 32 random digits.
@@ -23,7 +24,8 @@ export function readJsonLd(text: string, graph: Graph): Prefixes {
     blanks.set(value, blank)
     return blank
   }
-  for (const { subject, predicate, object } of parse(text))
+  const statements = parse(text)
+  for (const { subject, predicate, object } of statements)
     graph.add(
       termOf(subject),
       termOf(predicate),
@@ -34,6 +36,12 @@ export function readJsonLd(text: string, graph: Graph): Prefixes {
             object.language ? undefined : table.name(object.datatype.value),
           )
         : termOf(object),
+    )
+  if (statements.length > 0 && !statements.some(({ predicate }) => isAbsoluteIri(predicate.value)))
+    throw SyntaxFault.at(
+      text,
+      0,
+      "This is no ontology: a context has to tell what the names in this JSON mean",
     )
   return prefixesOf(text)
 }

@@ -2,7 +2,7 @@ import type { Graph, Term } from "./Graph.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { isFullIri, resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
-import { isStandardIri, rdf } from "./vocabulary.ts"
+import { isStandardIri, namespaces, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
 import { type XmlAttribute, type XmlHandler, type XmlPiece, XmlReader } from "./XmlReader.ts"
 
@@ -77,6 +77,8 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
       }
       const iri = names.iriOf(name)
       if (depth === 0 && iri === rdf("RDF")) push("nodes", parent)
+      else if (depth === 0 && !isStandardIri(iri) && !attributes.some(isRdf))
+        throw reader.fault(`This is no ontology: its root element is ${quoted(name)}`)
       else if (parent.holds === "properties") openProperty(iri, attributes, parent)
       else openNode(iri, attributes, parent)
     },
@@ -105,6 +107,10 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
         frame.pieceEnd = 0
       }
     },
+  }
+
+  function isRdf({ name }: XmlAttribute): boolean {
+    return !name.startsWith("xml") && names.iriOf(name).startsWith(namespaces.rdf)
   }
 
   function textIn({ text, pieceStart, pieceEnd }: Frame): string {
