@@ -51,3 +51,16 @@ test("OBO holds classes and their relations; lost rules are announced", async ()
   )
   expect(await read("/api/ontology/{pid}/rules/export-check", { format: "turtle" })).toEqual({})
 })
+
+test("statements that a format cannot hold are announced with their number", async () => {
+  const { read } = await serverWith(
+    `@prefix : <http://x.org/#> . @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+     :A a rdfs:Class . :p a owl:ObjectProperty . :list owl:oneOf ( "a" "b" ) . [] owl:inverseOf :p ; rdfs:domain :A .`,
+    "data.ttl",
+  )
+  const warning = async (format: string) =>
+    (await read("/api/ontology/{pid}/rules/export-check", { format })).warning
+  expect(await warning("functional")).toContain("holds 5 statements, which")
+  expect(await warning("manchester")).toContain("holds 6 statements, which")
+  expect(await warning("rdfxml")).toBeUndefined()
+})

@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
+import { lostStatements } from "../owl/lostStatements.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { rdf, swrl } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
@@ -114,11 +115,13 @@ export function exportRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
     const format = formatIn(query)
-    const count = lostRules((await whenOpen(services, params.pid)).ontology, format)
+    const { ontology } = await whenOpen(services, params.pid)
+    const rules = format === "obo" ? lostRules(ontology) : 0
+    const count = rules + lostStatements(ontology, format)
     if (count === 0) return {}
-    const rules = count === 1 ? "one rule, which" : `${count} rules, which`
+    const things = `${count === 1 ? "one" : count} ${rules > 0 ? "rule" : "statement"}${count === 1 ? "" : "s"}`
     return {
-      warning: `This ontology holds ${rules} this format cannot hold. The exported file is without them.`,
+      warning: `This ontology holds ${things}, which this format cannot hold. Programs that read the exported file will not find them.`,
     }
   })
 }
@@ -129,13 +132,10 @@ function formatIn(query: Fields): ExportFormat {
   throw new Refusal("invalid", `“${format}” is not a format for exports.`)
 }
 
-/** OBO has no rules. Those that are not understood are plain data, which only the RDF formats have. */
-function lostRules(ontology: Ontology, format: ExportFormat): number {
-  if (["turtle", "ntriples", "rdfxml", "jsonld"].includes(format)) return 0
-  const data = ontology
-    .find("Triple", "object", swrl("Imp"))
-    .filter(({ predicate }) => predicate === rdf("type")).length
-  return format === "obo" ? data + ontology.count("Rule") : data
+/** OBO has no rules. Those that are not understood are plain data. */
+function lostRules(ontology: Ontology): number {
+  const data = ontology.find("Triple", "object", swrl("Imp"))
+  return data.filter(({ predicate }) => predicate === rdf("type")).length + ontology.count("Rule")
 }
 
 function startFile(
