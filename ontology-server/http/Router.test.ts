@@ -1,10 +1,11 @@
 import { expect, test } from "vitest"
+import type { RouteName } from "../../protocol/routes/routes.ts"
 import { Router } from "./Router.ts"
 
 const router = new Router()
 const paths = ["/a/{id}", "/a/my", "/a/{id}/files/{file}", "/a/my/{other}/files", "/{any}/last"]
 const handlers = new Map<string, () => object>(paths.map(path => [path, () => ({ path })]))
-for (const [path, handler] of handlers) router.get(path, handler)
+for (const [path, handler] of handlers) router.on(`GET ${path}` as RouteName, handler as () => never)
 
 test.each([
   ["/a/x1", "/a/{id}", { id: "x1" }],

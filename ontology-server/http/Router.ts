@@ -78,22 +78,6 @@ export class Router {
     this.#add(method, path, handler as Handler, options)
   }
 
-  get<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
-    this.#add("GET", path, handler, options)
-  }
-  post<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
-    this.#add("POST", path, handler, options)
-  }
-  put<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
-    this.#add("PUT", path, handler, options)
-  }
-  patch<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
-    this.#add("PATCH", path, handler, options)
-  }
-  delete<Path extends string>(path: Path, handler: Handler<Path>, options?: RouteOptions): void {
-    this.#add("DELETE", path, handler, options)
-  }
-
   #add<Path extends string>(method: string, path: Path, handler: Handler<Path>, options?: RouteOptions) {
     this.requests.push(`${method} ${path}`)
     const names: string[] = []

@@ -10,7 +10,7 @@ import type { Router } from "./Router.ts"
 const longestBody = 500 * 1024 * 1024
 const longestStrangersBody = 64 * 1024
 
-export const statuses: Readonly<Record<RefusalKind, number>> = {
+const statuses: Readonly<Record<RefusalKind, number>> = {
   invalid: 400,
   signedOut: 401,
   forbidden: 403,

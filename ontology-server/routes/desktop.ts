@@ -21,7 +21,7 @@ export function desktopRoutes(router: Router, services: Services): void {
   })
 
   // Nobody is ever shut out of the own machine's server.
-  router.get("/api/maintenance/status", () => ({ active: false, message: "" }), { open: true })
+  router.on("GET /api/maintenance/status", () => ({ active: false, message: "" }), { open: true })
 
   // There is no second store that would have to follow.
   router.on("POST /api/desktop/sync-fuseki/{id}", () => ({ synced: true }))

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { mkdir, rm, stat, writeFile } from "node:fs/promises"
-import type { ServerResponse } from "node:http"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
+import { startFile } from "../http/startFile.ts"
 import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
 import { lostStatements } from "../owl/lostStatements.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -98,7 +98,7 @@ export function exportRoutes(router: Router, services: Services): void {
       const job = jobOf(params.jobId, user)
       if (job?.status !== "COMPLETED") throw new Refusal("missing", "This export is no longer available.")
       const file = join(folder, params.jobId)
-      startFile(response, job, (await stat(file)).size)
+      startFile(response, { ...job, mediaType: exportFormats[job.format].mediaType }, (await stat(file)).size)
       if (request.method === "HEAD") response.end()
       else await pipeline(createReadStream(file), response)
       return undefined
@@ -108,7 +108,11 @@ export function exportRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
     const format = formatIn(query)
     const text = await writeOntology((await whenOpen(services, pid)).ontology, format)
-    startFile(response, { fileName: fileNameFor(pid, format), format }, text.length)
+    startFile(
+      response,
+      { fileName: fileNameFor(pid, format), mediaType: exportFormats[format].mediaType },
+      text.length,
+    )
     response.end(request.method === "HEAD" ? undefined : text)
     return undefined
   })
@@ -136,20 +140,6 @@ function formatIn(query: Fields): ExportFormat {
 function lostRules(ontology: Ontology): number {
   const data = ontology.find("Triple", "object", swrl("Imp"))
   return data.filter(({ predicate }) => predicate === rdf("type")).length + ontology.count("Rule")
-}
-
-function startFile(
-  response: ServerResponse,
-  { fileName, format }: Pick<ExportJob, "fileName" | "format">,
-  size: number,
-): void {
-  const plainName = fileName.replace(/[^\w.() -]/g, "_")
-  response.writeHead(200, {
-    "Content-Type": `${exportFormats[format].mediaType}; charset=utf-8`,
-    "Content-Length": size,
-    "Content-Disposition": `attachment; filename="${plainName}"; filename*=UTF-8''${encodeURIComponent(fileName)}`,
-    "Cache-Control": "no-store",
-  })
 }
 
 function reasonOf(error: unknown): string {

@@ -10,21 +10,21 @@ export function sharedCopyRoutes(router: Router, services: Services): void {
 
   // The desktop saves through a request of its own.
   if (!desktopMode)
-    router.post("/api/ontology/save/{pid}", async ({ params }) => {
+    router.on("POST /api/ontology/save/{pid}", async ({ params }) => {
       const appliedDrafts = await unsavedCount(services, params.pid)
       if (appliedDrafts > 0) await (await ontologies.open(params.pid)).save()
-      return { success: true, appliedDrafts }
+      return { success: true as const, appliedDrafts }
     })
 
-  router.get("/api/ontology/{pid}/drafts/stats", async ({ params }) => ({
+  router.on("GET /api/ontology/{pid}/drafts/stats", async ({ params }) => ({
     unappliedDrafts: await unsavedCount(services, params.pid),
   }))
-  router.get("/api/ontology/{pid}/drafts/publish-preview", () => ({
+  router.on("GET /api/ontology/{pid}/drafts/publish-preview", () => ({
     conflictType: "NONE",
     mainChangedSinceDraft: false,
     conflicts: [],
   }))
-  router.get("/api/ontology/{pid}/draft/settings", ({ params, user }) => {
+  router.on("GET /api/ontology/{pid}/draft/settings", ({ params, user }) => {
     const project = projects.projectOf(params.pid)
     return {
       requireDraftForMembers: false,
@@ -32,8 +32,8 @@ export function sharedCopyRoutes(router: Router, services: Services): void {
       shared: (project?.record.members.length ?? 0) > 1,
     }
   })
-  router.get("/api/ontology/{pid}/draft/pull-status", () => ({ pending: false }))
-  router.get("/api/ontology/{pid}/draft-prs", () => ({ prs: [], openCount: 0 }))
+  router.on("GET /api/ontology/{pid}/draft/pull-status", () => ({ pending: false }))
+  router.on("GET /api/ontology/{pid}/draft-prs", () => ({ prs: [], openCount: 0 }))
 }
 
 /** What nobody has ever opened has no edits, and need not be read to know that. */

@@ -51,6 +51,7 @@ export interface ActiveConnections {
 
 export interface AdministrationRoutes {
   /** `active` only for somebody who is signed in and shut out. */
+  "GET /actuator/health": { answer: { status: "UP" } }
   "GET /api/maintenance/status": { answer: { active: boolean; message: string } }
   "GET /api/admin/settings": { answer: MaintenanceSettings }
   "PATCH /api/admin/settings/maintenance": { body: MaintenanceUpdate; answer: MaintenanceSettings }

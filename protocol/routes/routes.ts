@@ -2,6 +2,7 @@ import type { AccountRoutes } from "./accounts.ts"
 import type { AdministrationRoutes } from "./administration.ts"
 import type { ClassRoutes } from "./classes.ts"
 import type { DesktopRoutes } from "./desktop.ts"
+import type { DraftRoutes } from "./drafts.ts"
 import type { EditRoutes } from "./edits.ts"
 import type { EntityRoutes } from "./entities.ts"
 import type { ExportRoutes } from "./exports.ts"
@@ -25,6 +26,7 @@ export interface Routes
     AdministrationRoutes,
     ClassRoutes,
     DesktopRoutes,
+    DraftRoutes,
     EditRoutes,
     EntityRoutes,
     ExportRoutes,

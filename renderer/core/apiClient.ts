@@ -135,7 +135,7 @@ export class ApiClient {
     body: unknown,
     options: RequestOptions,
   ): Promise<unknown> {
-    const withQuery = query ? { ...options, params: query } : options
+    const withQuery = query && Object.keys(query).length > 0 ? { ...options, params: query } : options
     if (method === "POST") return this.post(url, body, withQuery)
     if (method === "PUT") return this.put(url, body, withQuery)
     if (method === "PATCH") return this.patch(url, body, withQuery)

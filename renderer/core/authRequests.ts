@@ -45,22 +45,23 @@ export async function requestRole(username: string, deploymentType: DeploymentTy
     token,
     roles = [],
     isAdmin,
-  } = signInAnswer(await apiClient.put("/api/auth/update-role", { username, deploymentType }))
+  } = signInAnswer(
+    await apiClient.request("PUT /api/auth/update-role", { body: { username, deploymentType } }),
+  )
   return token ? { token, roles, isAdmin } : undefined
 }
 
 export async function requestWorkspace(workspaceId: string): Promise<WorkspaceGrant> {
-  return unwrapData(await apiClient.post(`/api/workspaces/${encodeURIComponent(workspaceId)}/select`))
+  return apiClient.request("POST /api/workspaces/{workspaceId}/select", { params: { workspaceId } })
 }
 
 /** Gives what to tell the user. */
 export async function requestMessage(
-  url: string,
-  body: Readonly<Record<string, string>>,
+  asked: Promise<unknown>,
   texts: { readonly success: string; readonly failure: string },
 ): Promise<string> {
   try {
-    return readText(unwrapData(await apiClient.post(url, body)), "message") ?? texts.success
+    return readText(await asked, "message") ?? texts.success
   } catch (error) {
     throw new Error(apiErrorText(error, texts.failure))
   }
@@ -71,7 +72,7 @@ export async function requestMaintenanceStatus(): Promise<
   { readonly active?: boolean; readonly message?: string } | undefined
 > {
   try {
-    return unwrapData(await apiClient.get("/api/maintenance/status"))
+    return await apiClient.request("GET /api/maintenance/status")
   } catch (error) {
     // The desktop's server has no maintenance and does not know the question.
     return readField(error, "status") === 404 ? {} : undefined

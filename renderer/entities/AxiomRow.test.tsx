@@ -54,13 +54,16 @@ test("annotations that could not be read are not taken for none; one that is ref
   post.mockResolvedValueOnce({})
   await press("Save")
   await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
-  expect(post).toHaveBeenLastCalledWith("/api/ontology/p/axiom-annotations", {
-    entityIri: iri("Pizza"),
-    relatedIri: iri("Food"),
-    sectionName: "SubClass Of",
-    annotationProperty: "http://www.w3.org/2000/01/rdf-schema#comment",
-    value: "second",
-  })
+  expect(post.mock.lastCall?.slice(0, 2)).toEqual([
+    "/api/ontology/p/axiom-annotations",
+    {
+      entityIri: iri("Pizza"),
+      relatedIri: iri("Food"),
+      sectionName: "SubClass Of",
+      annotationProperty: "http://www.w3.org/2000/01/rdf-schema#comment",
+      value: "second",
+    },
+  ])
 })
 
 test("whoever may only read is told so, and nothing else happens", async () => {

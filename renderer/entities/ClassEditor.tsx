@@ -1,3 +1,5 @@
+import { apiClient } from "../core/apiClient.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { ClassDescription } from "./ClassDescription.tsx"
 import { EntityEditor } from "./EntityEditor.tsx"
 import { usualTabs } from "./editorTabs.ts"
@@ -18,7 +20,12 @@ export function ClassEditor(props: EntityEditorProps) {
 }
 
 const classUsage: UsageSource = {
-  address: (projectId, iri) => `/api/ontology/classes/usage/${projectId}?classIri=${iri}`,
+  read: (pid, classIri, signal) =>
+    apiClient.request("GET /api/ontology/classes/usage/{pid}", {
+      params: { pid },
+      query: { classIri, draft: draftParams().draft },
+      signal,
+    }),
   kinds: new Map([
     ["instance", "instances"],
     ["subclass", "subclasses"],

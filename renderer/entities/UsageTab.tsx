@@ -1,8 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
-import { apiClient } from "../core/apiClient.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { withDraftFlag } from "../editing/drafts/draftRequests.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
@@ -16,7 +14,7 @@ import { useReading } from "./useReading.ts"
 /** Where the usages of a kind of entity are read, and the names of what can be told apart. */
 export interface UsageSource {
   /** The IRI comes percent-escaped. */
-  readonly address: (projectId: string, iri: string) => string
+  readonly read: (projectId: string, iri: string, signal: AbortSignal) => Promise<readonly UsageEntry[]>
   readonly kinds: ReadonlyMap<string, string>
 }
 
@@ -168,10 +166,7 @@ function nameOf({ subjectLabel, subject }: UsageEntry): string {
 /** The usages of one entity for as long as the component that asks stands. */
 function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
   const usages = useReading(
-    async signal => {
-      const url = withDraftFlag(source.address(projectId, encodeURIComponent(iri)))
-      return listIn<UsageEntry>(await apiClient.get(url, undefined, { signal })) ?? []
-    },
+    async signal => listIn<UsageEntry>(await source.read(projectId, iri, signal)) ?? [],
     { timeLimit: 30_000, context: "The usages could not be loaded" },
   )
   const { load } = usages

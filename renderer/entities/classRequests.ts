@@ -1,23 +1,28 @@
 import { ApiError, apiClient } from "../core/apiClient.ts"
-import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { listIn, unwrapInnermost } from "../core/serverAnswers.ts"
-import { withDraftUser } from "../editing/drafts/draftRequests.ts"
+import { listIn } from "../core/serverAnswers.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { normalizeReasonerType } from "../editing/reasoning/reasoners.ts"
 import { type ClassDetails, type ClassInstanceEntry, isTrueFlag } from "./classItem.ts"
 import { describeRequestError } from "./describeRequestError.ts"
 import type { EntitySubject } from "./entityItem.ts"
-import { readWhenReady } from "./readWhenReady.ts"
+import { type ReadingRequest, readWhenReady } from "./readWhenReady.ts"
 
 /** The axioms of a class; in the inferred view with what the reasoner adds. */
 export async function readClassDetails(subject: EntitySubject, signal: AbortSignal) {
   const { projectId, iri: classIri, viewMode } = subject
-  const parameters = { classIri, userId: optionalUserId(), _: Date.now() }
-  const stated = unwrapInnermost<ClassDetails>(
-    await readWhenReady("classes/details", projectId, parameters, signal),
+  const stated: ClassDetails = await readWhenReady(
+    ({ draft, ...request }) =>
+      apiClient.request("GET /api/ontology/classes/details/{pid}", {
+        ...request,
+        query: { classIri, ...draft, _: Date.now() },
+      }),
+    projectId,
+    signal,
   )
   const isComplete =
-    isTrueFlag(stated?.inferredFromOwlApi) || stated?.inferredEquivalentClassesAxioms !== undefined
+    isTrueFlag(stated.inferredFromOwlApi) || stated.inferredEquivalentClassesAxioms !== undefined
   const inferred =
     viewMode === "inferred" && !isComplete ? await readInferredAxioms(subject, signal) : undefined
   const details = { ...stated, ...inferred }
@@ -28,20 +33,19 @@ async function readInferredAxioms(
   { projectId, iri: classIri, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ): Promise<ClassDetails> {
-  const url = `/api/ontology/${encodeURIComponent(projectId)}/reasoner/inferred-class-details`
-  const query = new URLSearchParams({ classIri, reasonerType: normalizeReasonerType(selectedReasoner) })
   try {
-    const answer = await apiClient.get(withDraftUser(`${url}?${query}`), undefined, {
+    const inferred = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-class-details", {
+      params: { pid: projectId },
+      query: { classIri, reasonerType: normalizeReasonerType(selectedReasoner), ...draftParams() },
       signal,
       timeout: isDesktopApp() ? 15_000 : 45_000,
     })
     signal.throwIfAborted()
-    const inferred = unwrapInnermost<ClassDetails>(answer)
     return {
-      inferredSubClassOfAxioms: inferred?.inferredSubClassOfAxioms ?? [],
-      inferredEquivalentClassesAxioms: inferred?.inferredEquivalentClassesAxioms ?? [],
-      inferredDisjointClassesAxioms: inferred?.inferredDisjointClassesAxioms ?? [],
-      isUnsatisfiable: inferred?.isUnsatisfiable ?? false,
+      inferredSubClassOfAxioms: inferred.inferredSubClassOfAxioms ?? [],
+      inferredEquivalentClassesAxioms: inferred.inferredEquivalentClassesAxioms ?? [],
+      inferredDisjointClassesAxioms: inferred.inferredDisjointClassesAxioms ?? [],
+      isUnsatisfiable: inferred.isUnsatisfiable ?? false,
     }
   } catch (error) {
     signal.throwIfAborted()
@@ -57,5 +61,10 @@ export async function readClassInstances(
   { projectId, iri }: EntitySubject,
   signal: AbortSignal,
 ): Promise<readonly ClassInstanceEntry[]> {
-  return listIn(await readWhenReady("classes/instances", projectId, { classIri: iri }, signal)) ?? []
+  const ask = ({ draft, ...request }: ReadingRequest) =>
+    apiClient.request("GET /api/ontology/classes/instances/{pid}", {
+      ...request,
+      query: { classIri: iri, ...draft },
+    })
+  return listIn(await readWhenReady(ask, projectId, signal)) ?? []
 }

@@ -2,24 +2,22 @@ import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { readField } from "../core/readField.ts"
-import { isDraftRequestMode, withDraftUser } from "../editing/drafts/draftRequests.ts"
+import { draftParams, isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 
-const address = "/api/ontology/datatypes/definitions"
-
-/** What a reply brings, which says for itself whether the request succeeded. */
-function unwrapSuccessReply<Content>(reply: unknown): Content {
-  const record = typeof readField(reply, "success") === "boolean" ? reply : readField(reply, "data")
-  if (readField(record, "success") !== true) {
-    throw new Error(String(readField(record, "error") || "Request failed"))
-  }
-  return readField(record, "data") as Content
+/** A reply says for itself whether the request succeeded. */
+function checked<Reply extends object>(reply: Reply, isDone: boolean): Reply {
+  if (!isDone) throw new Error(String(readField(reply, "error") || "Request failed"))
+  return reply
 }
 
 /** The stored definitions of an ontology's own datatypes. */
 export const datatypeDefinitionsApi = {
   async listDefinitions(projectId: string, datatypeIri: string): Promise<readonly DatatypeDefinition[]> {
-    const url = `${address}/${projectId}?datatypeIri=${encodeURIComponent(datatypeIri)}`
-    return unwrapSuccessReply(await apiClient.get(withDraftUser(url)))
+    const reply = await apiClient.request("GET /api/ontology/datatypes/definitions/{pid}", {
+      params: { pid: projectId },
+      query: { datatypeIri, ...draftParams() },
+    })
+    return checked(reply, Array.isArray(reply))
   },
 
   async createDefinition(
@@ -28,16 +26,22 @@ export const datatypeDefinitionsApi = {
     expression: string,
     definitionType: DatatypeDefinition["definitionType"],
   ): Promise<DatatypeDefinition> {
-    const url = withDraftUser(`${address}/${projectId}`)
-    const definition = unwrapSuccessReply<DatatypeDefinition>(
-      await apiClient.post(url, { datatypeIri, expression, definitionType }),
-    )
+    const reply = await apiClient.request("POST /api/ontology/datatypes/definitions/{pid}", {
+      params: { pid: projectId },
+      query: draftParams(),
+      body: { datatypeIri, expression, definitionType },
+    })
+    const definition = checked(reply, readField(reply, "success") === true)
     announce(projectId, "createDatatypeDefinition", datatypeIri)
     return definition
   },
 
   async deleteDefinition(projectId: string, definitionId: string): Promise<void> {
-    unwrapSuccessReply(await apiClient.delete(withDraftUser(`${address}/${projectId}/${definitionId}`)))
+    const reply = await apiClient.request("DELETE /api/ontology/datatypes/definitions/{pid}/{id}", {
+      params: { pid: projectId, id: definitionId },
+      query: draftParams(),
+    })
+    checked(reply, reply.success)
     announce(projectId, "deleteDatatypeDefinition")
   },
 }

@@ -126,8 +126,12 @@ test("annotations on axioms are asked for in the user's draft, which the desktop
   await read()
   delete window.desktopBridge
   mutationService.setRealTimeSync(true)
-  const place = "/api/ontology/a%2Fb/axiom-annotations?entityIri=E&relatedIri=R&sectionName=SubClass+Of"
-  expect(get.mock.calls.map(([url]) => url)).toEqual([`${place}&draft=true&userId=ana`, place])
+  const url = "/api/ontology/a%2Fb/axiom-annotations"
+  const place = { entityIri: "E", relatedIri: "R", sectionName: "SubClass Of" }
+  expect(get.mock.calls.map(call => call.slice(0, 2))).toEqual([
+    [url, { ...place, draft: "true", userId: "ana" }],
+    [url, place],
+  ])
 })
 
 test("a clipboard that refuses is no success", async () => {

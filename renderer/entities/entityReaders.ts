@@ -1,7 +1,5 @@
-import { ApiError } from "../core/apiClient.ts"
-import { optionalUserId } from "../core/hostEnvironment.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { readField } from "../core/readField.ts"
-import { unwrapInnermost } from "../core/serverAnswers.ts"
 import { isBuiltin } from "../hierarchy/builtinEntities.ts"
 import type { ClassDetails, ClassItem } from "./classItem.ts"
 import { readClassDetails } from "./classRequests.ts"
@@ -10,7 +8,7 @@ import type { EntityKind, EntitySubject } from "./entityItem.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import type { IndividualItem } from "./individualItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
-import { readWhenReady } from "./readWhenReady.ts"
+import { type ReadingRequest, readWhenReady } from "./readWhenReady.ts"
 
 /** What an editor shows of an entity of each kind. */
 export interface EntityContent {
@@ -43,7 +41,9 @@ const classEdits = [
   ...["EQUIVALENT", "SUBCLASS", "DISJOINT"].flatMap(relation => [`${relation}_ADDED`, `${relation}_REMOVED`]),
 ]
 const propertyReader: EntityReader<PropertyItem> = {
-  read: record("properties/detail", "iri"),
+  read: record((iri, { draft, ...request }) =>
+    apiClient.request("GET /api/ontology/properties/detail/{pid}", { ...request, query: { iri, ...draft } }),
+  ),
   context: "Could not load the property",
   remoteEdits: new Set([...annotationEdits, "PROPERTY_MODIFIED"]),
 }
@@ -51,7 +51,12 @@ const propertyReader: EntityReader<PropertyItem> = {
 export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<EntityContent[Kind]> } = {
   Classes: {
     read: readClassDetails,
-    readAnnotations: record("classes/annotations", "classIri"),
+    readAnnotations: record((classIri, { draft, ...request }) =>
+      apiClient.request("GET /api/ontology/classes/annotations/{pid}", {
+        ...request,
+        query: { classIri, ...draft },
+      }),
+    ),
     context: "Could not load class axioms",
     remoteEdits: new Set([...annotationEdits, ...classEdits]),
   },
@@ -59,12 +64,22 @@ export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<Entity
   DataProperties: propertyReader,
   AnnotationProperties: propertyReader,
   Individuals: {
-    read: record("individual-details", "individualIri"),
+    read: record((individualIri, { draft, ...request }) =>
+      apiClient.request("GET /api/ontology/individual-details/{pid}", {
+        ...request,
+        query: { individualIri, ...draft },
+      }),
+    ),
     context: "Could not load the individual",
     remoteEdits: new Set([...annotationEdits, "INDIVIDUAL_ADDED", "INDIVIDUAL_MODIFIED"]),
   },
   Datatypes: {
-    read: record("classes/details", "classIri"),
+    read: record((classIri, { draft, ...request }) =>
+      apiClient.request("GET /api/ontology/classes/details/{pid}", {
+        ...request,
+        query: { classIri, ...draft },
+      }),
+    ),
     context: "Could not load the datatype",
     remoteEdits: new Set([...annotationEdits, "CLASS_ADDED", "CLASS_MODIFIED", "CLASS_DELETED"]),
   },
@@ -76,12 +91,10 @@ export function renamedTo(error: unknown): string | undefined {
   return typeof iri === "string" ? iri : undefined
 }
 
-function record(path: string, parameter: string) {
-  return async <Content>({ projectId, iri }: EntitySubject, signal: AbortSignal) => {
-    const parameters = { [parameter]: iri, userId: optionalUserId() }
+function record<Content extends object>(ask: (iri: string, request: ReadingRequest) => Promise<Content>) {
+  return async ({ projectId, iri }: EntitySubject, signal: AbortSignal): Promise<Partial<Content>> => {
     try {
-      const answer = await readWhenReady(path, projectId, parameters, signal)
-      return unwrapInnermost<Partial<Content>>(answer) ?? {}
+      return await readWhenReady(request => ask(iri, request), projectId, signal)
     } catch (error) {
       // What comes with the language is offered before the ontology says anything about it.
       if (error instanceof ApiError && error.status === 404 && isBuiltin(iri)) return {}

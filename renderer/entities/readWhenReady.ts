@@ -1,8 +1,8 @@
-import { apiClient, type QueryParameters } from "../core/apiClient.ts"
+import type { NotReady } from "../../protocol/routes/answers.ts"
 import { delay } from "../core/delay.ts"
 import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { withDraftFlag } from "../editing/drafts/draftRequests.ts"
+import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
 
 /** What the server has just been told needs a moment to reach its answers. */
 export async function untilEditShows(projectId: string): Promise<void> {
@@ -12,18 +12,27 @@ export async function untilEditShows(projectId: string): Promise<void> {
 
 const warmUpPause = 2_000
 
+/** What every question about an entity carries; `draft` belongs into its query. */
+export interface ReadingRequest {
+  readonly params: { readonly pid: string }
+  readonly draft: { readonly draft: "true" | undefined; readonly userId: string | undefined }
+  readonly signal: AbortSignal
+}
+
 /** Asks again for as long as the server is still reading the ontology. */
-export async function readWhenReady(
-  path: string,
+export async function readWhenReady<Answer>(
+  ask: (request: ReadingRequest) => Promise<Answer>,
   projectId: string,
-  parameters: QueryParameters,
   signal: AbortSignal,
-): Promise<unknown> {
-  const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(projectId)}`)
+): Promise<Exclude<Answer, NotReady>> {
   for (;;) {
-    const answer = await apiClient.get(url, parameters, { signal })
+    const answer = await ask({
+      params: { pid: projectId },
+      draft: { draft: draftParams().draft, userId: optionalUserId() },
+      signal,
+    })
     signal.throwIfAborted()
-    if (!isWarmingResponse(answer)) return answer
+    if (!isWarmingResponse(answer)) return answer as Exclude<Answer, NotReady>
     await delay(warmUpPause)
     signal.throwIfAborted()
   }

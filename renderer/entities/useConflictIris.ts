@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { draftParams, withDraftUser } from "../editing/drafts/draftRequests.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isClassUnsatisfiable } from "../editing/reasoning/reasonerSnapshots.ts"
 import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
 
@@ -81,9 +81,11 @@ async function isConflicting(inputs: ConflictInputs, signal: AbortSignal): Promi
   const isKnown = isUnsatisfiable || isClassUnsatisfiable(projectId, selectedReasoner, classIri)
   if (isKnown !== null) return isKnown
   try {
-    const url = `/api/ontology/${encodeURIComponent(projectId)}/unsatisfiable-classes-quick`
-    const answer = await apiClient.get(withDraftUser(url), undefined, { signal })
-    return (listIn<unknown>(answer, "unsatisfiableClasses") ?? []).includes(classIri)
+    const { unsatisfiableClasses } = await apiClient.request(
+      "GET /api/ontology/{pid}/unsatisfiable-classes-quick",
+      { params: { pid: projectId }, query: draftParams(), signal },
+    )
+    return (unsatisfiableClasses ?? []).includes(classIri)
   } catch (error) {
     if (!signal.aborted) console.warn("[ClassEditor] conflictIris: unsatisfiable-classes-quick failed", error)
     return false

@@ -1,3 +1,4 @@
+import type { SearchQuery } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
@@ -75,7 +76,9 @@ export interface OntologySearchResult {
   readonly classAncestors: readonly ClassAncestor[]
 }
 
-export function buildSearchParams(options: OntologySearchOptions): Readonly<Record<string, unknown>> {
+export function buildSearchParams(
+  options: OntologySearchOptions,
+): SearchQuery & { readonly userId?: string } {
   const { query, types, limit = 50, scope = "active", searchIris, userId } = options
   const onlyWhenSet = (
     ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "draft"] as const
@@ -100,14 +103,12 @@ export async function searchOntology(
   options: OntologySearchOptions,
   signal?: AbortSignal,
 ): Promise<OntologySearchResult> {
-  const answer = await apiClient.get<
-    { data?: Partial<OntologySearchResult> } & Partial<OntologySearchResult>
-  >(
-    `/api/ontology/search/${encodeURIComponent(projectId)}`,
-    buildSearchParams(options),
-    signal ? { signal } : {},
-  )
-  const { groups = {}, classAncestors = [] } = answer?.data ?? answer ?? {}
+  const answer: Partial<OntologySearchResult> = await apiClient.request("GET /api/ontology/search/{pid}", {
+    params: { pid: projectId },
+    query: buildSearchParams(options),
+    ...(signal && { signal }),
+  })
+  const { groups = {}, classAncestors = [] } = answer
   return {
     success: fieldIn(answer, "success") !== false,
     truncated: fieldIn(answer, "truncated") === true,

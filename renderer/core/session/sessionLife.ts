@@ -1,4 +1,4 @@
-import { apiClient, MAINTENANCE_TEXT, unwrapData } from "../apiClient.ts"
+import { apiClient, MAINTENANCE_TEXT } from "../apiClient.ts"
 import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
 import { decodeAuthToken, isTokenExpired } from "../authToken.ts"
 import { localStore } from "../browserStorage.ts"
@@ -114,7 +114,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
           if (get().signOuts !== signOuts || get().user?.workspaceId !== user.workspaceId) return
           if (grant.jwt) return get().selectWorkspace(grant)
         }
-        const { jwt } = unwrapData<{ jwt?: string }>(await apiClient.get("/api/auth/refresh"))
+        const { jwt } = await apiClient.request("GET /api/auth/refresh")
         const current = get().user
         if (!jwt || !current || get().signOuts !== signOuts) return
         const claims = adoptToken(jwt)

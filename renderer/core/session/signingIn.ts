@@ -61,7 +61,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
     async login(usernameOrEmail, password) {
       try {
         const answer = signInAnswer(
-          await apiClient.post("/api/auth/login", { username: usernameOrEmail, password }),
+          await apiClient.request("POST /api/auth/login", { body: { username: usernameOrEmail, password } }),
         )
         if (!answer.token) throw new Error(answer.error ?? "No token received from server")
         const claims = adoptToken(answer.token)
@@ -85,7 +85,9 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
 
     async signup(username, email, password) {
       try {
-        const answer = signInAnswer(await apiClient.post("/api/auth/signup", { username, email, password }))
+        const answer = signInAnswer(
+          await apiClient.request("POST /api/auth/signup", { body: { username, email, password } }),
+        )
         if (answer.error) throw new Error(answer.error)
         if (!answer.token) {
           return {
@@ -116,35 +118,25 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
     },
 
     forgotPassword: email =>
-      requestMessage(
-        "/api/auth/forgot-password",
-        { email },
-        {
-          success: "If the email exists in our system, a password reset link has been sent.",
-          failure: "Failed to process request",
-        },
-      ),
+      requestMessage(apiClient.request("POST /api/auth/forgot-password", { body: { email } }), {
+        success: "If the email exists in our system, a password reset link has been sent.",
+        failure: "Failed to process request",
+      }),
     resetPassword: (token, password) =>
-      requestMessage(
-        "/api/auth/reset-password",
-        { token, password },
-        {
-          success: "Password reset successfully!",
-          failure: "Failed to reset password",
-        },
-      ),
+      requestMessage(apiClient.request("POST /api/auth/reset-password", { body: { token, password } }), {
+        success: "Password reset successfully!",
+        failure: "Failed to reset password",
+      }),
     resendVerification: email =>
-      requestMessage(
-        "/api/auth/resend-verification",
-        { email },
-        {
-          success: "Verification email sent.",
-          failure: "Failed to resend verification email",
-        },
-      ),
+      requestMessage(apiClient.request("POST /api/auth/resend-verification", { body: { email } }), {
+        success: "Verification email sent.",
+        failure: "Failed to resend verification email",
+      }),
 
     async verifyEmailAndLogin(verificationToken) {
-      const answer = signInAnswer(await apiClient.get("/api/auth/verify-email", { token: verificationToken }))
+      const answer = signInAnswer(
+        await apiClient.request("GET /api/auth/verify-email", { query: { token: verificationToken } }),
+      )
       if (!answer.token) throw new Error(answer.error ?? "Verification failed - no token received")
       const claims = adoptToken(answer.token)
       const email = answer.email ?? claims.email ?? ""

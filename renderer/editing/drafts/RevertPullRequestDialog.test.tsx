@@ -54,6 +54,7 @@ test("a revert needs a reason, which is sent trimmed, and keeps its text when it
   expect(post).toHaveBeenLastCalledWith(
     "/api/ontology/p/draft-prs/7/revert",
     expect.objectContaining({ reason: "wrong place" }),
+    {},
   )
   expect(onDone).toHaveBeenCalledOnce()
   expect(mutated).toHaveBeenCalledWith({ projectId: "p", ops: ["draftPrReverted"] })

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import type { DraftPrChangeSet } from "../../../protocol/routes/drafts.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
@@ -7,7 +8,6 @@ import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
 import {
-  type DraftPrChangeSet,
   type DraftPrRevertMode,
   type DraftPrRevertResult,
   previewDraftPrRevert,

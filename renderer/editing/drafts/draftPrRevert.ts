@@ -1,3 +1,4 @@
+import type { DraftPrChangeSet } from "../../../protocol/routes/drafts.ts"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
@@ -6,15 +7,6 @@ import { readField } from "../../core/readField.ts"
 /** Taking a merged pull request out of the shared ontology as a whole, and putting it in again. */
 
 export type DraftPrRevertMode = "revert" | "reapply"
-
-/** One change set of a pull request and what reverting or applying it again would do. */
-export interface DraftPrChangeSet {
-  readonly alreadyUndone?: boolean
-  /** False when it cannot be taken back; `reasons` says why. */
-  readonly canRevert?: boolean
-  readonly reasons?: readonly string[]
-  readonly items?: readonly { readonly label?: string }[]
-}
 
 export interface DraftPrRevertResult {
   readonly ok: boolean
@@ -28,7 +20,7 @@ export function previewDraftPrRevert(
   prId: string,
   mode: DraftPrRevertMode = "revert",
 ): Promise<DraftPrRevertResult> {
-  return send(`${revertUrl(projectId, prId, mode)}?dryRun=true`, {}, "Preview ready")
+  return send({ projectId, prId, mode, dryRun: true }, {}, "Preview ready")
 }
 
 /** Never rejects. */
@@ -39,20 +31,28 @@ export function runDraftPrRevert(
   mode: DraftPrRevertMode = "revert",
 ): Promise<DraftPrRevertResult> {
   const done = mode === "reapply" ? "Applied again" : "Reverted"
-  return send(revertUrl(projectId, prId, mode), { reason: reason.trim() }, done)
+  return send({ projectId, prId, mode }, { reason: reason.trim() }, done)
 }
 
-function revertUrl(projectId: string, prId: string, mode: DraftPrRevertMode): string {
-  return `/api/ontology/${encodeURIComponent(projectId)}/draft-prs/${encodeURIComponent(prId)}/${mode}`
+interface PullRequestStep {
+  readonly projectId: string
+  readonly prId: string
+  readonly mode: DraftPrRevertMode
+  readonly dryRun?: boolean
 }
 
-async function send(url: string, body: { reason?: string }, done: string): Promise<DraftPrRevertResult> {
+async function send(
+  { projectId, prId, mode, dryRun }: PullRequestStep,
+  body: { reason?: string },
+  done: string,
+): Promise<DraftPrRevertResult> {
   try {
-    const answer = await apiClient.post<Partial<DraftPrRevertResult> | undefined>(url, {
-      ...resolveUserIdentity(),
-      ...body,
+    const answer = await apiClient.request(`POST /api/ontology/{pid}/draft-prs/{prId}/${mode}`, {
+      params: { pid: projectId, prId },
+      query: dryRun ? { dryRun } : {},
+      body: { ...resolveUserIdentity(), ...body },
     })
-    return { ok: true, message: answer?.message || done, changeSets: answer?.changeSets ?? [] }
+    return { ok: true, message: answer.message || done, changeSets: answer.changeSets ?? [] }
   } catch (error) {
     return draftPrFailure(error)
   }

@@ -1,40 +1,13 @@
 import type { MutationOp } from "../../../protocol/mutations.ts"
-import { apiClient, unwrapData } from "../../core/apiClient.ts"
-
-export interface DraftStats {
-  readonly unappliedDrafts?: number
-  readonly totalDrafts?: number
-}
-
-export interface PublishPreview {
-  readonly conflictType?: string
-  readonly mainChangedSinceDraft?: boolean
-  readonly conflicts?: readonly {
-    readonly entityIRI: string
-    readonly entityLabel?: string
-    readonly changedBy?: string
-  }[]
-}
-
-export interface DraftCopyInfo {
-  readonly tripleCount?: number
-  readonly mainRevisionAtCopy?: number
-}
-
-export type DraftCopyStatus = "READY" | "COPYING" | "FAILED" | "NOT_FOUND"
-
-export interface DraftSettings {
-  readonly requireDraftForMembers: boolean
-  readonly isOwner: boolean
-  readonly shared: boolean
-}
-
-/** How each conflict between a draft and the shared ontology is settled, by entity. */
-export type DraftResolutions = Readonly<Record<string, unknown>>
-
-function draftUrl(projectId: string, path: string): string {
-  return `/api/ontology/${encodeURIComponent(projectId)}/${path}`
-}
+import type {
+  DraftCopyInfo,
+  DraftCopyStatus,
+  DraftResolutions,
+  DraftSettings,
+  DraftStats,
+  PublishPreview,
+} from "../../../protocol/routes/drafts.ts"
+import { apiClient } from "../../core/apiClient.ts"
 
 /** The query of a read: whose draft, and a value that no cache has seen. */
 function freshQuery(userId: string | undefined) {
@@ -54,19 +27,25 @@ export const draftTrackingService = {
     username = "Anonymous",
     sessionId = generateSessionId(),
   ): Promise<void> {
-    await apiClient.post(draftUrl(projectId, "drafts"), { ops, userId, username, sessionId })
+    await apiClient.request("POST /api/ontology/{pid}/drafts", {
+      params: { pid: projectId },
+      body: { ops, userId, username, sessionId },
+    })
   },
 
   async getDrafts(projectId: string, userId?: string): Promise<readonly unknown[]> {
-    const answer = await apiClient.get(draftUrl(projectId, "drafts"), freshQuery(userId))
-    return unwrapData<{ drafts?: readonly unknown[] }>(answer).drafts ?? []
+    const request = { params: { pid: projectId }, query: freshQuery(userId) }
+    return (await apiClient.request("GET /api/ontology/{pid}/drafts", request)).drafts ?? []
   },
 
   async getDraftStats(projectId: string, userId?: string): Promise<DraftStats> {
     try {
-      const answer = await apiClient.get(draftUrl(projectId, "drafts/stats"), freshQuery(userId))
-      if (!answer) throw new Error("No response from server")
-      const { success: _success, projectId: _projectId, ...stats } = unwrapData(answer)
+      const request = { params: { pid: projectId }, query: freshQuery(userId) }
+      const answer: DraftStats & { success?: boolean; projectId?: string } = await apiClient.request(
+        "GET /api/ontology/{pid}/drafts/stats",
+        request,
+      )
+      const { success: _success, projectId: _projectId, ...stats } = answer
       return stats
     } catch (error) {
       console.error("[draftTrackingService] getDraftStats failed:", error)
@@ -75,7 +54,8 @@ export const draftTrackingService = {
   },
 
   async getPublishPreview(projectId: string, userId: string): Promise<PublishPreview> {
-    return unwrapData(await apiClient.get(draftUrl(projectId, "drafts/publish-preview"), freshQuery(userId)))
+    const request = { params: { pid: projectId }, query: freshQuery(userId) }
+    return apiClient.request("GET /api/ontology/{pid}/drafts/publish-preview", request)
   },
 
   /** Publishes the draft; the resolutions count only when merging. */
@@ -86,40 +66,43 @@ export const draftTrackingService = {
     merge = false,
     resolutions?: DraftResolutions,
   ): Promise<unknown> {
-    const options = `${force ? "&force=true" : ""}${merge ? "&merge=true" : ""}`
-    const url = `${draftUrl(projectId, "drafts/apply")}?userId=${encodeURIComponent(userId)}${options}`
-    return apiClient.post(url, merge ? resolutions : undefined)
+    return apiClient.request("POST /api/ontology/{pid}/drafts/apply", {
+      params: { pid: projectId },
+      query: { userId, ...(force && { force }), ...(merge && { merge }) },
+      ...(merge && resolutions && { body: resolutions }),
+    })
   },
 
   /** Without a user the server discards the caller's own draft, never anybody else's. */
   discardDrafts(projectId: string, userId?: string) {
-    const query = userId ? `?userId=${encodeURIComponent(userId)}` : ""
-    return apiClient.delete<{ success?: boolean; message?: string }>(
-      `${draftUrl(projectId, "drafts")}${query}`,
-    )
+    return apiClient.request("DELETE /api/ontology/{pid}/drafts", {
+      params: { pid: projectId },
+      query: userId ? { userId } : {},
+    })
   },
 
   async clearAppliedDrafts(projectId: string): Promise<void> {
-    await apiClient.delete(draftUrl(projectId, "drafts/applied"))
+    await apiClient.request("DELETE /api/ontology/{pid}/drafts/applied", { params: { pid: projectId } })
   },
 
   /** Makes the copy of the ontology that a draft starts from. */
   async initiateDraftCopy(projectId: string, userId: string): Promise<DraftCopyInfo> {
-    const answer = unwrapData<DraftCopyInfo & { success?: boolean; reason?: string }>(
-      await apiClient.post(draftUrl(projectId, "draft/copy"), { userId }),
-    )
+    const answer = await apiClient.request("POST /api/ontology/{pid}/draft/copy", {
+      params: { pid: projectId },
+      body: { userId },
+    })
     if (answer.success !== true) throw new Error(answer.reason || "Failed to initiate draft copy")
     return { tripleCount: answer.tripleCount, mainRevisionAtCopy: answer.mainRevisionAtCopy }
   },
 
   async getDraftCopyStatus(projectId: string, userId: string): Promise<DraftCopyStatus> {
-    const answer = await apiClient.get(draftUrl(projectId, "draft/copy/status"), { userId })
-    return unwrapData<{ status: DraftCopyStatus }>(answer).status
+    const request = { params: { pid: projectId }, query: { userId } }
+    return (await apiClient.request("GET /api/ontology/{pid}/draft/copy/status", request)).status
   },
 
   async getDraftSettings(projectId: string, userId: string): Promise<DraftSettings> {
-    const answer = await apiClient.get(draftUrl(projectId, "draft/settings"), { userId })
-    const settings = unwrapData<Partial<DraftSettings>>(answer)
+    const request = { params: { pid: projectId }, query: { userId } }
+    const settings = await apiClient.request("GET /api/ontology/{pid}/draft/settings", request)
     return {
       requireDraftForMembers: Boolean(settings.requireDraftForMembers),
       isOwner: Boolean(settings.isOwner),
@@ -128,7 +111,10 @@ export const draftTrackingService = {
   },
 
   async setRequireDraftForMembers(projectId: string, userId: string, required: boolean): Promise<void> {
-    await apiClient.put(draftUrl(projectId, "draft/settings"), { userId, requireDraftForMembers: required })
+    await apiClient.request("PUT /api/ontology/{pid}/draft/settings", {
+      params: { pid: projectId },
+      body: { userId, requireDraftForMembers: required },
+    })
   },
 
   generateSessionId,

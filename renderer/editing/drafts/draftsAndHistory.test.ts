@@ -61,8 +61,8 @@ test("publishing a draft sends choices only when merging", async () => {
   await draftTrackingService.applyDrafts("p", "a&b", true, false, { X: "merge" })
   await draftTrackingService.applyDrafts("p", "u", false, true, { X: "merge" })
   expect(post.mock.calls).toEqual([
-    ["/api/ontology/p/drafts/apply?userId=a%26b&force=true", undefined],
-    ["/api/ontology/p/drafts/apply?userId=u&merge=true", { X: "merge" }],
+    ["/api/ontology/p/drafts/apply", undefined, { params: { userId: "a&b", force: true } }],
+    ["/api/ontology/p/drafts/apply", { X: "merge" }, { params: { userId: "u", merge: true } }],
   ])
 })
 
@@ -99,7 +99,7 @@ test("a class expression goes to the user's draft, and is announced when it is s
 
   await add()
   expect(post.mock.lastCall?.[0]).toBe(url)
-  expect(post.mock.lastCall?.[2]).toEqual({ params: {} })
+  expect(post.mock.lastCall?.[2]).toEqual({})
   localStorage.setItem("authToken", testToken({ userId: "me" }))
   setRealTimeSync(false)
   await add()

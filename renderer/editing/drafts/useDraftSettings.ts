@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react"
-import { type DraftSettings, draftTrackingService } from "./draftTrackingService.ts"
+import type { DraftSettings } from "../../../protocol/routes/drafts.ts"
+import { draftTrackingService } from "./draftTrackingService.ts"
 
 const noSettings: DraftSettings = { requireDraftForMembers: false, isOwner: false, shared: false }
 

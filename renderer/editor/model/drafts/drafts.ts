@@ -1,8 +1,9 @@
+import type { DraftCopyStatus } from "../../../../protocol/routes/drafts.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { failureStatus, listIn, numberIn } from "../../../core/serverAnswers.ts"
-import { type DraftCopyStatus, draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
+import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -97,10 +98,13 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
     async refreshOpenPrCount() {
       const request = get().startRequest({ name: "openPullRequests" })
       if (!request.projectId) return
-      const url = `/api/ontology/${encodeURIComponent(request.projectId)}/draft-prs`
       // A missing badge hides nothing: the dialog asks again.
       const answer = await apiClient
-        .get(url, { status: "OPEN" }, { signal: request.signal })
+        .request("GET /api/ontology/{pid}/draft-prs", {
+          params: { pid: request.projectId },
+          query: { status: "OPEN" },
+          signal: request.signal,
+        })
         .catch(() => null)
       if (answer)
         request.set({ openPrCount: numberIn(answer, "openCount") ?? listIn(answer, "prs")?.length ?? 0 })

@@ -58,7 +58,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       syncService.notifyLocalSave(projectId)
       const { user } = get()
       const { userId } = resolveUserIdentity(user?.userId, user?.username)
-      const params = {
+      const query = {
         userId,
         username: user?.username || "Anonymous",
         ...(force && { force: true }),
@@ -66,11 +66,11 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       }
       const actions =
         merge && resolutions && Object.entries(resolutions).map(([iri, action]) => [iri, { action }])
-      const answer = await apiClient.post(
-        `/api/ontology/save/${encodeURIComponent(projectId)}`,
-        actions && Object.fromEntries(actions),
-        { params },
-      )
+      const answer = await apiClient.request("POST /api/ontology/save/{pid}", {
+        params: { pid: projectId },
+        query,
+        ...(actions && { body: Object.fromEntries(actions) }),
+      })
       if (fieldIn(answer, "success") !== true) {
         throw new Error(textIn(answer, "error") ?? "Save failed - no response from server")
       }

@@ -2,7 +2,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { getWithWarmupRetry, waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
-import { isPublicEditing, withDraftFlag } from "../../../editing/drafts/draftRequests.ts"
+import { draftParams, isPublicEditing, withDraftFlag } from "../../../editing/drafts/draftRequests.ts"
 import type { DatatypeItem } from "../../../entities/datatypeItem.ts"
 import type { EntityChanges, EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import type { IndividualItem } from "../../../entities/individualItem.ts"
@@ -137,11 +137,15 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
       async loadInstanceCounts() {
         const request = get().startRequest({ name: "instanceCounts" })
-        const url = withDraftFlag(
-          `/api/ontology/classes/instance-counts/${encodeURIComponent(request.projectId)}`,
-        )
+        const question = {
+          params: { pid: request.projectId },
+          query: { draft: draftParams().draft },
+          signal: request.signal,
+        }
         try {
-          const answer = await request.answer(apiClient.get(url, {}, { signal: request.signal }))
+          const answer = await request.answer(
+            apiClient.request("GET /api/ontology/classes/instance-counts/{pid}", question),
+          )
           const counts = unwrapInnermost<Record<string, InstanceCount>>(answer)
           if (!counts) return
           const instanceCounts = new Map(Object.entries(counts))

@@ -29,16 +29,16 @@ export async function fetchInferredSubclasses(
     const answer =
       snapshotInferredChildren(snapshot, classIri) ??
       (await request.answer(
-        apiClient.get(
-          `/api/ontology/${encodeURIComponent(request.projectId)}/reasoner/inferred-subclasses`,
-          {
+        apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-subclasses", {
+          params: { pid: request.projectId },
+          query: {
             classIri,
             direct: true,
             reasonerType: normalizeReasonerType(selectedReasoner),
             ...draftParams(),
           },
-          { signal: request.signal },
-        ),
+          signal: request.signal,
+        }),
       ))
     return (listIn<InferredSubclass>(answer, "inferredSubClasses") ?? [])
       .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))

@@ -1,2 +1,0 @@
-/** For code that still looks for these here. */
-export * from "../store/User.ts"
