@@ -8,16 +8,16 @@ import type { Services } from "../Services.ts"
 export function sharedCopyRoutes(router: Router, services: Services): void {
   const { desktopMode, projects, access, ontologies } = services
 
-  // The desktop saves through a request of its own.
+  // The desktop saves through a request of its own. Elsewhere everybody sees an edit at once, so nobody has a draft
+  // to publish; the stored file follows.
   if (!desktopMode)
     router.on("POST /api/ontology/save/{pid}", async ({ params }) => {
-      const appliedDrafts = await unsavedCount(services, params.pid)
-      if (appliedDrafts > 0) await (await ontologies.open(params.pid)).save()
-      return { success: true as const, appliedDrafts }
+      if ((await unsavedCount(services, params.pid)) > 0) await (await ontologies.open(params.pid)).save()
+      return { success: true as const, appliedDrafts: 0 }
     })
 
   router.on("GET /api/ontology/{pid}/drafts/stats", async ({ params }) => ({
-    unappliedDrafts: await unsavedCount(services, params.pid),
+    unappliedDrafts: desktopMode ? await unsavedCount(services, params.pid) : 0,
   }))
   router.on("GET /api/ontology/{pid}/drafts/publish-preview", () => ({
     conflictType: "NONE",
