@@ -55,8 +55,12 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly annotationValues?: Readonly<Record<string, string>>
   /** The compact form for dialogs. */
   readonly hideToolbarActions?: boolean
+  /** Rows have check boxes: a click or the space bar checks, the arrows only move. */
   readonly multiSelectMode?: boolean
   readonly selectedProperties?: readonly string[]
+  readonly onCheckItem?: (node: Node) => void
+  /** Entities that cannot be chosen, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
   readonly isViewOnly?: boolean
   readonly onViewOnlyAction?: () => void
   readonly isLoading?: boolean
@@ -115,21 +119,31 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   // Rows are drawn again only when what they show changes, so they all get one record of actions.
   const latest = useRef({ props, dragged, rename, presence })
   latest.current = { props, dragged, rename, presence }
-  const actions = useMemo((): HierarchyRowActions => {
+  const { select, check, actions } = useMemo(() => {
     const current = () => latest.current.props
+    const select = (row: HierarchyRowModel) => {
+      setChosenKey(row.key)
+      current().onSelectItem?.(row.node as Node, row.parentId)
+      if (!current().hideToolbarActions) latest.current.presence.announce(row.node)
+    }
+    const check = ({ node }: HierarchyRowModel) => {
+      const { multiSelectMode, unavailable, onCheckItem } = current()
+      if (multiSelectMode && !unavailable?.has(node.id)) onCheckItem?.(node as Node)
+    }
     const unlessViewOnly = (run: () => void) =>
       current().isViewOnly ? current().onViewOnlyAction?.() : run()
-    return {
+    const actions: HierarchyRowActions = {
       select: row => {
-        setChosenKey(row.key)
-        current().onSelectItem?.(row.node as Node, row.parentId)
-        latest.current.presence.announce(row.node)
+        select(row)
+        check(row)
       },
       toggle: id => current().onToggleNode?.(id),
       openMenu: (row, at) => {
         if (hasContextMenu(current().entitiesTab)) setMenu({ row, at })
       },
-      startRename: node => unlessViewOnly(() => latest.current.rename.start(node.id)),
+      startRename: node => {
+        if (current().onRenameItem) unlessViewOnly(() => latest.current.rename.start(node.id))
+      },
       confirmRename: (id, label) => {
         current().onRenameItem?.(id, label)
         latest.current.rename.end()
@@ -150,6 +164,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       },
       endDrag: () => setDragged(null),
     }
+    return { select, check, actions }
   }, [])
 
   useEffect(() => {
@@ -185,6 +200,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         isInferredView={isInferredView}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
+        unavailable={props.unavailable?.get(node.id)}
         lockedBy={presence.lockHolder(node.id)}
         viewers={presence.viewers(node.id)}
         actions={actions}
@@ -235,7 +251,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             searchQuery={searchQuery}
             takesFocus={!hideToolbarActions}
             expandedNodes={expanded}
-            onSelect={actions.select}
+            onSelect={select}
+            onCheck={multiSelectMode ? check : undefined}
             onToggle={actions.toggle}
             renderRow={renderRow}
           />
@@ -259,7 +276,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           {...props}
           node={menu.row.node as Node}
           at={menu.at}
-          onSelect={() => actions.select(menu.row)}
+          onSelect={() => select(menu.row)}
           onClose={() => setMenu(null)}
           onRename={() => rename.start(menu.row.node.id)}
         />

@@ -138,7 +138,8 @@ const trees = {
   },
 }
 
-function addButtons(
+/** The ways to add an entity beside or below the selected one. */
+export function addButtons(
   kind: EntityKind,
   viewMode: HierarchyViewMode,
   selectedLabel: string | undefined,

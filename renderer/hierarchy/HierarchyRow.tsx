@@ -42,6 +42,8 @@ interface HierarchyRowProps {
   readonly isRepeated: boolean
   /** Given in trees for choosing several; undefined elsewhere. */
   readonly isChecked: boolean | undefined
+  /** Why the entity cannot be chosen. */
+  readonly unavailable: string | undefined
   readonly lockedBy: string | undefined
   readonly viewers: readonly RowViewer[] | undefined
   readonly actions: HierarchyRowActions
@@ -49,7 +51,8 @@ interface HierarchyRowProps {
 
 /** One line of the hierarchy panel. */
 export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps) {
-  const { row, kind, isSelected, isDragged, isRenamed, isChecked, lockedBy, viewers, actions } = props
+  const { row, kind, isSelected, isDragged, isRenamed, isChecked, unavailable } = props
+  const { lockedBy, viewers, actions } = props
   const { node, level } = row
   return (
     <div
@@ -60,9 +63,11 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       aria-label={props.text}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
+      aria-checked={isChecked}
+      aria-disabled={unavailable !== undefined || undefined}
       data-class-id={node.id}
       draggable={props.isDraggable}
-      onClick={() => actions.select(row)}
+      onClick={() => unavailable === undefined && actions.select(row)}
       onContextMenu={event => {
         event.preventDefault()
         actions.openMenu(row, { x: event.clientX, y: event.clientY })
@@ -95,8 +100,10 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       {isChecked !== undefined && (
         <input
           type="checkbox"
+          tabIndex={-1}
           aria-label={props.text}
           checked={isChecked}
+          disabled={unavailable !== undefined}
           onChange={() => actions.select(row)}
           onClick={event => event.stopPropagation()}
           className="size-3.5 accent-accent"
@@ -116,12 +123,14 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           className={classNames(
             "min-w-0 truncate",
             isSelected && "font-semibold",
+            unavailable !== undefined && "text-faint",
             node.isUnsatisfiable && "font-bold text-error",
           )}
         >
           {props.text}
         </span>
       )}
+      {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isInferredView={props.isInferredView} />
       {lockedBy !== undefined && (
         <span

@@ -40,6 +40,12 @@ export function HierarchySearch(props: HierarchySearchProps) {
         icon={<Search size={13} />}
         value={text}
         onChange={event => change(event.target.value)}
+        onKeyDown={event => {
+          if (event.key !== "Enter") return
+          // Inside a form, Enter would submit it.
+          event.preventDefault()
+          change(text, 0)
+        }}
         trailing={
           text && (
             <IconButton

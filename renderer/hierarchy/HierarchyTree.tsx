@@ -17,6 +17,8 @@ interface HierarchyTreeProps {
   readonly searchQuery: string
   readonly expandedNodes: ReadonlySet<string>
   readonly onSelect: (row: HierarchyRowModel) => void
+  /** Given where several can be chosen. */
+  readonly onCheck: ((row: HierarchyRowModel) => void) | undefined
   readonly onToggle: (id: string) => void
   readonly renderRow: (row: HierarchyRowModel) => ReactNode
 }
@@ -27,7 +29,7 @@ const PLAIN_ROWS = 200
 /** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
 export function HierarchyTree(props: HierarchyTreeProps) {
   const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes } = props
-  const { searchQuery, onSelect, onToggle, renderRow } = props
+  const { searchQuery, onSelect, onCheck, onToggle, renderRow } = props
   const list = useRef<VirtualListHandle>(null)
   const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
   const selectedRow = rows[selectedIndex]
@@ -38,8 +40,12 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const latestIndex = useRef(selectedIndex)
   latestIndex.current = selectedIndex
   const isSearching = searchQuery !== ""
+  const shownId = useRef(selectedId)
   useEffect(() => {
-    if (selectedId && hasSelectedRow && !isSearching) list.current?.scrollToIndex(latestIndex.current)
+    const isNew = shownId.current !== selectedId
+    shownId.current = selectedId
+    if (selectedId && hasSelectedRow && (isNew || !isSearching))
+      list.current?.scrollToIndex(latestIndex.current)
   }, [selectedId, hasSelectedRow, isSearching])
   useEffect(() => {
     if (searchQuery) list.current?.scrollToIndex(0)
@@ -93,6 +99,10 @@ export function HierarchyTree(props: HierarchyTreeProps) {
         if (selectedRow && canExpand && isExpanded) onToggle(selectedRow.node.id)
         else choose(parentIndex(rows, selectedIndex))
         break
+      case " ":
+        if (!onCheck || !selectedRow) return
+        onCheck(selectedRow)
+        break
       default:
         return
     }
@@ -104,6 +114,7 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       role="tree"
       tabIndex={0}
       aria-label={`${entityKindLooks[kind].label} hierarchy`}
+      aria-multiselectable={onCheck !== undefined || undefined}
       aria-activedescendant={selectedRow && rowId(selectedRow)}
       onKeyDown={onKeyDown}
       onClick={keepFocusOnList}

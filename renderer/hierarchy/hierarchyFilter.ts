@@ -44,6 +44,33 @@ export function filterTree(
   }
 }
 
+/**
+ * What a search in a picker shows: the matches and the way to them, all of it in sight. Below a match without
+ * further matches everything stays within reach.
+ */
+export function findInTree<Node extends FilterNode>(
+  nodes: readonly Node[],
+  matches: (node: FilterNode) => boolean,
+): {
+  readonly tree: readonly Node[]
+  readonly matches: readonly Node[]
+  /** The nodes to expand. */
+  readonly above: ReadonlySet<string>
+} {
+  const found: Node[] = []
+  const above = new Set<string>()
+  const keep = (level: readonly Node[]): readonly Node[] =>
+    level.flatMap(node => {
+      const isMatch = matches(node)
+      if (isMatch) found.push(node)
+      const children = keep((node.children ?? []) as readonly Node[])
+      if (children.length === 0) return isMatch ? [node] : []
+      above.add(node.id)
+      return [{ ...node, children, hasChildren: true }]
+    })
+  return { tree: keep(nodes), matches: found, above }
+}
+
 /** The node with so many levels of descendants; deeper ones show by their expander. */
 function cutBelow<Node extends FilterNode>(node: Node, depth: number): Node {
   if (!node.children?.length) return node

@@ -1,5 +1,6 @@
 import type { SearchQuery } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
+import { delay } from "../core/delay.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { findNode, type TreeNode } from "./entityTree.ts"
@@ -116,6 +117,21 @@ export async function searchOntology(
     groups,
     classAncestors,
   }
+}
+
+/** Asks once the typing rests, and again while the server prepares the ontology. Null when it is never ready. */
+export async function searchWhenReady(
+  projectId: string,
+  options: OntologySearchOptions,
+  signal: AbortSignal,
+): Promise<OntologySearchResult | null> {
+  for (let attempt = 0, wait = 300; attempt < 6; attempt++, wait = 1500) {
+    await delay(wait, signal)
+    if (signal.aborted) return null
+    const result = await searchOntology(projectId, options, signal)
+    if (!result.warming) return result
+  }
+  return null
 }
 
 export function searchGroupIds(result: OntologySearchResult, type: SearchEntityType): ReadonlySet<string> {

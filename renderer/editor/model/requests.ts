@@ -1,3 +1,4 @@
+import { delay } from "../../core/delay.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -78,7 +79,7 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
             return true
           },
           async pause(milliseconds) {
-            await sleep(milliseconds, signal)
+            await delay(milliseconds, signal)
             return isCurrent()
           },
         }
@@ -96,17 +97,4 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
       },
     }
   },
-}
-
-function sleep(milliseconds: number, signal: AbortSignal): Promise<void> {
-  return new Promise(resolve => {
-    const wake = () => {
-      clearTimeout(timer)
-      signal.removeEventListener("abort", wake)
-      resolve()
-    }
-    const timer = setTimeout(wake, milliseconds)
-    if (signal.aborted) wake()
-    else signal.addEventListener("abort", wake)
-  })
 }

@@ -7,7 +7,7 @@ import {
   ancestorLevels,
   loadLevelsInOrder,
   searchGroupIds,
-  searchOntology,
+  searchWhenReady,
   tabToSearchType,
 } from "../../../hierarchy/ontologySearch.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -72,23 +72,18 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         const { userId } = resolveUserIdentity(user?.userId ?? user?.email, user?.username)
         const options = { query, types: [type], scope: importsScope, userId, draft: isDraftRequestMode() }
         try {
-          for (let attempt = 0, wait = 300; attempt < 6; attempt++, wait = 1500) {
-            if (!(await request.pause(wait))) return
-            const result = await request.answer(searchOntology(request.projectId, options, request.signal))
-            if (!result) return
-            if (result.warming) continue
-            const ids = [...searchGroupIds(result, type)]
-            request.set(model => ({ serverSearchMatches: { key: treeFilterKey(model), ids } }))
-            if (type !== "CLASS") return
-            const levels = ancestorLevels(result.classAncestors, get().classHierarchy)
-            const isShown = (id: string) => findNode(get().classHierarchy, id) !== undefined
-            await loadLevelsInOrder(
-              levels,
-              id => get().loadChildren(id),
-              () => !request.isCurrent() || ids.every(isShown),
-            )
-            return
-          }
+          const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
+          if (!result) return
+          const ids = [...searchGroupIds(result, type)]
+          request.set(model => ({ serverSearchMatches: { key: treeFilterKey(model), ids } }))
+          if (type !== "CLASS") return
+          const levels = ancestorLevels(result.classAncestors, get().classHierarchy)
+          const isShown = (id: string) => findNode(get().classHierarchy, id) !== undefined
+          await loadLevelsInOrder(
+            levels,
+            id => get().loadChildren(id),
+            () => !request.isCurrent() || ids.every(isShown),
+          )
         } catch (error) {
           console.error("[Dashboard] Entity search failed:", error)
         } finally {

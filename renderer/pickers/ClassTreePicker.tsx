@@ -1,0 +1,33 @@
+import type { ClassItem } from "../entities/classItem.ts"
+import type { CreateInTree } from "./NewEntityBar.tsx"
+import { TreePicker, type TreePickerProps } from "./TreePicker.tsx"
+
+/** Where a picker's classes come from, and what the opener lets it do with them. */
+export interface ClassSource {
+  readonly classHierarchy: readonly ClassItem[]
+  readonly projectId?: string | null | undefined
+  /** The opener's own list, which then follows what is expanded in the picker. */
+  readonly externalExpandedNodes?: readonly string[] | undefined
+  readonly onToggleNode?: ((id: string) => Promise<unknown>) | undefined
+  readonly onAddClass?: CreateInTree | undefined
+  readonly onDeleteClass?: (() => void) | undefined
+}
+
+type Choice = Pick<
+  TreePickerProps<ClassItem>,
+  "selected" | "onSelect" | "checkedIds" | "onCheck" | "unavailable"
+>
+
+export function ClassTreePicker(props: ClassSource & Choice) {
+  const { classHierarchy, externalExpandedNodes, onAddClass, onDeleteClass, ...rest } = props
+  return (
+    <TreePicker
+      {...rest}
+      kind="Classes"
+      tree={classHierarchy}
+      expandedNodes={externalExpandedNodes}
+      onAdd={onAddClass}
+      onDelete={onDeleteClass}
+    />
+  )
+}

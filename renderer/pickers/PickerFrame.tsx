@@ -1,0 +1,88 @@
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react"
+import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
+import { useSubmission } from "../dialogs/useSubmission.ts"
+import { Button } from "../ui/Button.tsx"
+import { ModalFrame, type ModalFrameProps } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+
+export interface PickerFrameProps
+  extends Pick<ModalFrameProps, "title" | "subtitle" | "icon" | "width" | "closesOnBackdrop"> {
+  readonly onClose: () => void
+  /** Does what the choice is for. When it returns a promise, the picker waits and stays open on failure. */
+  readonly onConfirm: () => unknown
+  readonly canConfirm: boolean
+  readonly confirmLabel?: string
+  /** Beside the buttons: what is chosen, or what is still missing. */
+  readonly status?: ReactNode
+  /** What the user has typed, unless it is only a search: the picker asks before it is lost. */
+  readonly typedText?: string
+  readonly children: ReactNode
+}
+
+/**
+ * The frame of every picker. Enter in a list, a double click on a row, Enter in a field and the button all confirm;
+ * in a text of several lines it is Ctrl+Enter.
+ */
+export function PickerFrame(props: PickerFrameProps) {
+  const { canConfirm, confirmLabel = "OK", status, typedText = "", children } = props
+  const [asksToDiscard, setAsksToDiscard] = useState(false)
+  const { isRunning, failure, submit } = useSubmission(props.onClose)
+  const confirm = () => {
+    if (canConfirm) submit(props.onConfirm)
+  }
+  const close = () => (typedText.trim() ? setAsksToDiscard(true) : props.onClose())
+
+  const onDoubleClick = ({ target }: MouseEvent) => {
+    const row = target instanceof Element && target.closest('[role="treeitem"], [role="option"]')
+    if (row && !row.matches('[aria-disabled="true"], [aria-multiselectable="true"] *')) confirm()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { target } = event
+    if (event.key !== "Enter" || event.defaultPrevented || !(target instanceof Element)) return
+    const isInList = target.matches('[role="tree"], [role="listbox"]')
+    if (!isInList && !event.ctrlKey && !event.metaKey) return
+    event.preventDefault()
+    confirm()
+  }
+
+  return (
+    <ModalFrame
+      title={props.title}
+      subtitle={props.subtitle}
+      icon={props.icon}
+      width={props.width ?? "medium"}
+      closesOnBackdrop={props.closesOnBackdrop ?? true}
+      className="h-[620px]"
+      flush
+      onClose={close}
+      onSubmit={confirm}
+      footer={
+        <>
+          <div className="min-w-0 flex-1 text-sm text-muted">{status}</div>
+          <Button onClick={close}>Cancel</Button>
+          <Button look="primary" type="submit" busy={isRunning} disabled={!canConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <div onDoubleClick={onDoubleClick} onKeyDown={onKeyDown} className="flex min-h-0 flex-1 flex-col">
+        {children}
+      </div>
+      {failure && (
+        <Notice tone="error" className="mx-4 mt-2 max-h-28 shrink-0 overflow-y-auto">
+          {failure}
+        </Notice>
+      )}
+      <SimpleConfirmDialog
+        isOpen={asksToDiscard}
+        title="Discard what you typed?"
+        message="Your text has not been saved."
+        cancelLabel="Keep editing"
+        confirmLabel="Discard"
+        onConfirm={props.onClose}
+        onClose={() => setAsksToDiscard(false)}
+      />
+    </ModalFrame>
+  )
+}

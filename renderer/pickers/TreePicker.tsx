@@ -1,0 +1,122 @@
+import { type KeyboardEvent, useRef, useState } from "react"
+import { delay } from "../core/delay.ts"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
+import { findNode, findParentNode } from "../hierarchy/entityTree.ts"
+import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
+import { Notice } from "../ui/Notice.tsx"
+import { type CreateInTree, NewEntityBar } from "./NewEntityBar.tsx"
+import { isLoaded, useLoadedTree } from "./useLoadedTree.ts"
+import { useTreeSearch } from "./useTreeSearch.ts"
+
+export interface TreePickerProps<Node extends HierarchyNode> {
+  readonly kind: EntityKind
+  /** As far as it is loaded: subclasses and what a search finds are read from the server when they are needed. */
+  readonly tree: readonly Node[]
+  /** Without one there is only the given tree. */
+  readonly projectId?: string | null | undefined
+  /** The opener's list of expanded nodes, which then follows what is expanded here. */
+  readonly expandedNodes?: readonly string[] | undefined
+  readonly onToggleNode?: ((id: string) => unknown) | undefined
+  /** The row at which the user is; that is the choice, unless several can be checked. */
+  readonly selected: { readonly id: string; readonly label: string } | null
+  readonly onSelect: (node: Node) => void
+  /** Makes it a tree for choosing several. */
+  readonly checkedIds?: readonly string[] | undefined
+  readonly onCheck?: (node: Node) => void
+  /** Entities that cannot be chosen, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
+  /** Creates an entity beside or below another one; without one at the top. Offered by buttons above the tree. */
+  readonly onAdd?: CreateInTree | undefined
+  readonly onDelete?: (() => unknown) | undefined
+}
+
+/** The tree in every dialog that picks classes or properties. */
+export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
+  const { kind, projectId, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
+  const { tree, loading, failure, load } = useLoadedTree(props.tree, projectId)
+  const search = useTreeSearch({ kind, projectId, tree, load })
+  const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() => props.tree.map(({ id }) => id))
+  /** What the user has opened and closed in the answers to the search. */
+  const [inSearch, setInSearch] = useState<ReadonlyMap<string, boolean>>(new Map())
+  /** Under which parent the selected row stands. */
+  const [parentId, setParentId] = useState<string | null>(null)
+  const container = useRef<HTMLDivElement>(null)
+  const latestTree = useRef(tree)
+  latestTree.current = tree
+
+  const expanded = search.expanded
+    ? [...new Set([...search.expanded, ...inSearch.keys()])].filter(id => inSearch.get(id) ?? true)
+    : (expandedNodes ?? ownExpanded)
+
+  const toggle = async (id: string) => {
+    const opens = !expanded.includes(id)
+    if (search.expanded) setInSearch(new Map(inSearch).set(id, opens))
+    else if (expandedNodes && onToggleNode) {
+      await onToggleNode(id)
+      // What the opener has loaded arrives with the next drawing.
+      await delay(0)
+    } else setOwnExpanded(opens ? [...expanded, id] : expanded.filter(other => other !== id))
+    const node = findNode(latestTree.current, id)
+    if (opens && kind === "Classes" && node?.hasChildren && !isLoaded(node)) await load(id)
+  }
+
+  const select = (node: HierarchyNode, parent: string | null) => {
+    setParentId(parent)
+    onSelect(node as Node)
+  }
+
+  const add: CreateInTree = async (placement, reference, name) => {
+    const parent = placement === "subclass" ? reference : parentId
+    if (reference && placement === "subclass" && !expanded.includes(reference)) await toggle(reference)
+    // The opener looks for the parent of a sibling in its own tree, which may know another one or none.
+    const isKnown = !parent || findParentNode<HierarchyNode>(props.tree, reference ?? "")?.id === parent
+    await (isKnown ? props.onAdd?.(placement, reference, name) : props.onAdd?.("subclass", parent, name))
+    if (parent && kind === "Classes" && !findNode<HierarchyNode>(props.tree, parent)) await load(parent)
+  }
+
+  const leaveSearch = (event: KeyboardEvent) => {
+    const { target, key } = event
+    const leaves = target instanceof HTMLInputElement && (key === "ArrowDown" || key === "Enter")
+    const list = container.current?.querySelector<HTMLElement>('[role="tree"]')
+    if (!leaves || !list || !search.expanded || !search.bestMatch) return
+    event.preventDefault()
+    select(search.bestMatch, findParentNode(search.tree, search.bestMatch.id)?.id ?? null)
+    list.focus()
+  }
+
+  return (
+    <div ref={container} onKeyDown={leaveSearch} className="flex min-h-0 min-w-0 flex-1 flex-col">
+      {(props.onAdd ?? props.onDelete) && (
+        <NewEntityBar kind={kind} selected={selected} onAdd={props.onAdd && add} onDelete={props.onDelete} />
+      )}
+      <EntityHierarchyPanel
+        hideToolbarActions
+        entitiesTab={kind}
+        filteredData={search.tree}
+        selectedItem={selected}
+        onSelectItem={select}
+        multiSelectMode={checkedIds !== undefined}
+        selectedProperties={checkedIds ?? []}
+        onCheckItem={node => props.onCheck?.(node as Node)}
+        {...(props.unavailable && { unavailable: props.unavailable })}
+        expandedNodes={expanded}
+        loadingNodes={loading}
+        onToggleNode={toggle}
+        searchQuery={search.query}
+        onSearchQueryChange={query => {
+          search.setQuery(query)
+          setInSearch(new Map())
+        }}
+        isLoading={search.isSearching && search.tree.length === 0}
+        onLoadMoreTopLevel={() => load(props.tree[0]?.id ?? "")}
+        isLoadingMoreTopLevel={loading.has(props.tree[0]?.id ?? "")}
+      />
+      {failure && (
+        <Notice tone="error" className="m-2">
+          {failure}
+        </Notice>
+      )}
+    </div>
+  )
+}

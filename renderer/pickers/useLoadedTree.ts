@@ -1,0 +1,90 @@
+import { useState } from "react"
+import { apiClient } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
+import { isNotReady, listIn } from "../core/serverAnswers.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
+import type { ClassItem } from "../entities/classItem.ts"
+import { childNodes } from "../hierarchy/classTree.ts"
+import { changeNode, findNode, type Tree } from "../hierarchy/entityTree.ts"
+import { type HierarchyNode, LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
+
+type Nodes = Tree<HierarchyNode>
+
+interface LoadedTree {
+  readonly given: Nodes
+  readonly tree: Nodes
+  /** What was loaded here, by parent. */
+  readonly children: ReadonlyMap<string, Nodes>
+}
+
+const noIds: ReadonlySet<string> = new Set()
+
+/**
+ * The class tree as far as the opener knows it, and what a picker has loaded besides. Another tree from the opener
+ * takes the place of the former one; what was loaded here is put back where that tree has nothing.
+ */
+export function useLoadedTree(given: Nodes, projectId: string | null | undefined) {
+  const [state, setState] = useState<LoadedTree>({ given, tree: given, children: new Map() })
+  const [loading, setLoading] = useState(noIds)
+  const [failure, setFailure] = useState<string | null>(null)
+  let current = state
+  if (state.given !== given) {
+    const tree = [...state.children].reduce((filled, [id, children]) => fill(filled, id, children), given)
+    current = { ...state, given, tree }
+    setState(current)
+  }
+
+  const mark = (id: string, isLoading: boolean) =>
+    setLoading(before => {
+      const next = new Set(before)
+      if (isLoading) next.add(id)
+      else next.delete(id)
+      return next
+    })
+
+  /** Reads the subclasses of a class; a failure is kept to be shown. */
+  const load = async (id: string) => {
+    if (!projectId) return
+    mark(id, true)
+    setFailure(null)
+    try {
+      const records = await readSubclasses(projectId, id)
+      setState(before => {
+        const parent = findNode(before.tree, id) as ClassItem | undefined
+        const children = childNodes(records, parent ?? { id, label: id }, new Map())
+        return {
+          ...before,
+          children: new Map(before.children).set(id, children),
+          tree: fill(before.tree, id, children, true),
+        }
+      })
+    } catch (error) {
+      const name = findNode(current.tree, id)?.label ?? id
+      const reason = apiErrorText(error, "The server did not answer.")
+      setFailure(`The subclasses of “${name}” could not be loaded: ${reason}`)
+    } finally {
+      mark(id, false)
+    }
+  }
+
+  return { tree: current.tree, loading, failure, load }
+}
+
+export function isLoaded({ children = [] }: HierarchyNode): boolean {
+  return children.length > 0 && children.at(-1)?.id !== LOAD_MORE_ID
+}
+
+function fill(tree: Nodes, id: string, children: Nodes, isNewer = false): Nodes {
+  return changeNode<HierarchyNode>(tree, id, node =>
+    isLoaded(node) && !isNewer ? node : { ...node, children, hasChildren: children.length > 0 },
+  )
+}
+
+async function readSubclasses(projectId: string, parentIri: string): Promise<readonly ClassItem[]> {
+  const answer: unknown = await apiClient.request("GET /api/ontology/classes/children/{pid}", {
+    params: { pid: projectId },
+    query: { parentIri, scope: "closure", ...draftParams() },
+  })
+  if (isNotReady(answer)) throw new Error("The ontology is still being prepared.")
+  return listIn<ClassItem>(answer, "classes") ?? []
+}

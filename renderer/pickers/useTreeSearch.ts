@@ -1,0 +1,90 @@
+import { useEffect, useEffectEvent, useMemo, useState } from "react"
+import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { localName } from "../core/iriNames.ts"
+import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
+import type { EntityKind } from "../entities/entityItem.ts"
+import { findNode, type Tree } from "../hierarchy/entityTree.ts"
+import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
+import { findInTree } from "../hierarchy/hierarchyFilter.ts"
+import {
+  ancestorLevels,
+  loadLevelsInOrder,
+  type SearchHit,
+  searchWhenReady,
+  tabToSearchType,
+} from "../hierarchy/ontologySearch.ts"
+
+interface TreeSearchSource {
+  readonly kind: EntityKind
+  readonly projectId: string | null | undefined
+  readonly tree: Tree<HierarchyNode>
+  /** Loads what stands below a class. */
+  readonly load: (id: string) => Promise<void>
+}
+
+const noHits: readonly SearchHit[] = []
+
+/** The part of a tree that a search shows, with what the server finds in the parts that were never loaded. */
+export function useTreeSearch({ kind, projectId, tree, load }: TreeSearchSource) {
+  const [query, setQuery] = useState("")
+  const [hits, setHits] = useState(noHits)
+  const [isSearching, setSearching] = useState(false)
+  const text = query.trim()
+
+  const search = useEffectEvent(async (signal: AbortSignal) => {
+    if (!projectId || !text) return
+    setSearching(true)
+    const type = tabToSearchType[kind]
+    const { userId } = resolveUserIdentity()
+    const options = { query: text, types: [type], scope: "closure", userId } as const
+    try {
+      const result = await searchWhenReady(projectId, { ...options, draft: isDraftRequestMode() }, signal)
+      if (!result || signal.aborted) return
+      setHits(result.groups[type] ?? noHits)
+      if (kind !== "Classes") return
+      await loadLevelsInOrder(ancestorLevels(result.classAncestors, tree), load, () => signal.aborted)
+    } catch (error) {
+      if (!signal.aborted) console.error("The search on the server failed:", error)
+    } finally {
+      if (!signal.aborted) setSearching(false)
+    }
+  })
+  useEffect(() => {
+    if (!text) return
+    const controller = new AbortController()
+    void search(controller.signal)
+    return () => {
+      controller.abort()
+      setHits(noHits)
+      setSearching(false)
+    }
+  }, [text])
+
+  const found = useMemo(() => {
+    if (!text) return { tree, matches: [], above: null }
+    const ids = new Set(hits.map(({ id }) => id))
+    const searched = text.toLowerCase()
+    const isIri = /[:/#]/.test(text)
+    const result = findInTree(
+      tree,
+      ({ id, label }) =>
+        ids.has(id) || `${label ?? ""}\n${isIri ? id : localName(id)}`.toLowerCase().includes(searched),
+    )
+    // The way to a hit can lie outside the tree, as that of an imported class.
+    const astray = isSearching ? [] : hits.filter(({ id }) => !findNode(tree, id))
+    const rest = astray.map(({ id, label }): HierarchyNode => ({ id, label, hasChildren: false }))
+    return { ...result, tree: [...result.tree, ...rest], matches: [...result.matches, ...rest] }
+  }, [tree, text, hits, isSearching])
+
+  return {
+    query,
+    setQuery,
+    tree: found.tree,
+    /** What the search opens; null without one. */
+    expanded: found.above,
+    isSearching,
+    /** Where whoever leaves the search field by a key arrives. */
+    bestMatch:
+      found.matches.find(({ label }) => label.toLowerCase() === text.toLowerCase()) ?? found.matches[0],
+  }
+}
