@@ -40,7 +40,7 @@ export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[])
 /** The kind of an entity as the page's links name it. */
 export function entityWord({ names }: OpenOntology, iri: Iri): EntityWord | undefined {
   const [kind] = names.kindsOf(iri)
-  return kind && pageWords[kind]
+  return kind && entityWords[kind]
 }
 
 function namedEntity(open: OpenOntology, iri: Iri): NamedEntity | undefined {
@@ -48,7 +48,8 @@ function namedEntity(open: OpenOntology, iri: Iri): NamedEntity | undefined {
   return type === undefined ? undefined : { iri, type, label: open.names.distinct(iri) }
 }
 
-const pageWords: Readonly<Record<EntityKind, EntityWord>> = {
+/** What the page calls the kinds. */
+export const entityWords: Readonly<Record<EntityKind, EntityWord>> = {
   Class: "class",
   ObjectProperty: "objectProperty",
   DataProperty: "dataProperty",

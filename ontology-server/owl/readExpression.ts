@@ -18,6 +18,9 @@ export interface NameSource {
   match(text: string, position: number, kinds: readonly EntityKind[]): NameMatch | undefined
 }
 
+/** Hears which words could stand at a place of the text, for whoever offers how it can go on. */
+export type WordListener = (position: number, words: readonly string[]) => void
+
 export interface NameMatch {
   readonly iri: Iri
   readonly kind: EntityKind
@@ -25,7 +28,7 @@ export interface NameMatch {
 }
 
 const cardinalities = { min: "MinCardinality", max: "MaxCardinality", exactly: "ExactCardinality" } as const
-const quantifiers = ["some", "only", "value", "self", "min", "max", "exactly"] as const
+const quantifiers = ["some", "only", "value", "Self", "min", "max", "exactly"] as const
 type Quantifier = (typeof quantifiers)[number]
 const facetWords = new Map([
   [">=", "minInclusive"],
@@ -45,10 +48,12 @@ const facetWords = new Map([
 export class ExpressionReader {
   readonly #tokens: TokenReader
   readonly #names: NameSource
+  readonly #onWords: WordListener | undefined
 
-  constructor(tokens: TokenReader, names: NameSource) {
+  constructor(tokens: TokenReader, names: NameSource, onWords?: WordListener) {
     this.#tokens = tokens
     this.#names = names
+    this.#onWords = onWords
   }
 
   readClass(): ClassExpression {
@@ -126,7 +131,7 @@ export class ExpressionReader {
       }
       if (this.#isWord("inverse")) return this.#readObjectRestriction(this.readObjectProperty())
       const property = this.#match(["ObjectProperty", "DataProperty"])
-      if (property && this.#isQuantifierAt(property.end)) {
+      if (property && this.#isQuantifierBehind(property)) {
         tokens.moveTo(property.end)
         return property.kind === "DataProperty"
           ? this.#readDataRestriction(property.iri)
@@ -145,7 +150,7 @@ export class ExpressionReader {
         return { type: "ObjectAllValuesFrom", property, filler: this.#readPart() }
       case "value":
         return { type: "ObjectHasValue", property, value: this.readIndividual() }
-      case "self":
+      case "Self":
         return { type: "ObjectHasSelf", property }
       default: {
         const cardinality = this.#readCardinality()
@@ -164,7 +169,7 @@ export class ExpressionReader {
         return { type: "DataAllValuesFrom", property, filler: this.#readRangePart() }
       case "value":
         return { type: "DataHasValue", property, value: this.readLiteral() }
-      case "self":
+      case "Self":
         throw this.#tokens.fault("Only an object property can lead back to itself")
       default: {
         const cardinality = this.#readCardinality()
@@ -201,6 +206,7 @@ export class ExpressionReader {
     const tokens = this.#tokens
     const isEqual = tokens.skip("=")
     const name = facetWords.get(tokens.value)
+    this.#onWords?.(tokens.start, [...facetWords.values()].slice(4))
     if (!isEqual) {
       if (!name || (tokens.kind !== "sign" && tokens.kind !== "word"))
         throw tokens.unexpected("one of >=, >, <=, < and =")
@@ -219,6 +225,7 @@ export class ExpressionReader {
   }
 
   #readQuantifier(): Quantifier {
+    this.#onWords?.(this.#tokens.start, quantifiers)
     const quantifier = quantifierOf(this.#tokens.value)
     if (this.#tokens.kind !== "word" || !quantifier)
       throw this.#tokens.unexpected("“some”, “only”, “value”, “Self”, “min”, “max” or “exactly”")
@@ -235,21 +242,31 @@ export class ExpressionReader {
 
   /** Behind "min 2" a class may follow, or not. */
   #isPartNext(): boolean {
-    const { kind, value } = this.#tokens
+    const { kind, value, start } = this.#tokens
+    this.#onWords?.(start, ["and", "or"])
+    if (kind === "end") return this.#onWords !== undefined
     // In a file the next section may follow, as "SubClassOf:".
     if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase()) && !value.endsWith(":")
     return kind === "iri" || value === "(" || value === "{"
   }
 
-  #isQuantifierAt(position: number): boolean {
-    const word = /\s*([A-Za-z]+)(?![\w:-])/y
-    word.lastIndex = position
-    return quantifierOf(word.exec(this.#tokens.text)?.[1] ?? "") !== undefined
+  #isQuantifierBehind({ kind, end }: NameMatch): boolean {
+    const { text } = this.#tokens
+    const start = end + text.slice(end).search(/\S|$/)
+    this.#onWords?.(
+      start,
+      kind === "DataProperty" ? quantifiers.filter(word => word !== "Self") : quantifiers,
+    )
+    const word = /[A-Za-z]+(?![\w:-])/y
+    word.lastIndex = start
+    return quantifierOf(word.exec(text)?.[0] ?? "") !== undefined
   }
 
   #match(kinds: readonly EntityKind[]): NameMatch | undefined {
     const { kind, text, start } = this.#tokens
-    return kind === "word" || kind === "iri" ? this.#names.match(text, start, kinds) : undefined
+    return kind === "word" || kind === "iri" || kind === "end"
+      ? this.#names.match(text, start, kinds)
+      : undefined
   }
 
   #unknown(wanted: string) {
@@ -272,6 +289,7 @@ export class ExpressionReader {
   }
 
   #isWord(word: string): boolean {
+    this.#onWords?.(this.#tokens.start, [word])
     return this.#tokens.kind === "word" && this.#tokens.value.toLowerCase() === word
   }
 
@@ -283,7 +301,7 @@ export class ExpressionReader {
 }
 
 function quantifierOf(word: string): Quantifier | undefined {
-  return quantifiers.find(quantifier => quantifier === word.toLowerCase())
+  return quantifiers.find(quantifier => quantifier.toLowerCase() === word.toLowerCase())
 }
 
 /** What a value without quotes is. */

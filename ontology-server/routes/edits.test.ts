@@ -71,6 +71,40 @@ test.each([
   )
 })
 
+const dishes = `
+Prefix(:=<http://x.org/p#>) Prefix(o:=<http://other.org/>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:B_1)) AnnotationAssertion(rdfs:label :B_1 "Red wine")
+Declaration(Class(:B_2)) AnnotationAssertion(rdfs:label :B_2 "Red and green salad")
+Declaration(Class(:Sauce)) Declaration(Class(o:Sauce)) Declaration(Class(:红酒)) Declaration(Class(:Red))
+Declaration(ObjectProperty(:hasPart)) Declaration(DataProperty(:hasPrice)) Declaration(NamedIndividual(:Mia))
+)`
+
+test.each([
+  ["hasP", ["hasPart", "hasPrice"]],
+  ["hasPart ", ["some", "only", "value", "Self", "min", "max", "exactly"]],
+  ["hasPrice s", ["some"]],
+  ["hasPart value ", ["Mia"]],
+  ["hasPrice some xsd:int", ["xsd:int", "xsd:integer"]],
+  ["hasPrice some xsd:integer[m", ["minLength", "maxLength"]],
+  ["Red", ["Red", "'Red and green salad'", "'Red wine'"]],
+  ["Red ", ["and", "or", "'Red and green salad'", "'Red wine'"]],
+  ["Red a", ["and", "'Red and green salad'"]],
+  ["hasPart min 2 'red w", ["'Red wine'"]],
+  ["not (sal", ["'Red and green salad'"]],
+  ["Red and saUc", ["o:Sauce", ":Sauce"]],
+  ["Red or 红", ["红酒"]],
+  ["Red or b_1", ["'Red wine'"]],
+  ["Red or o:s", ["o:Sauce"]],
+  ["Red or http://other.org/S", ["o:Sauce"]],
+  ["{M", ["Mia"]],
+  ["Red Red ", []],
+])("“%s” can go on with %s", async (expression, texts) => {
+  const { ask } = await serverWith(dishes)
+  const { body } = await ask("POST", "/api/ontology/{pid}/expression/complete", { expression })
+  expect(body.offers.map((offer: { text: string }) => offer.text)).toEqual(texts)
+})
+
 test("a name that fits two entities is refused, unless it is a prefixed one", async () => {
   const { ask } = await serverWith(pets)
   const parse = async (expression: string) =>

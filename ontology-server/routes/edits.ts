@@ -7,6 +7,7 @@ import { readRelation, relate, retractRelation } from "../edits/relatingProperti
 import { renameEntity } from "../edits/renameEntity.ts"
 import { nothing, refuseStale, replace } from "../edits/stating.ts"
 import type { ClassAxiomType } from "../entities/classRows.ts"
+import { completeExpression } from "../entities/completeExpression.ts"
 import type { PropertyRelationName } from "../entities/propertyRelations.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
 import { Fields } from "../http/Fields.ts"
@@ -92,6 +93,14 @@ export function editRoutes(router: Router, services: Services): void {
         throw error
       }
     },
+    { reads: true },
+  )
+
+  router.on(
+    "POST /api/ontology/{pid}/expression/complete",
+    async ({ params, body }) => ({
+      offers: completeExpression(await whenOpen(services, params.pid), body.text("expression")),
+    }),
     { reads: true },
   )
 

@@ -22,6 +22,8 @@ export class EntityIndex {
   #topLevel = new Set<number>()
   /** Names of the standard vocabulary. */
   readonly #standard = new Set<number>()
+  /** All names by local name in lower case; put in order when one is first looked for. */
+  #localNames: SortedNames | undefined
   /** What stands before the local names. */
   readonly #namespaces = new Set<string>()
 
@@ -43,6 +45,7 @@ export class EntityIndex {
     const { ontology } = this
     const { table } = ontology
     this.#labels.clear()
+    this.#localNames = undefined
     const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
     // The uses come latest first; of several equal labels the first counts.
@@ -144,6 +147,7 @@ export class EntityIndex {
     const iri = this.iriOf(name)
     if (isStandardIri(iri)) this.#standard.add(name)
     else this.#namespaces.add(namespaceOfIri(iri))
+    if (this.#localNames) this.#put(this.#localNames, name, localName(iri).toLowerCase(), true)
   }
 
   /** Entities of the standard vocabulary are shown only where an ontology would be incomplete without them. */
@@ -155,8 +159,10 @@ export class EntityIndex {
 
   /** Puts a name on the list of a kind or takes it off; false when nothing was to be done. */
   #list(name: number, kind: EntityKind, isListed: boolean): boolean {
-    const { names, keys } = this.#sorted.get(kind)!
-    const key = this.keyOf(name)
+    return this.#put(this.#sorted.get(kind)!, name, this.keyOf(name), isListed)
+  }
+
+  #put({ names, keys }: SortedNames, name: number, key: string, isListed: boolean): boolean {
     const place = firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
     if ((names[place] === name) === isListed) return false
     if (isListed) {
@@ -216,6 +222,17 @@ export class EntityIndex {
     return [...found]
   }
 
+  /** Some entities of a kind whose label begins with this text in lower case, then some that hold it. */
+  labelledLike(key: string, kind: EntityKind, limit: number): number[] {
+    const { names, keys } = this.#sorted.get(kind)!
+    const found: number[] = []
+    const start = firstPlace(keys.length, at => keys[at]! >= key)
+    for (let at = start; found.length < limit && keys[at]?.startsWith(key); at++) found.push(names[at]!)
+    for (let at = 0; found.length < limit && at < keys.length; at++)
+      if (keys[at]!.indexOf(key) > 0) found.push(names[at]!)
+    return found
+  }
+
   /** Entities whose IRI ends in this name. */
   withLocalName(local: string): number[] {
     return [...this.#namespaces]
@@ -223,12 +240,39 @@ export class EntityIndex {
       .filter(name => name !== undefined)
   }
 
-  /** The same whatever the case; this one looks at every entity of these kinds. */
+  /** Entities of these kinds whose local name is this, whatever the case. */
   withLocalNameInAnyCase(local: string, kinds: readonly EntityKind[]): number[] {
-    const wanted = local.toLowerCase()
-    return [...new Set(kinds.flatMap(kind => this.entities(kind)))].filter(
-      name => localName(this.iriOf(name)).toLowerCase() === wanted,
-    )
+    return [...this.#fromLocalName(local.toLowerCase(), kinds, key => key === local.toLowerCase())]
+  }
+
+  /** Some entities of these kinds whose local name begins so, in the namespace if there is one. */
+  withLocalNameLike(local: string, namespace: string, kinds: readonly EntityKind[], limit: number): number[] {
+    const found: number[] = []
+    for (const name of this.#fromLocalName(local.toLowerCase(), kinds, key =>
+      key.startsWith(local.toLowerCase()),
+    )) {
+      if (this.iriOf(name).startsWith(namespace)) found.push(name)
+      if (found.length === limit) break
+    }
+    return found
+  }
+
+  *#fromLocalName(start: string, kinds: readonly EntityKind[], isWanted: (key: string) => boolean) {
+    this.#localNames ??= this.#sortLocalNames()
+    const { names, keys } = this.#localNames
+    for (let at = firstPlace(keys.length, place => keys[place]! >= start); at < keys.length; at++) {
+      if (!isWanted(keys[at]!)) return
+      if (kinds.some(kind => this.#isListed(names[at]!, kind))) yield names[at]!
+    }
+  }
+
+  #sortLocalNames(): SortedNames {
+    const entries = [...this.ontology.table.names()].map(name => ({
+      name,
+      key: localName(this.iriOf(name)).toLowerCase(),
+    }))
+    entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
+    return { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
   }
 
   /** Classes with which the tree begins. */

@@ -110,6 +110,39 @@ export class EntityNames implements NameSource {
     return undefined
   }
 
+  /**
+   * Some entities whose name begins like this, then some whose label holds it; of a text that is no label those whose
+   * local name, prefixed name or IRI begins so.
+   */
+  beginningWith(text: string, kinds: readonly EntityKind[], most: number): readonly Iri[] {
+    const typed = text.replace(/^['<]/, "")
+    const key = typed.toLowerCase()
+    const look = (index: EntityIndex) => {
+      const labelled = kinds.flatMap(kind => index.labelledLike(key, kind, most))
+      // No other name holds a blank.
+      if (labelled.length > 0 || /\s/.test(typed)) return labelled
+      const iri = typed.includes(":") ? (this.expand(typed) ?? typed) : typed
+      const local = /[^#/:]*$/.exec(iri)![0]
+      return local === "" ? [] : index.withLocalNameLike(local, iri.slice(0, -local.length), kinds, most)
+    }
+    const standard = [...standardKinds]
+      .filter(([, kind]) => kinds.includes(kind))
+      .map(([iri]) => iri)
+      .filter(iri =>
+        [localName(iri), this.#prefixes.shorten(iri)].some(name => name?.toLowerCase().startsWith(key)),
+      )
+    const known = this.#collect(look)
+    return [...new Set([...known, ...standard])]
+      .map(iri => ({ iri, label: this.label(iri).toLowerCase() }))
+      .sort(
+        (one, other) =>
+          Number(other.label.startsWith(key)) - Number(one.label.startsWith(key)) ||
+          (one.label < other.label ? -1 : 1),
+      )
+      .slice(0, most)
+      .map(({ iri }) => iri)
+  }
+
   /** The entity that a whole text names; undefined when there is none of these kinds. */
   find(text: string, kinds: readonly EntityKind[]): Iri | undefined {
     const name = text.trim()

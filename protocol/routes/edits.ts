@@ -1,3 +1,4 @@
+import type { EntityWord } from "../entities.ts"
 import type { MutationBatch } from "../mutations.ts"
 import type { Edited } from "./answers.ts"
 
@@ -6,6 +7,11 @@ export interface EditRoutes {
   "POST /api/ontology/entity/{pid}/rename": { body: { oldIri: string; newIri: string }; answer: Edited }
   "PUT /api/ontology/{pid}/relation": { body: RelationEdit & Editor; answer: Edited }
   "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ParsedExpression }
+  /** Takes the text up to the cursor. */
+  "POST /api/ontology/{pid}/expression/complete": {
+    body: { expression: string }
+    answer: { offers: readonly ExpressionOffer[] }
+  }
   "POST /api/ontology/{pid}/expression/add-class-axiom": {
     body: { classIri: string; axiomType: ClassAxiomKind; expression: string }
     answer: Edited
@@ -43,6 +49,18 @@ interface PropertyExpression {
   readonly relationType: "Domain" | "Range"
   readonly expression: string
   readonly isDataProperty?: boolean
+}
+
+/** A word or a name with which an unfinished expression can go on. */
+export interface ExpressionOffer {
+  /** Where the text begins that it takes the place of. */
+  readonly start: number
+  /** As it stands in an expression, where it names this entity and no other. */
+  readonly text: string
+  readonly label: string
+  /** Of an entity. */
+  readonly iri?: string
+  readonly type?: EntityWord | undefined
 }
 
 export type ParsedExpression =

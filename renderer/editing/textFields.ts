@@ -51,6 +51,12 @@ export function runTextCommand(command: "undo" | "redo"): boolean {
   return document.execCommand(command)
 }
 
+/** Puts a text in the place of another as if it had been typed, so that the field's own undo takes it back. */
+export function typeOver(field: HTMLTextAreaElement, start: number, end: number, text: string): void {
+  field.setSelectionRange(start, end)
+  document.execCommand("insertText", false, text)
+}
+
 export function isDialogOpen(): boolean {
   const dialogs = document.querySelectorAll<HTMLElement>("[role=dialog], [aria-modal=true]")
   return [...dialogs].some(dialog => {

@@ -1,0 +1,57 @@
+import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import type { EntityKind } from "../owl/axioms.ts"
+import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { TokenReader } from "../owl/TokenReader.ts"
+import { Refusal } from "../Refusal.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { entityWords } from "./writeWithNames.ts"
+
+/** Enough to see whether to go on typing. */
+const mostOfAKind = 12
+
+/**
+ * How a class expression can go on that somebody is typing. The reader itself tells: wherever it looks for a word or a
+ * name, one that begins like the rest of the text is offered.
+ */
+export function completeExpression(open: OpenOntology, text: string): ExpressionOffer[] {
+  const offers = new Map<string, ExpressionOffer>()
+  const offer = (found: ExpressionOffer) => {
+    const key = `${found.start} ${found.text}`
+    if (!offers.has(key)) offers.set(key, found)
+  }
+  /** What was typed of the word at this place; undefined where the word before has not ended. */
+  const typedFrom = (start: number) =>
+    start === text.length && /[^\s()[\]{},]$/.test(text) ? undefined : text.slice(start)
+
+  const offerWords = (start: number, words: readonly string[]) => {
+    const typed = typedFrom(start)?.toLowerCase()
+    if (typed === undefined) return
+    for (const word of words)
+      if (word !== "that" && word.toLowerCase().startsWith(typed)) offer({ start, text: word, label: word })
+  }
+  const offerNames = (start: number, kinds: readonly EntityKind[]) => {
+    const typed = typedFrom(start)
+    if (typed === undefined) return
+    for (const iri of open.names.beginningWith(typed, kinds, mostOfAKind)) {
+      const kind = open.names.kindsOf(iri).find(known => kinds.includes(known))
+      const type = kind && entityWords[kind]
+      offer({ start, text: open.names.write(iri), label: open.names.label(iri), iri, type })
+    }
+  }
+  const names: NameSource = {
+    match(source, position, kinds) {
+      offerNames(position, kinds)
+      return open.names.match(source, position, kinds)
+    },
+  }
+
+  try {
+    new ExpressionReader(new TokenReader(text), names, offerWords).readClass()
+  } catch (error) {
+    // An unfinished text ends somewhere; what was offered until then counts.
+    if (!(error instanceof SyntaxFault || error instanceof Refusal)) throw error
+  }
+  // A long name can hold words that mean something by themselves: the shorter reading comes first.
+  return [...offers.values()].sort((one, other) => other.start - one.start)
+}

@@ -1,0 +1,64 @@
+import { CircleAlert, CircleCheck } from "lucide-react"
+import { useEffect, useState } from "react"
+import { classNames } from "../ui/classNames.ts"
+import { Spinner } from "../ui/Spinner.tsx"
+import { expressionBlocks, findExpressionFault } from "./expressionBlocks.ts"
+
+const checkPause = 400
+
+/** What the server says to the last text that it was asked about. */
+interface Check {
+  readonly text: string
+  readonly fault: string | null
+}
+
+/** Tells whether the expressions are right while somebody types them. */
+export function ExpressionStatus({ projectId, text }: { readonly projectId: string; readonly text: string }) {
+  const [check, setCheck] = useState<Check | null>(null)
+  const count = expressionBlocks(text).length
+
+  useEffect(() => {
+    const blocks = expressionBlocks(text)
+    if (blocks.length === 0) return setCheck(null)
+    let isOver = false
+    const timer = setTimeout(async () => {
+      const fault = await findExpressionFault(projectId, blocks, "Invalid Manchester expression").catch(
+        error => (error instanceof Error && error.message) || "Validation failed",
+      )
+      if (!isOver) setCheck({ text, fault })
+    }, checkPause)
+    return () => {
+      isOver = true
+      clearTimeout(timer)
+    }
+  }, [projectId, text])
+
+  const isChecked = check?.text === text
+  const several = count > 1 ? `${count} expressions` : ""
+  return (
+    <div
+      role="status"
+      className={classNames(
+        "flex min-h-5 items-start gap-1.5 text-sm",
+        check?.fault ? "text-error" : isChecked ? "text-success" : "text-faint",
+      )}
+    >
+      {count === 0 ? null : check?.fault ? (
+        <>
+          <CircleAlert size={13} aria-hidden className="mt-0.5 shrink-0" />
+          <span className="min-w-0 wrap-break-word">{check.fault}</span>
+        </>
+      ) : isChecked ? (
+        <>
+          <CircleCheck size={13} aria-hidden className="mt-0.5 shrink-0" />
+          Valid {several || "Manchester expression"}
+        </>
+      ) : (
+        <>
+          <Spinner size={13} className="mt-0.5 shrink-0" />
+          Validating {several}…
+        </>
+      )}
+    </div>
+  )
+}

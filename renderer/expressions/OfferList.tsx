@@ -1,0 +1,61 @@
+import { createPortal } from "react-dom"
+import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import { EntityTypeIcon } from "../entities/EntityTypeIcon.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { placeBeside } from "../ui/placeBeside.ts"
+import { caretBox } from "./caretBox.ts"
+
+interface OfferListProps {
+  readonly id: string
+  readonly field: HTMLTextAreaElement
+  /** Where the word stands that an offer completes. */
+  readonly position: number
+  readonly offers: readonly ExpressionOffer[]
+  readonly active: number
+  readonly onTake: (offer: ExpressionOffer) => void
+}
+
+/** What can stand at the cursor, below it. The focus stays in the field. */
+export function OfferList({ id, field, position, offers, active, onTake }: OfferListProps) {
+  return createPortal(
+    <div
+      id={id}
+      role="listbox"
+      aria-label="Suggestions"
+      ref={element => placeBeside(element, caretBox(field, position), "start")}
+      onPointerDown={event => event.stopPropagation()}
+      onMouseDown={event => event.preventDefault()}
+      className="fixed z-[9000] max-h-64 max-w-120 min-w-56 overflow-y-auto rounded border border-line-strong bg-raised py-1 shadow-raised"
+    >
+      {offers.map((offer, index) => {
+        const { text, label, iri, type } = offer
+        return (
+          <div
+            key={`${offer.start} ${text}`}
+            id={`${id}-${index}`}
+            role="option"
+            aria-selected={index === active}
+            title={iri}
+            ref={element => {
+              if (index === active) element?.scrollIntoView({ block: "nearest" })
+            }}
+            onClick={() => onTake(offer)}
+            className={classNames(
+              "mx-1 flex h-6 items-center gap-2 rounded-sm px-2 whitespace-nowrap select-none",
+              index === active ? "bg-accent-tint" : "hover:bg-hover",
+            )}
+          >
+            {type && <EntityTypeIcon type={type} />}
+            <span className={classNames("truncate", !iri && "font-mono text-sm font-medium text-accent")}>
+              {label}
+            </span>
+            {iri && !text.includes(label) && (
+              <span className="ml-auto truncate font-mono text-xs text-faint">{text}</span>
+            )}
+          </div>
+        )
+      })}
+    </div>,
+    document.body,
+  )
+}

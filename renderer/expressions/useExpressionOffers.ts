@@ -1,0 +1,39 @@
+import { useEffect, useState } from "react"
+import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import { apiClient } from "../core/apiClient.ts"
+
+/** How the expression before the cursor can go on; null while nothing was typed. */
+export function useExpressionOffers(projectId: string | undefined, typed: string | null) {
+  const [offers, setOffers] = useState<readonly ExpressionOffer[]>([])
+  useEffect(() => {
+    if (projectId === undefined || typed === null) return setOffers([])
+    const request = new AbortController()
+    apiClient
+      .request("POST /api/ontology/{pid}/expression/complete", {
+        params: { pid: projectId },
+        body: { expression: typed },
+        signal: request.signal,
+      })
+      .then(
+        answer => {
+          if (!request.signal.aborted) setOffers(answer.offers)
+        },
+        // Whoever types can go on without help.
+        () => undefined,
+      )
+    return () => request.abort()
+  }, [projectId, typed])
+
+  // Until the server has answered, those count that still fit.
+  return typed === null ? [] : offers.filter(offer => fits(offer, typed.slice(offer.start)))
+}
+
+function fits({ text, label, iri }: ExpressionOffer, typed: string): boolean {
+  const key = typed.replace(/^['<]/, "").toLowerCase()
+  return [text, label, iri].some(name => name?.toLowerCase().includes(key))
+}
+
+/** Whether the typed text is this word or name already. */
+export function isWhole({ text, label }: ExpressionOffer, typed: string): boolean {
+  return typed === text || typed === label
+}
