@@ -1,12 +1,73 @@
-import { act, render, screen } from "@testing-library/react"
+import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
-import { expect, test, vi } from "vitest"
-import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
-import { answerRequests } from "../core/testRequests.ts"
+import { expect, test } from "vitest"
+import type { ExpressionOffer, ParsedExpression } from "../../protocol/routes/edits.ts"
+import { answerRequests } from "../editor/model/answerRequests.ts"
 import { ExpressionField } from "./ExpressionField.tsx"
 
-const x = (name: string) => `http://x#${name}`
-const hasPart = { text: "'has part'", label: "has part", iri: x("hasPart"), type: "objectProperty" } as const
-const wine = { text: "'Red wine'", label: "Red wine", iri: x("RedWine"), type: "class" } as const
-const some = { text: "some", label: "some" }
+const offers: Readonly<Record<string, readonly ExpressionOffer[]>> = {
+  has: [{ start: 0, text: "'has part'", label: "has part", iri: "http://x#part", type: "objectProperty" }],
+  "'has part' ": ["some", "only"].map(text => ({ start: 11, text, label: text })),
+  "'has part' only r": [
+    { start: 16, text: ":Red_Wine", label: "Red wine", iri: "http://x#Red_Wine", type: "class" },
+    { start: 16, text: "o:Red", label: "Red wine", iri: "http://o#Red", type: "class" },
+  ],
+}
+
+function openField(parse: (expression: string) => ParsedExpression | Promise<ParsedExpression> = valid) {
+  const requests = answerRequests({
+    "POST /api/ontology/p/expression/complete": ({ body }) => ({
+      offers: offers[(body as { expression: string }).expression] ?? [],
+    }),
+    "POST /api/ontology/p/expression/parse": ({ body }) => parse((body as { expression: string }).expression),
+  })
+  // Browsers type the text as the user would; jsdom knows no such command.
+  document.execCommand = (_command, _, text = "") => {
+    const field = screen.getByRole<HTMLTextAreaElement>("textbox")
+    field.setRangeText(text, field.selectionStart, field.selectionEnd, "end")
+    return field.dispatchEvent(new InputEvent("input", { bubbles: true }))
+  }
+  render(<Form />)
+  return { field: screen.getByRole<HTMLTextAreaElement>("textbox"), requests }
+}
+
+function Form() {
+  const [text, setText] = useState("")
+  return <ExpressionField projectId="p" aria-label="Expression" value={text} onChange={setText} />
+}
+
+const valid = (): ParsedExpression => ({ success: true, manchester: "", type: "Class", isAnonymous: false })
+
+test("an expression is put together from what is offered, without leaving the keyboard", async () => {
+  const user = userEvent.setup()
+  const { field } = openField()
+  await user.type(field, "Wine\n\nhas")
+  await screen.findByRole("option", { name: "has part" })
+  await user.keyboard("{Enter}")
+  expect(field.value).toBe("Wine\n\n'has part' ")
+  await screen.findByRole("option", { name: "only" })
+  await user.keyboard("{ArrowDown}{ArrowDown}{Tab}r")
+  await screen.findAllByRole("option", { name: /Red wine/ })
+  await user.keyboard("{ArrowDown}{Enter}{Enter}")
+  expect(field.value).toBe("Wine\n\n'has part' only o:Red\n")
+})
+
+test("several expressions are checked at once, and only the last text counts", async () => {
+  const user = userEvent.setup()
+  let answerFirst = (_answer: ParsedExpression) => {}
+  const { field, requests } = openField(expression => {
+    if (expression === "A") return new Promise(resolve => (answerFirst = resolve))
+    return expression === "B C" ? { success: false, error: "Expected the end" } : valid()
+  })
+  await user.type(field, "A")
+  await expect.poll(() => requests.filter(({ name }) => name.endsWith("parse")).length).toBe(1)
+  await user.type(field, "\nand D\n  \nB C\n\nE")
+  await screen.findByText("Expression 2: Expected the end")
+  answerFirst(valid())
+  const checked = requests.filter(({ name }) => name.endsWith("parse")).map(({ body }) => body)
+  expect(checked).toEqual(["A", "A\nand D", "B C", "E"].map(expression => ({ expression })))
+  await user.clear(field)
+  await user.type(field, "A\nand D\n\nE")
+  await screen.findByText("Valid 2 expressions")
+})
