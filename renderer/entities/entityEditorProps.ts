@@ -1,3 +1,4 @@
+import type { OpenPicker } from "../pickers/pickerSources.ts"
 import type { AnnotationAction } from "./AnnotationList.tsx"
 import type { EntityItem, EntityKind, UpdateEntity } from "./entityItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
@@ -16,6 +17,7 @@ export interface EntityEditorPanelProps {
   readonly dataProperties: readonly PropertyItem[]
   /** The IRIs of all loaded entities of the shown kind. */
   readonly findIris: () => readonly string[]
+  readonly openPicker: OpenPicker
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
   /** For edits that announce nothing. */

@@ -8,6 +8,7 @@ import { publishConflicts } from "./DraftConflicts.tsx"
 import { changeIri, deleteClass } from "./EntityDialogs.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
+import { picker } from "./Picker.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
 import { compareSources, sourceNotSaved } from "./SourceDialogs.tsx"
@@ -24,6 +25,7 @@ export const screenDialogs = {
   quickNote,
   changeIri,
   deleteClass,
+  picker,
   openFile,
   themeSettings,
   reapplyPullRequest,

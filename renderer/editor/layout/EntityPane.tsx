@@ -27,7 +27,11 @@ export function EntityPane() {
   }))
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-      <EntityEditorPanel {...props} findIris={() => irisOf(store.getState(), props.entitiesTab)} />
+      <EntityEditorPanel
+        {...props}
+        findIris={() => irisOf(store.getState(), props.entitiesTab)}
+        openPicker={draw => store.getState().openDialog("picker", { draw })}
+      />
     </div>
   )
 }

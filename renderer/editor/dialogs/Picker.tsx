@@ -1,0 +1,55 @@
+import { notificationService } from "../../core/notificationService.ts"
+import type { OpenPicker, PickerSources } from "../../pickers/pickerSources.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { entityIriBase } from "../model/trees/heldEntities.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
+
+/** Whatever an entity editor lets the user pick. The editor draws it, the screen knows what there is to pick from. */
+export const picker: ScreenDialog<{ readonly draw: Parameters<OpenPicker>[0] }> = {
+  Dialog: ({ request, onClose }) => request.draw(usePickerSources(), onClose),
+}
+
+function usePickerSources(): PickerSources {
+  const model = useEditorScreen(model => ({
+    projectId: model.currentProjectId,
+    classHierarchy: model.classHierarchy,
+    expandedNodes: model.expandedNodes,
+    toggleNode: model.toggleNode,
+    handleAddClassInline: model.handleAddClassInline,
+    objectProperties: model.objectProperties,
+    dataProperties: model.dataProperties,
+    objectPropertyHierarchy: model.objectPropertyHierarchy,
+    dataPropertyHierarchy: model.dataPropertyHierarchy,
+    handleAddObjectProperty: model.handleAddObjectProperty,
+    handleAddDataProperty: model.handleAddDataProperty,
+    annotationProperties: model.annotationProperties,
+    datatypes: model.datatypes,
+    individuals: model.individuals,
+    entityIriBase: entityIriBase(model),
+    refreshProperties: model.refreshProperties,
+  }))
+  return {
+    ...model,
+    classes: {
+      projectId: model.projectId,
+      classHierarchy: model.classHierarchy,
+      externalExpandedNodes: model.expandedNodes,
+      onToggleNode: model.toggleNode,
+      onAddClass: model.handleAddClassInline,
+      onDeleteClass: () => sayWhereToDelete("class"),
+    },
+    properties: {
+      objectProperties: model.objectProperties,
+      dataProperties: model.dataProperties,
+      objectPropertyHierarchy: model.objectPropertyHierarchy,
+      dataPropertyHierarchy: model.dataPropertyHierarchy,
+      onAddObjectProperty: model.handleAddObjectProperty,
+      onAddDataProperty: model.handleAddDataProperty,
+      onDeleteProperty: () => sayWhereToDelete("property"),
+    },
+  }
+}
+
+function sayWhereToDelete(what: string) {
+  notificationService.info("Not available", `To delete a ${what}, select it in the main ${what} tree first.`)
+}

@@ -1,0 +1,39 @@
+import type { ReactNode } from "react"
+import type { DatatypeItem } from "../entities/datatypeItem.ts"
+import type { IndividualItem } from "../entities/individualItem.ts"
+import type { PropertyItem } from "../entities/propertyItem.ts"
+import type { ClassSource } from "./ClassTreePicker.tsx"
+import type { CreateInTree } from "./NewEntityBar.tsx"
+
+/** The object and data properties to pick from, as lists and as trees. */
+export interface PropertySource {
+  readonly objectProperties: readonly PropertyItem[]
+  readonly dataProperties: readonly PropertyItem[]
+  readonly objectPropertyHierarchy?: readonly PropertyItem[] | undefined
+  readonly dataPropertyHierarchy?: readonly PropertyItem[] | undefined
+  readonly onAddObjectProperty?: CreateInTree | undefined
+  readonly onAddDataProperty?: CreateInTree | undefined
+  readonly onDeleteProperty?: (() => void) | undefined
+}
+
+/** Everything that the open ontology has to pick from. */
+export interface PickerSources {
+  readonly projectId: string | null
+  readonly classes: ClassSource
+  readonly properties: PropertySource & {
+    readonly objectPropertyHierarchy: readonly PropertyItem[]
+    readonly dataPropertyHierarchy: readonly PropertyItem[]
+  }
+  readonly annotationProperties: readonly PropertyItem[]
+  readonly datatypes: readonly DatatypeItem[]
+  readonly individuals: readonly IndividualItem[]
+  /** The base of new IRIs. */
+  readonly entityIriBase: string
+  readonly refreshProperties: () => Promise<void>
+}
+
+/**
+ * Opens a picker over the screen. `draw` gives the dialog; it is asked again whenever the sources change, and the
+ * dialog is gone once it calls `onClose`.
+ */
+export type OpenPicker = (draw: (sources: PickerSources, onClose: () => void) => ReactNode) => void
