@@ -106,6 +106,14 @@ export class Concepts {
     })
   }
 
+  /** What lies below it has more than one such link. */
+  several(property: number, filler: number): number {
+    return this.known(`several ${property} ${filler}`, concept => {
+      this.include(concept, this.some(property, filler))
+      this.rules.add(ruleKinds.SEVERAL, concept, property, filler)
+    })
+  }
+
   /** What a link of the property leads to from a member of `start`, chains taken in. */
   along(start: number, property: number): number {
     return this.#along.get(property, start, () => {

@@ -72,6 +72,11 @@ export class DataRanges {
   /** The concept of all values in the range and no others; undefined where rules cannot say that. */
   recognize(range: DataRange): number | undefined {
     this.#note(range)
+    return this.conceptOf(range)
+  }
+
+  /** The same for a range that others only have to lie in. */
+  conceptOf(range: DataRange): number | undefined {
     if (typeof range === "string") return kindsOfText.has(range) ? undefined : this.#datatype(range)
     switch (range.type) {
       case "DataIntersectionOf": {

@@ -82,6 +82,8 @@ export class Expressions {
       case "DataSomeValuesFrom":
         return this.#link(concept, plain)
       case "ObjectMinCardinality":
+        // How many there are matters only where there may be no more than one.
+        return this.#link(concept, plain, (property, filler) => concepts.several(property, filler))
       case "DataMinCardinality":
         this.#link(concept, plain)
         return false
@@ -109,11 +111,15 @@ export class Expressions {
     return parts.every(part => part !== undefined) ? parts : undefined
   }
 
-  #link(concept: number, restriction: Restriction): boolean {
+  #link(
+    concept: number,
+    restriction: Restriction,
+    linked = (property: number, filler: number) => this.#concepts.some(property, filler),
+  ): boolean {
     const property = this.#propertyOf(restriction)
     if (property === undefined) return false
     const filler = this.#filler(restriction)
-    this.#concepts.include(concept, this.#concepts.some(property, filler))
+    this.#concepts.include(concept, linked(property, filler))
     return this.#isWhole.get(filler) ?? true
   }
 
@@ -121,7 +127,9 @@ export class Expressions {
   #filler(restriction: Restriction): number {
     const { filler } = restriction
     if (typeof filler === "string" || filler.type === "ObjectOneOf" || filler.type === "DataOneOf") {
-      const known = this.#recognizeFiller(restriction)
+      const known = isOfData(restriction)
+        ? this.dataRanges.conceptOf(restriction.filler)
+        : this.recognize(restriction.filler)
       if (known !== undefined) return known
     }
     return this.#concepts.known(`in ${JSON.stringify(filler)}`, concept =>

@@ -101,3 +101,9 @@ export function grown(items: Int32Array, size: number): Int32Array<ArrayBuffer> 
   larger.set(items)
   return larger
 }
+
+export function grownBytes(bytes: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
+  const larger = new Uint8Array(size)
+  larger.set(bytes)
+  return larger
+}

@@ -10,6 +10,8 @@ export class PropertyTable {
   readonly limits: readonly (readonly number[])[]
   /** Whether it leads to data values. */
   readonly isData: readonly boolean[]
+  /** Whether there is at most one link of anything. */
+  readonly hasLimits: boolean
   /** By property: whether anything may have links of it, or of one below it. */
   readonly isLinked: readonly boolean[]
   /** By property: whether more has to be thought about its links than what the concepts at their ends say. */
@@ -37,10 +39,10 @@ export class PropertyTable {
     this.limits = numbers.map(property => [...functional].filter(each => this.isBelow(property, each)))
     this.isData = numbers.map(property => properties.nameOf(property).isData && property % 2 === 0)
     // Where there are limits, a link may turn out to be the way back of another one.
-    const goesBack = hasLocalLimits || functional.size > 0
+    this.hasLimits = hasLocalLimits || functional.size > 0
     const isLinked = numbers.map(() => false)
     for (const property of linking)
-      for (const each of goesBack ? [property, inverseOf(property)] : [property])
+      for (const each of this.hasLimits ? [property, inverseOf(property)] : [property])
         for (const upper of properties.above(each)) isLinked[upper] = true
     this.isLinked = isLinked
     this.isSpecial = numbers.map(

@@ -67,7 +67,7 @@ export class Reasoner {
     if (added.length + removed.length > mostChanges) return false
     const since = this.#knowledge.concepts.rules.next
     const lost = this.#knowledge.change(added, removed)
-    if (!lost || this.#saturation.isOutdated || (lost.size > 0 && !this.#saturation.forget(lost)))
+    if (!lost || this.#saturation.isOutdated || (lost.size > 0 && !this.#saturation.prototypes.forget(lost)))
       return false
     if (!this.#stated.every((statements, index) => statements.namesAsMuchAs(last[index]!))) this.#name()
     this.#saturation.resume(since)
@@ -89,7 +89,7 @@ export class Reasoner {
   /** Thinks about everything that has a name. */
   #conclude(): PackedConclusions {
     this.#saturation.supposeIndividuals()
-    for (const concept of this.#classes.concepts) this.#saturation.prototype(concept)
+    for (const concept of this.#classes.concepts) this.#saturation.prototypes.of(concept)
     this.#saturation.run()
     const { isConsistent } = this.#saturation
     return {
@@ -120,10 +120,10 @@ export class Reasoner {
 
   /** All concepts that the members of one belong to. */
   #heldBy(concept: number, doubtful?: ReadonlySet<number>): Int32Array {
-    const prototype = this.#saturation.prototype(concept)
+    const prototype = this.#saturation.prototypes.of(concept)
     return doubtful?.has(prototype)
       ? heldIfItExists(concept, this.#knowledge.concepts)
-      : this.#saturation.concepts.of(prototype)
+      : this.#saturation.prototypes.concepts.of(prototype)
   }
 
   /** Where a class expression belongs among the classes. The ontology has to be consistent. */
@@ -140,7 +140,7 @@ export class Reasoner {
     const wanted = expressions.recognize(expression)
     this.#saturation.resume(since)
     this.#saturation.supposeIndividuals()
-    for (const example of examples) this.#saturation.prototype(example)
+    for (const example of examples) this.#saturation.prototypes.of(example)
     this.#saturation.run()
     const doubtful = this.#saturation.doubtful()
 
@@ -165,7 +165,7 @@ export class Reasoner {
 
     const holders = this.#saturation.holders(wanted)
     const isIn = (concept: number) => {
-      const prototype = this.#saturation.prototype(concept)
+      const prototype = this.#saturation.prototypes.of(concept)
       if (!doubtful.has(prototype)) return holders[prototype] === 1
       const held = this.#heldBy(concept, doubtful)
       return held.includes(wanted) || held.includes(NOTHING)
@@ -221,10 +221,10 @@ function highestOf(groups: ReadonlySet<number>, { parents }: PackedTaxonomy): In
 function heldIfItExists(concept: number, concepts: Concepts): Int32Array {
   const saturation = new Saturation(concepts)
   saturation.supposeIndividuals()
-  const prototype = saturation.prototype(concept)
+  const prototype = saturation.prototypes.of(concept)
   saturation.suppose(prototype)
   saturation.run()
-  return saturation.isConsistent ? saturation.concepts.of(prototype) : Int32Array.of(NOTHING)
+  return saturation.isConsistent ? saturation.prototypes.concepts.of(prototype) : Int32Array.of(NOTHING)
 }
 
 /** Those about properties come first, see `Knowledge`. */

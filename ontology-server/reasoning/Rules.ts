@@ -15,6 +15,8 @@ export const ruleKinds = {
   BEFORE: 3,
   /** A ⊑ ∀x.y. */
   AFTER: 4,
+  /** A ⊑ ≥2 x.y, beside SOME. */
+  SEVERAL: 9,
   /** A ⊑ ≤1 x. */
   AT_MOST_ONE: 5,
   /** A is the class of one individual alone. */

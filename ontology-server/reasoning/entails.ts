@@ -41,10 +41,10 @@ export function outside(axioms: Iterable<OwlAxiom>): readonly OwlAxiom[] {
 function isTrue({ example, top, wanted }: Question, { concepts }: Knowledge): boolean {
   const saturation = new Saturation(concepts)
   saturation.supposeIndividuals()
-  const prototype = saturation.prototype(example, top)
+  const prototype = saturation.prototypes.of(example, top)
   saturation.suppose(prototype)
   saturation.run()
-  return !saturation.isConsistent || (wanted !== undefined && saturation.isIn(prototype, wanted))
+  return !saturation.isConsistent || (wanted !== undefined && saturation.prototypes.isIn(prototype, wanted))
 }
 
 function questionsOf(statement: OwlAxiom, knowledge: Knowledge): Question[] {

@@ -29,12 +29,12 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
   )
   const saturation = new Saturation(concepts, entities.length)
   saturation.supposeIndividuals()
-  for (const example of examples.values()) saturation.prototype(example)
+  for (const example of examples.values()) saturation.prototypes.of(example)
   saturation.run()
   // The ontology itself has no such links: nobody else needs to reckon with them.
   concepts.linking = linking
   const order = orderOf(linkedToIt, concept =>
-    saturation.concepts.of(saturation.prototype(examples.get(concept)!)),
+    saturation.prototypes.concepts.of(saturation.prototypes.of(examples.get(concept)!)),
   )
   return taxonomyOf(linkedToIt, order)
 }

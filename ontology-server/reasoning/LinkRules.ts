@@ -1,0 +1,258 @@
+import { type Concepts, NOTHING } from "./Concepts.ts"
+import { inverseOf } from "./Properties.ts"
+import type { PropertyTable } from "./PropertyTable.ts"
+import { HEARD, LINK, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
+import { NEXT, ruleKinds, X } from "./Rules.ts"
+
+/** What the rules do with what they find about the prototype that is being thought about. */
+export interface Thinking {
+  readonly properties: PropertyTable
+  /** It belongs to the concept. */
+  hold(concept: number): void
+  /** It has a link; those with the same number lead to the same thing. */
+  link(prototype: number, property: number, target: number, theSame?: number): void
+  /** Something like this exists. */
+  suppose(prototype: number): void
+  /** Another one has to be thought about. */
+  wake(prototype: number): void
+}
+
+/**
+ * Says more about what links lead to than the concepts at their ends do: what the prototype and the properties demand of it, and
+ * which links lead to the same thing because there is at most one. Only special prototypes need that.
+ */
+export class LinkRules {
+  readonly #terms: Concepts
+  readonly #prototypes: Prototypes
+  readonly #thinking: Thinking
+  /** Links that were found for a prototype while another one was thought about, and all that there ever were. */
+  readonly #gifts = new Map<number, (readonly [property: number, target: number])[]>()
+  readonly #given = new Set<string>()
+
+  constructor(terms: Concepts, prototypes: Prototypes, thinking: Thinking) {
+    this.#terms = terms
+    this.#prototypes = prototypes
+    this.#thinking = thinking
+  }
+
+  takeGifts(prototype: number): void {
+    const gifts = this.#gifts.get(prototype)
+    if (!gifts) return
+    this.#gifts.delete(prototype)
+    for (const [property, target] of gifts) this.#thinking.link(prototype, property, target)
+  }
+
+  /** Tells whether a link has changed. */
+  apply(prototype: number): boolean {
+    const { applied, links, isSpecial } = this.#prototypes
+    if (isSpecial[prototype] === 0) return false
+    const all = links.of(prototype)
+    for (let link = 0; link < all.length; link += LINK)
+      if (applied[all[link + TARGET]!] === 0) {
+        // There is more to see when all of these have been thought about.
+        this.#thinking.wake(prototype)
+        return false
+      }
+    this.#countLinks(prototype)
+    const { hasLimits } = this.#thinking.properties
+    if (hasLimits && (this.#findWaysBack(prototype) || this.#joinLinks(prototype))) return true
+    return this.#narrowLinks(prototype)
+  }
+
+  /** Where there is more than one link there cannot be at most one, nor can all lead to the same individual. */
+  #countLinks(prototype: number): void {
+    const { several, links, cores, individuals } = this.#prototypes
+    const all = links.of(prototype)
+    for (const { property, filler } of several.get(prototype) ?? []) {
+      if (this.#limitsOf(prototype, property).length > 0) this.#thinking.hold(NOTHING)
+      for (let link = 0; link < all.length; link += LINK) {
+        const target = all[link + TARGET]!
+        if (all[link] === property && individuals.has(target) && cores.includes(target, filler))
+          this.#thinking.hold(NOTHING)
+      }
+    }
+  }
+
+  /** What a link leads to may have at most one link of its own like the way back: then that one leads back here. */
+  #findWaysBack(prototype: number): boolean {
+    const links = [...this.#prototypes.links.of(prototype)]
+    let isChanged = false
+    for (let link = 0; link < links.length; link += LINK) {
+      const back = inverseOf(links[link]!)
+      const target = links[link + TARGET]!
+      const limits = this.#limitsOf(target, back)
+      if (limits.length === 0) continue
+      const onward = this.#prototypes.links.of(target)
+      const isSame = (one: number, other: number) => onward[one + THE_SAME] === onward[other + THE_SAME]
+      const places = Array.from({ length: onward.length / LINK }, (_, index) => index * LINK)
+      for (const place of places) {
+        if (!places.some(other => isSame(place, other) && this.#isBelowAny(onward[other]!, limits))) continue
+        for (const concept of this.#prototypes.cores.of(onward[place + TARGET]!)) this.#thinking.hold(concept)
+        const way = inverseOf(onward[place]!)
+        if (this.#hasLink(prototype, way, target, links[link + THE_SAME]!)) continue
+        this.#thinking.link(prototype, way, target, links[link + THE_SAME]!)
+        isChanged = true
+      }
+      if (this.#prototypes.exists[prototype] === 1) this.#nameOnly(prototype, back, target)
+    }
+    return isChanged
+  }
+
+  /** The only thing that has a link to an individual is an individual itself, and that one has the link back. */
+  #nameOnly(prototype: number, back: number, target: number): void {
+    for (const individual of this.#prototypes.individuals.each(target)) {
+      let [self] = this.#prototypes.individuals.each(prototype)
+      if (self === undefined) {
+        const name = this.#terms.individual(`${back} of ${individual}`)
+        this.#thinking.hold(name)
+        self = this.#prototypes.of(name)
+      }
+      const key = `${individual} ${back} ${self}`
+      if (this.#given.has(key)) continue
+      this.#given.add(key)
+      const gifts = this.#gifts.get(individual)
+      if (gifts) gifts.push([back, self])
+      else this.#gifts.set(individual, [[back, self]])
+      this.#thinking.wake(individual)
+    }
+  }
+
+  /** Links of which there is at most one lead to the same thing. */
+  #joinLinks(prototype: number): boolean {
+    const links = this.#prototypes.links.of(prototype)
+    const selves = this.#prototypes.selves.each(prototype)
+    const limits = new Set(this.#prototypes.limits.get(prototype))
+    for (let link = 0; link < links.length; link += LINK)
+      for (const limit of this.#thinking.properties.limits[links[link]!]!) limits.add(limit)
+    let isChanged = false
+    for (const limit of limits) {
+      const isSelf = [...selves].some(property => this.#thinking.properties.isBelow(property, limit))
+      let first: number | undefined
+      for (let link = 0; link < links.length; link += LINK) {
+        if (!this.#thinking.properties.isBelow(links[link]!, limit)) continue
+        if (isSelf)
+          for (const concept of this.#prototypes.cores.of(links[link + TARGET]!)) this.#thinking.hold(concept)
+        const other = links[link + THE_SAME]!
+        first ??= other
+        if (other === first) continue
+        for (let place = 0; place < links.length; place += LINK)
+          if (links[place + THE_SAME] === other) links[place + THE_SAME] = first
+        isChanged = true
+      }
+    }
+    return isChanged
+  }
+
+  /** Has each link lead to a prototype that belongs to all that its target must belong to. */
+  #narrowLinks(prototype: number): boolean {
+    const { links, after, cores, linked, exists } = this.#prototypes
+    const all = links.of(prototype)
+    const demands = after.of(prototype)
+    let isChanged = false
+    for (let first = 0; first < all.length; first += LINK) {
+      // Links to the same thing are looked at together, when the first of them comes.
+      if (all[first + THE_SAME] !== first) continue
+      const same = [first]
+      const { hasLimits } = this.#thinking.properties
+      if (hasLimits)
+        for (let link = 0; link < all.length; link += LINK)
+          if (link !== first && all[link + THE_SAME] === first) same.push(link)
+      const missing = this.#missingOf(all, same, demands)
+      if (!hasLimits && missing.length === 0) continue
+      const targets = new Set(same.map(link => all[link + TARGET]!))
+      if (targets.size === 1 && missing.length === 0) continue
+      const core = [...targets].flatMap(target => [...cores.of(target)])
+      const target = this.#prototypes.withCore(core.concat(missing))
+      if (targets.size === 1 && targets.has(target)) continue
+      for (const link of same) {
+        all[link + TARGET] = target
+        all[link + HEARD] = 0
+      }
+      linked.push(target, prototype)
+      if (exists[prototype] === 1) this.#thinking.suppose(target)
+      isChanged = true
+    }
+    return isChanged
+  }
+
+  /** What a thing must belong to that some links lead to, and does not yet. */
+  #missingOf(links: Int32Array, same: readonly number[], demands: Int32Array): readonly number[] {
+    const { properties } = this.#thinking
+    const target = links[same[0]! + TARGET]!
+    const missing: number[] = []
+    for (const [index, link] of same.entries()) {
+      const property = links[link]!
+      if (same.slice(0, index).some(other => properties.areDisjoint(property, links[other]!)))
+        this.#thinking.hold(NOTHING)
+      for (const concept of properties.ends[property]!) if (!this.#has(target, concept)) missing.push(concept)
+      for (let place = 0; place < demands.length; place += 2)
+        if (properties.isBelow(property, demands[place]!) && !this.#has(target, demands[place + 1]!))
+          missing.push(demands[place + 1]!)
+    }
+    return missing
+  }
+
+  /** Whether the prototype belongs to the concept, or to all that follows from it, which says as much to whatever links to it. */
+  #has(prototype: number, concept: number): boolean {
+    const { concepts, exists } = this.#prototypes
+    if (concepts.includes(prototype, concept)) return true
+    const { items, latest } = this.#terms.rules
+    let rule = latest[concept] ?? 0
+    // An individual has to belong to the concept itself, since somebody may ask for its members.
+    if (rule === 0 || exists[prototype] === 1) return false
+    while (rule > 0 && items[rule] === ruleKinds.SUBCLASS && concepts.includes(prototype, items[rule + X]!))
+      rule = items[rule + NEXT]!
+    return rule === 0
+  }
+
+  /** The properties above this one of which the prototype has at most one link. */
+  #limitsOf(prototype: number, property: number): readonly number[] {
+    const general = this.#thinking.properties.limits[property]!
+    const own = this.#prototypes.limits.get(prototype)
+    return own
+      ? [...general, ...[...own].filter(limit => this.#thinking.properties.isBelow(property, limit))]
+      : general
+  }
+
+  /**
+   * Prototypes that would tell something new about an individual if they had members. Whether that has consequences for them only
+   * shows when one of them is supposed to exist.
+   */
+  doubtful(): ReadonlySet<number> {
+    const { size, concepts, exists, individuals, isSpecial, linked } = this.#prototypes
+    const found = new Set<number>()
+    for (const [prototype, own] of individuals)
+      if (exists[prototype] === 0)
+        for (const individual of own)
+          if (!concepts.of(prototype).every(concept => concepts.includes(individual, concept)))
+            found.add(prototype)
+    for (let prototype = 0; prototype < size; prototype++)
+      if (exists[prototype] === 0 && isSpecial[prototype] === 1 && this.#isOnlyLink(prototype))
+        found.add(prototype)
+    for (const prototype of found) for (const other of linked.of(prototype)) found.add(other)
+    return found
+  }
+
+  /** Whether it has a link to an individual that has at most one such. */
+  #isOnlyLink(prototype: number): boolean {
+    const { links, individuals } = this.#prototypes
+    const all = links.of(prototype)
+    for (let link = 0; link < all.length; link += LINK) {
+      const target = all[link + TARGET]!
+      if (individuals.has(target) && this.#limitsOf(target, inverseOf(all[link]!)).length > 0) return true
+    }
+    return false
+  }
+
+  #isBelowAny(property: number, others: readonly number[]): boolean {
+    return others.some(other => this.#thinking.properties.isBelow(property, other))
+  }
+
+  #hasLink(prototype: number, property: number, target: number, theSame: number): boolean {
+    const links = this.#prototypes.links.of(prototype)
+    for (let link = 0; link < links.length; link += LINK)
+      if (links[link] === property && links[link + TARGET] === target && links[link + THE_SAME] === theSame)
+        return true
+    return false
+  }
+}
