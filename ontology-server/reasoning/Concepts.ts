@@ -29,6 +29,12 @@ export class Concepts {
   /** While axioms are taken back: the concepts that have lost a rule. */
   retracted: Set<number> | undefined
   readonly individuals: number[] = []
+  /** Individuals with a name of their own. */
+  readonly named = new Set<number>()
+  /** Concepts of a single data value. */
+  readonly values = new Set<number>()
+  /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
+  readonly keys: { readonly concept: number; readonly properties: readonly number[] }[] = []
   readonly disjointProperties: (readonly [number, number])[] = []
   readonly #numbers = new Map<string, number>([
     [owl("Nothing"), NOTHING],
@@ -69,6 +75,7 @@ export class Concepts {
     return this.known(`one ${name}`, concept => {
       this.rules.add(ruleKinds.INDIVIDUAL, concept, 0)
       this.individuals.push(concept)
+      if (!name.startsWith("_:")) this.named.add(concept)
       for (const [one, other] of this.disjointProperties) this.#excludeLinks(concept, one, other)
       for (const self of this.ofSelf) this.#findSelf(concept, self.property, self.concept)
     })
@@ -94,6 +101,12 @@ export class Concepts {
   #findSelf(individual: number, property: number, self: number): void {
     const linked = this.along(individual, inverseOf(property))
     this.include(this.together([individual, linked]), self)
+  }
+
+  /** Makes it the concept of one data value, which may be known to differ from all others. */
+  makeValue(concept: number, isDistinct: boolean): void {
+    this.values.add(concept)
+    if (isDistinct) this.rules.add(ruleKinds.ONE_VALUE, concept, 0)
   }
 
   /** What lies below it has a link of the property to a member of `filler`. */

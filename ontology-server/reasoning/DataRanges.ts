@@ -2,7 +2,6 @@ import type { DataRange, Facet, Iri, Literal } from "../owl/axioms.ts"
 import { owl, rdf, xsd } from "../owl/vocabulary.ts"
 import type { Concepts } from "./Concepts.ts"
 import { type Comparison, Numbers, readNumber } from "./Numbers.ts"
-import { ruleKinds } from "./Rules.ts"
 
 /** Datatypes that lie below another one. */
 const wider: ReadonlyMap<Iri, Iri> = new Map([
@@ -181,7 +180,7 @@ export class DataRanges {
     const text = isBoolean ? value.trim().replace("1", "true").replace("0", "false") : value
     return this.#concepts.known(`value ${type} ${language?.toLowerCase() ?? ""} ${text}`, concept => {
       // Other values may be written in several ways: nothing is said about whether two of them are the same.
-      if (isText || isBoolean) this.#concepts.rules.add(ruleKinds.ONE_VALUE, concept, 0)
+      this.#concepts.makeValue(concept, isText || isBoolean)
       this.#concepts.include(concept, this.#datatype(type))
     })
   }

@@ -25,6 +25,7 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
   "DisjointDataProperties",
   "AsymmetricObjectProperty",
   "DatatypeDefinition",
+  "HasKey",
 ])
 
 /** What a set of axioms says, as rules. */
@@ -106,6 +107,18 @@ export class Knowledge {
     }
   }
 
+  #addKey({ class: keyed, objectProperties, dataProperties }: AxiomOf<"HasKey">): boolean {
+    const { properties, keys } = this.concepts
+    const concept = this.expressions.recognize(keyed)
+    const links = [
+      ...objectProperties.map(property => properties.numberOf(property)),
+      ...dataProperties.map(property => properties.dataNumberOf(property)),
+    ]
+    if (concept === undefined || links.length === 0) return false
+    keys.push({ concept, properties: links })
+    return links.every(property => properties.isSimple(property))
+  }
+
   #state(axiom: OwlAxiom): boolean {
     if (axiom.type === "DatatypeDefinition")
       return this.expressions.dataRanges.equate(axiom.datatype, axiom.range)
@@ -122,6 +135,7 @@ export class Knowledge {
       const property = concepts.properties.numberOf(axiom.property)
       return concepts.excludeProperties([property, inverseOf(property)])
     }
+    if (axiom.type === "HasKey") return this.#addKey(axiom)
     const inclusions = inclusionsOf(axiom)
     if (!inclusions) return false
     const { partCount } = this.expressions.dataRanges

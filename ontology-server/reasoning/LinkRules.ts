@@ -103,7 +103,7 @@ export class LinkRules {
     for (const individual of this.#prototypes.individuals.each(target)) {
       let [self] = this.#prototypes.individuals.each(prototype)
       if (self === undefined) {
-        const name = this.#terms.individual(`${back} of ${individual}`)
+        const name = this.#terms.individual(`_:${back} of ${individual}`)
         this.#thinking.hold(name)
         self = this.#prototypes.of(name)
       }

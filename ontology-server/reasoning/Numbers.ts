@@ -1,7 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import type { Concepts } from "./Concepts.ts"
-import { ruleKinds } from "./Rules.ts"
 
 export type Comparison = ">=" | ">" | "<=" | "<"
 
@@ -35,7 +34,7 @@ export class Numbers {
     if (known !== undefined) return known
     const concept = this.#concepts.fresh()
     this.#values[line].set(number, concept)
-    this.#concepts.rules.add(ruleKinds.ONE_VALUE, concept, 0)
+    this.#concepts.makeValue(concept, true)
     const type = Number.isInteger(number) ? "integer" : "decimal"
     this.#concepts.include(concept, this.#datatype(xsd(line === "real" ? type : line)))
     for (const limit of this.#limits[line]) this.#compare(concept, number, limit)

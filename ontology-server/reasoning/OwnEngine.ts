@@ -4,8 +4,13 @@ import type { ClassExpression } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
 import { Individuals } from "./Individuals.ts"
-import type { PackedConclusions } from "./Reasoner.ts"
-import type { Conclusions, QueryAnswer, ReasoningEngine, ReasoningOptions } from "./ReasoningEngine.ts"
+import type {
+  Conclusions,
+  PackedConclusions,
+  QueryAnswer,
+  ReasoningEngine,
+  ReasoningOptions,
+} from "./ReasoningEngine.ts"
 import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
 import { Taxonomy } from "./Taxonomy.ts"
 

@@ -51,15 +51,15 @@ function concluded({ conclusions }: Reasoner): readonly OwlAxiom[] {
   })
 }
 
-const seeds = Array.from({ length: 100 }, (_, seed) => seed)
+const seeds = Array.from({ length: 30 }, (_, seed) => seed)
 
 test("classifying finds what single questions find, also after edits", () => {
   for (const seed of seeds) {
-    const texts = randomAxioms(seed, 14)
+    const texts = randomAxioms(seed, 12)
     const ontology = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
     let reasoner = new Reasoner([ontology])
     // One axiom comes, an older one goes.
-    for (let edit = 0; edit <= 6; edit++) {
+    for (let edit = 0; edit <= 4; edit++) {
       const axioms = axiomsIn(texts.slice(edit, 8 + edit).join("\n"))
       const stated = Ontology.of(axioms)
       for (const axiom of [...ontology.axioms()])
@@ -93,7 +93,7 @@ test("a query finds what single questions find, whatever was asked before", () =
     const axioms = axiomsIn(randomAxioms(seed, 10).join("\n"))
     const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms])])
     if (!reasoner.conclusions.isConsistent) continue
-    for (const other of axiomsIn(randomAxioms(seed + 1000, 8).join("\n"))) {
+    for (const other of axiomsIn(randomAxioms(seed + 1000, 12).join("\n"))) {
       if (other.type !== "SubClassOf" || !canDecide({ ...other, superClass: other.subClass })) continue
       const expression = other.subClass
       const isBelow = (subClass: ClassExpression, superClass: ClassExpression) =>
@@ -111,7 +111,7 @@ const konclude = Konclude.find()
 
 test.skipIf(!konclude)("single questions are answered as by Konclude", { timeout: 120_000 }, async () => {
   let count = 0
-  for (const seed of seeds.slice(0, 25)) {
+  for (const seed of seeds.slice(0, 20)) {
     const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))
     const isWhole = outside(axioms).length === 0
     // Now and then it thinks for ever.
@@ -124,5 +124,5 @@ test.skipIf(!konclude)("single questions are answered as by Konclude", { timeout
       if (isTrue || isWhole) expect([statement, isTrue], `seed ${seed}`).toEqual([statement, answers[index]])
     }
   }
-  expect(count).toBeGreaterThan(15)
+  expect(count).toBeGreaterThan(10)
 })

@@ -1,29 +1,19 @@
 import type { ClassExpression, EntityKind, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { type Concepts, NOTHING } from "./Concepts.ts"
+import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
-import type { PackedIndividuals } from "./Individuals.ts"
 import { individualsOf } from "./individualsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
-import { listAt, type NumberLists } from "./NumberLists.ts"
+import type { NumberLists } from "./NumberLists.ts"
+import { type Classified, placeQuery } from "./placeQuery.ts"
 import { alternatives } from "./plainExpression.ts"
 import { propertyTaxonomy } from "./propertyTaxonomy.ts"
-import type { QueryAnswer } from "./ReasoningEngine.ts"
+import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
 import { Saturation } from "./Saturation.ts"
 import { Statements } from "./Statements.ts"
-import { BOTTOM, type PackedTaxonomy } from "./Taxonomy.ts"
-import { NearestFinder, orderOf, taxonomyOf } from "./taxonomyOf.ts"
-
-/** What follows from an ontology, in shared memory. */
-export interface PackedConclusions {
-  readonly isConsistent: boolean
-  readonly classes: PackedTaxonomy
-  readonly objectProperties: PackedTaxonomy
-  readonly dataProperties: PackedTaxonomy
-  readonly individuals: PackedIndividuals
-  readonly outside: readonly OwlAxiom[]
-}
+import { supposeMembers } from "./supposeMembers.ts"
+import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
 
 /** Nobody reads more of them, and they go to another thread one by one. */
 const mostOutside = 1000
@@ -32,15 +22,16 @@ const mostOutside = 1000
 const mostChanges = 1000
 
 /** Works out what follows from one ontology with its imports, and keeps it in mind for questions. */
-export class Reasoner {
+export class Reasoner implements Classified {
   readonly #knowledge: Knowledge
   readonly #saturation: Saturation
   #stated: readonly Statements[]
   #conclusions: PackedConclusions
-  #classes = new Entities([], () => 0)
-  #individuals = new Entities([], () => 0)
-  /** By class: the classes above it. */
-  #order: NumberLists = { starts: none, numbers: none }
+  classes = new Entities([], () => 0)
+  individuals = new Entities([], () => 0)
+  order: NumberLists = { starts: new Int32Array(1), numbers: new Int32Array() }
+  /** By class: what its members belong to, where only supposing some shows it. */
+  #supposed: ReadonlyMap<number, Int32Array> = new Map()
 
   constructor(ontologies: readonly Ontology[], statedOnly = false) {
     this.#stated = ontologies.map(ontology => new Statements(ontology))
@@ -78,8 +69,8 @@ export class Reasoner {
   #name(): void {
     const { concepts } = this.#knowledge
     const classes = [owl("Thing"), owl("Nothing"), ...this.#entities("Class")]
-    this.#classes = new Entities(classes, iri => concepts.class(iri))
-    this.#individuals = new Entities(this.#entities("NamedIndividual"), name => concepts.individual(name))
+    this.classes = new Entities(classes, iri => concepts.class(iri))
+    this.individuals = new Entities(this.#entities("NamedIndividual"), name => concepts.individual(name))
   }
 
   #entities(kind: EntityKind): Iri[] {
@@ -88,9 +79,7 @@ export class Reasoner {
 
   /** Thinks about everything that has a name. */
   #conclude(): PackedConclusions {
-    this.#saturation.supposeIndividuals()
-    for (const concept of this.#classes.concepts) this.#saturation.prototypes.of(concept)
-    this.#saturation.run()
+    this.#think(this.classes.concepts)
     const { isConsistent } = this.#saturation
     return {
       ...(isConsistent ? this.#describe() : new Reasoner([]).conclusions),
@@ -99,37 +88,48 @@ export class Reasoner {
     }
   }
 
+  #think(concepts: readonly number[]): void {
+    this.#saturation.supposeIndividuals()
+    for (const concept of concepts) this.#saturation.prototypes.of(concept)
+    this.#saturation.run()
+  }
+
   #describe(): Omit<PackedConclusions, "isConsistent" | "outside"> {
     const { concepts } = this.#knowledge
-    const doubtful = this.#saturation.doubtful()
-    this.#order = orderOf(this.#classes, concept => this.#heldBy(concept, doubtful))
-    const classes = taxonomyOf(this.#classes, this.#order)
+    this.#suppose(this.classes.concepts)
+    this.order = orderOf(this.classes, concept => this.heldBy(concept))
+    const classes = taxonomyOf(this.classes, this.order)
     return {
       classes,
       objectProperties: propertyTaxonomy(concepts, this.#entities("ObjectProperty"), false),
       dataProperties: propertyTaxonomy(concepts, this.#entities("DataProperty"), true),
       individuals: individualsOf(
-        this.#individuals,
-        orderOf(this.#individuals, concept => this.#heldBy(concept)),
-        individual => this.#classes.among(this.#heldBy(this.#individuals.concepts[individual]!)),
+        this.individuals,
+        orderOf(this.individuals, concept => this.heldBy(concept)),
+        individual => this.classes.among(this.heldBy(this.individuals.concepts[individual]!)),
         classes,
-        this.#order,
+        this.order,
       ),
     }
   }
 
   /** All concepts that the members of one belong to. */
-  #heldBy(concept: number, doubtful?: ReadonlySet<number>): Int32Array {
-    const prototype = this.#saturation.prototypes.of(concept)
-    return doubtful?.has(prototype)
-      ? heldIfItExists(concept, this.#knowledge.concepts)
-      : this.#saturation.prototypes.concepts.of(prototype)
+  heldBy(concept: number): Int32Array {
+    const { prototypes } = this.#saturation
+    return this.#supposed.get(concept) ?? prototypes.concepts.of(prototypes.of(concept))
   }
 
-  /** Where a class expression belongs among the classes. The ontology has to be consistent. */
+  /** Looks closer at those of some concepts whose members might tell something new. */
+  #suppose(concepts: readonly number[]): void {
+    const { prototypes } = this.#saturation
+    const doubtful = this.#saturation.doubtful()
+    const classes = concepts.filter(concept => doubtful.has(prototypes.of(concept)))
+    this.#supposed = supposeMembers(this.#knowledge.concepts, classes, prototypes)
+  }
+
+  /** Where a class expression belongs among the classes. */
   query(expression: ClassExpression): QueryAnswer {
     const { concepts, expressions } = this.#knowledge
-    const { classes, individuals } = this.conclusions
     const since = concepts.rules.next
     let isComplete = true
     const examples = alternatives(expression).map(alternative => {
@@ -139,92 +139,21 @@ export class Reasoner {
     })
     const wanted = expressions.recognize(expression)
     this.#saturation.resume(since)
-    this.#saturation.supposeIndividuals()
-    for (const example of examples) this.#saturation.prototypes.of(example)
-    this.#saturation.run()
-    const doubtful = this.#saturation.doubtful()
+    this.#think(examples)
+    this.#suppose([...examples, ...this.classes.concepts])
 
-    const possible = examples
-      .map(example => this.#heldBy(example, doubtful))
-      .filter(held => !held.includes(NOTHING))
-    if (possible.length === 0)
-      return { ...placeOf(BOTTOM, classes), instances: none, directInstances: none, isComplete }
-    const [first, ...others] = possible
-    const superclasses = this.#classes
-      .among(first!)
-      .filter(entity => others.every(held => held.includes(this.#classes.concepts[entity]!)))
-    const nearest = new NearestFinder(this.#order).among(superclasses)
-    if (wanted === undefined)
-      return {
-        directSuperclasses: Int32Array.from(nearest, entity => classes.groupOf[entity]!),
-        directSubclasses: Int32Array.of(BOTTOM),
-        instances: none,
-        directInstances: none,
-        isComplete: false,
-      }
-
+    const possible = this.#saturation.isConsistent
+      ? examples.map(example => this.heldBy(example)).filter(held => !held.includes(NOTHING))
+      : []
+    if (wanted === undefined) return { ...placeQuery(this, possible, undefined), isComplete: false }
+    const { prototypes } = this.#saturation
     const holders = this.#saturation.holders(wanted)
     const isIn = (concept: number) => {
-      const prototype = this.#saturation.prototypes.of(concept)
-      if (!doubtful.has(prototype)) return holders[prototype] === 1
-      const held = this.#heldBy(concept, doubtful)
-      return held.includes(wanted) || held.includes(NOTHING)
+      const held = this.#supposed.get(concept)
+      return held ? held.includes(wanted) || held.includes(NOTHING) : holders[prototypes.of(concept)] === 1
     }
-    const subclasses = new Set([BOTTOM])
-    for (const [entity, concept] of this.#classes.concepts.entries())
-      if (isIn(concept)) subclasses.add(classes.groupOf[entity]!)
-    const equivalent = nearest.map(entity => classes.groupOf[entity]!).find(group => subclasses.has(group))
-    if (equivalent !== undefined) subclasses.delete(equivalent)
-    const instances = new Set<number>()
-    const indirect = new Set<number>()
-    for (const [individual, concept] of this.#individuals.concepts.entries()) {
-      if (!isIn(concept)) continue
-      const number = individuals.numberOf[individual]!
-      instances.add(number)
-      if (this.#classes.among(this.#heldBy(concept)).some(entity => subclasses.has(classes.groupOf[entity]!)))
-        indirect.add(number)
-    }
-    return {
-      ...(equivalent === undefined
-        ? {
-            directSuperclasses: Int32Array.from(nearest, entity => classes.groupOf[entity]!),
-            directSubclasses: highestOf(subclasses, classes),
-          }
-        : placeOf(equivalent, classes)),
-      instances: Int32Array.from(instances),
-      directInstances: Int32Array.from([...instances].filter(each => !indirect.has(each))),
-      isComplete,
-    }
+    return { ...placeQuery(this, possible, isIn), isComplete }
   }
-}
-
-const none = new Int32Array(0)
-
-function placeOf(
-  group: number,
-  { parents, children }: PackedTaxonomy,
-): Pick<QueryAnswer, "equivalent" | "directSuperclasses" | "directSubclasses"> {
-  return {
-    equivalent: group,
-    directSuperclasses: listAt(parents, group),
-    directSubclasses: listAt(children, group),
-  }
-}
-
-/** Those groups with no other above them. */
-function highestOf(groups: ReadonlySet<number>, { parents }: PackedTaxonomy): Int32Array {
-  const isHighest = (group: number) => !listAt(parents, group).some(parent => groups.has(parent))
-  return Int32Array.from([...groups].filter(isHighest))
-}
-
-/** What holds for the members of a class when there are any, which may tell more about the individuals, too. */
-function heldIfItExists(concept: number, concepts: Concepts): Int32Array {
-  const saturation = new Saturation(concepts)
-  saturation.supposeIndividuals()
-  const prototype = saturation.prototypes.of(concept)
-  saturation.suppose(prototype)
-  saturation.run()
-  return saturation.isConsistent ? saturation.prototypes.concepts.of(prototype) : Int32Array.of(NOTHING)
 }
 
 /** Those about properties come first, see `Knowledge`. */

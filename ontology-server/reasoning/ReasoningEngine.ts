@@ -1,7 +1,7 @@
 import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import type { Individuals } from "./Individuals.ts"
-import type { Taxonomy } from "./Taxonomy.ts"
+import type { Individuals, PackedIndividuals } from "./Individuals.ts"
+import type { PackedTaxonomy, Taxonomy } from "./Taxonomy.ts"
 
 /** What follows from an ontology with its imports. */
 export interface Conclusions {
@@ -15,6 +15,16 @@ export interface Conclusions {
    * Stated axioms that the engine cannot take in, or only in part; the first thousand of them. The conclusions are complete when
    * there are none, and true in any case.
    */
+  readonly outside: readonly OwlAxiom[]
+}
+
+/** What follows from an ontology, in shared memory. */
+export interface PackedConclusions {
+  readonly isConsistent: boolean
+  readonly classes: PackedTaxonomy
+  readonly objectProperties: PackedTaxonomy
+  readonly dataProperties: PackedTaxonomy
+  readonly individuals: PackedIndividuals
   readonly outside: readonly OwlAxiom[]
 }
 

@@ -5,6 +5,7 @@ import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import { HEARD, LINK, Prototypes, SetMap, TARGET } from "./Prototypes.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
+import { sameByKey } from "./sameByKey.ts"
 
 const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF, ONE_VALUE, SEVERAL } =
   ruleKinds
@@ -83,12 +84,21 @@ export class Saturation implements Thinking {
   run(): void {
     const { fresh } = this.prototypes
     let next = 0
-    while (this.isConsistent) {
-      const prototype = fresh.pop() ?? this.#waiting[next++]
-      if (prototype === undefined) break
-      this.#think(prototype)
-    }
+    do {
+      while (this.isConsistent && (fresh.length > 0 || next < this.#waiting.length))
+        this.#think(fresh.pop() ?? this.#waiting[next++]!)
+    } while (this.isConsistent && this.#applyKeys())
     this.#waiting.length = 0
+  }
+
+  /** Tells whether that has made individuals the same. */
+  #applyKeys(): boolean {
+    const { length } = this.#waiting
+    for (const [one, other] of sameByKey(this.#terms, this.prototypes, this.properties)) {
+      this.#follow(one, other)
+      this.#follow(other, one)
+    }
+    return this.#waiting.length > length
   }
 
   /** Whether links have come to mean something else since the last run, which changes too much to go on from there. */

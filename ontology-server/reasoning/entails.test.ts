@@ -55,6 +55,10 @@ test.each([
     "ClassAssertion(:B :c)",
   ],
   ["ClassAssertion(:A :a) ClassAssertion(:B :b) DisjointClasses(:A :B)", "DifferentIndividuals(:a :b)"],
+  [
+    'HasKey(:A (:r) (:n)) ClassAssertion(:A :a) ClassAssertion(:A :b) ObjectPropertyAssertion(:r :a :c) ObjectPropertyAssertion(:r :b :d) SameIndividual(:c :d) DataPropertyAssertion(:n :a "7"^^xsd:int) DataPropertyAssertion(:n :b "7"^^xsd:long)',
+    "SameIndividual(:a :b)",
+  ],
   // What only holds because the class has members: then :a belongs to :B, and whatever has it does, too.
   [
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B ObjectOneOf(:a)))) SubClassOf(:A ObjectHasValue(:s :a))",
@@ -101,7 +105,7 @@ test.each([
   "SubClassOf(ObjectAllValuesFrom(:r :A) :B)",
   "SubClassOf(ObjectComplementOf(:A) :B)",
   "SubClassOf(:A ObjectMaxCardinality(2 :r))",
-  "HasKey(:A (:r) ())",
+  "HasKey(:A () ())",
   'SubClassOf(ObjectUnionOf(DataHasValue(:p "true"^^xsd:boolean) DataHasValue(:p "false"^^xsd:boolean)) :A)',
 ])("%s lies outside", axiom => {
   expect(outside(read(axiom))).toEqual(read(axiom))

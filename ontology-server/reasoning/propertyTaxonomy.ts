@@ -27,14 +27,18 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
   const examples = new Map(
     linkedToIt.concepts.map((concept, index) => [concept, concepts.some(properties[index]!, kind)]),
   )
-  const saturation = new Saturation(concepts, entities.length)
-  saturation.supposeIndividuals()
-  for (const example of examples.values()) saturation.prototypes.of(example)
-  saturation.run()
+  const think = (withIndividuals: boolean) => {
+    const saturation = new Saturation(concepts, entities.length)
+    if (withIndividuals) saturation.supposeIndividuals()
+    for (const example of examples.values()) saturation.prototypes.of(example)
+    saturation.run()
+    return saturation
+  }
+  // Individuals seldom matter to properties, and there may be many.
+  const alone = think(false)
+  const { prototypes } = alone.prototypes.individuals.size > 0 ? think(true) : alone
   // The ontology itself has no such links: nobody else needs to reckon with them.
   concepts.linking = linking
-  const order = orderOf(linkedToIt, concept =>
-    saturation.prototypes.concepts.of(saturation.prototypes.of(examples.get(concept)!)),
-  )
+  const order = orderOf(linkedToIt, concept => prototypes.concepts.of(prototypes.of(examples.get(concept)!)))
   return taxonomyOf(linkedToIt, order)
 }

@@ -1,8 +1,8 @@
 import { parentPort } from "node:worker_threads"
 import type { ClassExpression } from "../owl/axioms.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
-import { type PackedConclusions, Reasoner } from "./Reasoner.ts"
-import type { QueryAnswer } from "./ReasoningEngine.ts"
+import { Reasoner } from "./Reasoner.ts"
+import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
 
 /** What the thread is asked; it answers one after the other. */
 export type ReasoningRequest =
