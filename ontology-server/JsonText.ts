@@ -2,25 +2,37 @@ import { timeSlices } from "./timeSlices.ts"
 
 /** A record that is written as JSON already: what may be large is written ahead, while others have their turn. */
 export class JsonText<Content = unknown> {
-  readonly bytes: Buffer
+  /** The record in UTF-8, in pieces because a large one takes time to copy. */
+  readonly pieces: readonly Uint8Array[]
   /** Only for the compiler: what was written. */
   declare readonly content: Content
 
-  private constructor(bytes: Buffer) {
-    this.bytes = bytes
+  constructor(pieces: readonly Uint8Array[]) {
+    this.pieces = pieces
   }
 
-  static async of<Content extends object>(record: Content): Promise<JsonText<Content>> {
-    return new JsonText(await write(record))
+  static async of<Content extends object>(record: Content | JsonText<Content>): Promise<JsonText<Content>> {
+    return record instanceof JsonText ? record : new JsonText(await write(record))
+  }
+
+  get length(): number {
+    return this.pieces.reduce((total, piece) => total + piece.length, 0)
   }
 
   /** One record with the fields of both; neither may be empty. */
-  joinedWith<Other>({ bytes }: JsonText<Other>): JsonText<Content & Other> {
-    return new JsonText(Buffer.concat([this.bytes.subarray(0, -1), Buffer.from(","), bytes.subarray(1)]))
+  joinedWith<Other>({ pieces: [first, ...others] }: JsonText<Other>): JsonText<Content & Other> {
+    const last = this.pieces.at(-1)!
+    return new JsonText([
+      ...this.pieces.slice(0, -1),
+      last.subarray(0, -1),
+      Buffer.from(","),
+      first!.subarray(1),
+      ...others,
+    ])
   }
 }
 
-async function write(record: object): Promise<Buffer> {
+async function write(record: object): Promise<Buffer[]> {
   const pause = timeSlices()
   const pieces: Buffer[] = []
   let text = ""
@@ -47,7 +59,7 @@ async function write(record: object): Promise<Buffer> {
   }
   await addAll(record)
   pieces.push(Buffer.from(text))
-  return Buffer.concat(pieces)
+  return pieces
 }
 
 /** Whether there is anything inside that could be large. */

@@ -5,7 +5,7 @@ import { owl } from "../owl/vocabulary.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import { timeSlices } from "../timeSlices.ts"
 
-interface Entry extends NamedEntity {
+export interface Entry extends NamedEntity {
   readonly group: number
   /** By which lists are ordered. */
   readonly key: string
@@ -117,8 +117,11 @@ export class InferredHierarchy {
 
   /** Any entities in the same order. */
   named(iris: Iterable<Iri>): NamedEntity[] {
-    const others = [...iris].filter(iri => !boundaries.has(iri))
-    return inOrder(others.map(iri => this.#entry(iri, TOP))).map(named)
+    return inOrder(this.entries(iris)).map(named)
+  }
+
+  entries(iris: Iterable<Iri>): Entry[] {
+    return [...iris].filter(iri => !boundaries.has(iri)).map(iri => this.#entry(iri))
   }
 
   /** Everything with children and what they are, the top entity first. */
@@ -172,7 +175,7 @@ export class InferredHierarchy {
     return this.#top === owl("Thing")
   }
 
-  #entry(iri: Iri, group: number): Entry {
+  #entry(iri: Iri, group = TOP): Entry {
     const label = this.#labels.label(iri)
     return { iri, label: boundaries.has(iri) ? `owl:${label}` : label, group, key: label.toLowerCase() }
   }
@@ -187,9 +190,14 @@ function nodeOf({ iri, label }: NamedEntity, children: readonly InferredNode[] =
 }
 
 /** By label without regard to case, then by IRI. */
-export function inOrder<Item extends Pick<Entry, "iri" | "key">>(items: Item[]): Item[] {
-  const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
-  return items.length < 2
-    ? items
-    : items.sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
+export function compareEntries(one: Pick<Entry, "iri" | "key">, other: Pick<Entry, "iri" | "key">): number {
+  return compareTexts(one.key, other.key) || compareTexts(one.iri, other.iri)
+}
+
+function compareTexts(one: string, other: string): number {
+  return one < other ? -1 : one > other ? 1 : 0
+}
+
+function inOrder(entries: Entry[]): Entry[] {
+  return entries.length < 2 ? entries : entries.sort(compareEntries)
 }

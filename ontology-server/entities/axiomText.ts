@@ -1,8 +1,8 @@
 import type { Axiom } from "../owl/axioms.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** An axiom for people: functional syntax with labels. */
-export function axiomText(open: OpenOntology, axiom: Axiom): string {
+export function axiomText(open: NamedOntology, axiom: Axiom): string {
   return functionalWriter({ shorten: open.names.write }).axiom(axiom)
 }

@@ -1,7 +1,7 @@
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { OwlAxiom } from "../owl/axioms.ts"
 import type { Shortfall } from "../reasoning/ReasonedOntology.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { axiomText } from "./axiomText.ts"
 
 const names: Readonly<Record<ReasonerType, string>> = {
@@ -19,7 +19,7 @@ const longestExample = 120
 
 /** Says what an answer may lack; no field at all when it is complete. */
 export function downgradedWarning(
-  open: OpenOntology,
+  open: NamedOntology,
   reasonerType: ReasonerType,
   { shortfalls }: { readonly shortfalls: readonly Shortfall[] },
 ): { downgradedWarning?: string } {
@@ -28,7 +28,7 @@ export function downgradedWarning(
   return { downgradedWarning: `Some conclusions may be missing. ${texts.join(" ")}` }
 }
 
-function textOf(open: OpenOntology, reasoner: string, shortfall: Shortfall): string {
+function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): string {
   switch (shortfall.reason) {
     case "leftOut":
       return leftOutText(open, shortfall.axioms, shortfall.remedy, reasoner)
@@ -45,7 +45,7 @@ function textOf(open: OpenOntology, reasoner: string, shortfall: Shortfall): str
 
 /** "HermiT left out 3 axioms, such as …", and what to do for an answer that considers them. */
 export function leftOutText(
-  open: OpenOntology,
+  open: NamedOntology,
   axioms: readonly OwlAxiom[],
   remedy?: keyof typeof remedies,
   reasoner = "The reasoner",

@@ -13,7 +13,7 @@ import { owl, rdf, rdfs } from "../owl/vocabulary.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import type { Conclusions } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { axiomText } from "./axiomText.ts"
 import { downgradedWarning } from "./downgradedWarning.ts"
@@ -33,7 +33,7 @@ interface Hierarchies {
 const hierarchies = new WeakMap<Conclusions, Hierarchies>()
 
 /** The inferred hierarchies of an ontology for the page. */
-export function hierarchiesOf({ names }: OpenOntology, conclusions: Conclusions): Hierarchies {
+export function hierarchiesOf({ names }: NamedOntology, conclusions: Conclusions): Hierarchies {
   const known = hierarchies.get(conclusions) ?? {
     classes: new InferredHierarchy(conclusions.classes, names),
     objectProperties: new InferredHierarchy(conclusions.objectProperties, names, owl("topObjectProperty")),
@@ -44,7 +44,7 @@ export function hierarchiesOf({ names }: OpenOntology, conclusions: Conclusions)
 }
 
 export async function classificationRecord(
-  open: OpenOntology,
+  open: NamedOntology,
   reasonerType: ReasonerType,
   reasoned: Reasoned,
 ): Promise<Classification | InconsistentClassification> {
@@ -81,7 +81,7 @@ export async function classificationRecord(
 }
 
 export function consistencyRecord(
-  open: OpenOntology,
+  open: NamedOntology,
   reasonerType: ReasonerType,
   reasoned: Reasoned,
 ): Consistency {
@@ -97,7 +97,7 @@ export function consistencyRecord(
 }
 
 export async function snapshotRecord(
-  open: OpenOntology,
+  open: NamedOntology,
   reasonerType: ReasonerType,
   reasoned: Reasoned,
 ): Promise<ReasoningSnapshot> {
@@ -208,7 +208,10 @@ const predicates: Readonly<Record<Relation["type"], Iri>> = {
 }
 
 /** The direct relations between entities that nobody has stated. */
-export async function inferredAxioms(open: OpenOntology, { conclusions }: Reasoned): Promise<InferredAxioms> {
+export async function inferredAxioms(
+  open: NamedOntology,
+  { conclusions }: Reasoned,
+): Promise<InferredAxioms> {
   const pause = timeSlices()
   const axioms: InferredAxioms["axioms"][number][] = []
   let totalInferredAxioms = 0
@@ -281,7 +284,7 @@ function* relationsIn(taxonomy: Taxonomy, below: (one: Iri, other: Iri) => Relat
 }
 
 /** Here or in an import. */
-export function isStated(open: OpenOntology, axiom: Relation): boolean {
+export function isStated(open: NamedOntology, axiom: Relation): boolean {
   return [open.ontology, ...open.imports.map(({ ontology }) => ontology)].some(ontology => {
     const node = ontology.table.find(axiom)
     if (node >= 0 && ontology.states(node)) return true

@@ -114,13 +114,15 @@ function refusalOf({ method, url }: IncomingMessage, error: unknown): Refusal {
 }
 
 function send(response: ServerResponse, status: number, record: object): void {
-  const text = record instanceof JsonText ? record.bytes : JSON.stringify(record)
+  const text = record instanceof JsonText ? record : new JsonText([Buffer.from(JSON.stringify(record))])
   response.writeHead(status, {
     "Content-Type": "application/json; charset=utf-8",
-    "Content-Length": Buffer.byteLength(text),
+    "Content-Length": text.length,
     "Cache-Control": "no-store",
   })
-  response.end(response.req.method === "HEAD" ? undefined : text)
+  const pieces = response.req.method === "HEAD" ? [] : text.pieces
+  for (const piece of pieces.slice(0, -1)) response.write(piece)
+  response.end(pieces.at(-1))
 }
 
 async function readJson(request: IncomingMessage, longest: number): Promise<unknown> {

@@ -14,28 +14,29 @@ export interface PackedIndividuals {
 /** What is known of individuals. Those that are the same share a number. */
 export class Individuals {
   readonly #names: TextTable
-  readonly #packed: PackedIndividuals
+  /** All that another thread needs to have it, too. */
+  readonly packed: PackedIndividuals
 
   constructor(packed: PackedIndividuals) {
     this.#names = new TextTable(packed.names)
-    this.#packed = packed
+    this.packed = packed
   }
 
   get size(): number {
-    return this.#packed.members.starts.length - 1
+    return this.packed.members.starts.length - 1
   }
 
   /** Undefined for one that the ontology did not name when it was classified. */
   numberOf(individual: Iri): number | undefined {
-    return this.#packed.numberOf[this.#names.find(individual)]
+    return this.packed.numberOf[this.#names.find(individual)]
   }
 
   members(individual: number): Iri[] {
-    return Array.from(listAt(this.#packed.members, individual), name => this.#names.at(name))
+    return Array.from(listAt(this.packed.members, individual), name => this.#names.at(name))
   }
 
   /** The groups of the class taxonomy that it belongs to and that no other of its groups lies below. */
   directTypes(individual: number): Int32Array {
-    return listAt(this.#packed.directTypes, individual)
+    return listAt(this.packed.directTypes, individual)
   }
 }

@@ -3,7 +3,7 @@ import type { Worker } from "node:worker_threads"
 import type { ClassExpression } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
-import { Individuals } from "./Individuals.ts"
+import { unpackConclusions } from "./packConclusions.ts"
 import type {
   Conclusions,
   PackedConclusions,
@@ -12,7 +12,6 @@ import type {
   ReasoningOptions,
 } from "./ReasoningEngine.ts"
 import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
-import { Taxonomy } from "./Taxonomy.ts"
 
 /**
  * This project's own engine, in a thread of its own. A signal ends the thread: it cannot listen while it thinks. The next question
@@ -40,14 +39,7 @@ export class OwnEngine implements ReasoningEngine {
       this.#classified = { ontologies, statedOnly }
       return this.#classify(isSame, signal)
     })
-    return {
-      isConsistent: answer.isConsistent,
-      classes: new Taxonomy(answer.classes),
-      objectProperties: new Taxonomy(answer.objectProperties),
-      dataProperties: new Taxonomy(answer.dataProperties),
-      individuals: new Individuals(answer.individuals),
-      outside: answer.outside,
-    }
+    return unpackConclusions(answer)
   }
 
   query(

@@ -20,7 +20,8 @@ function startJobs(count: number) {
         }),
     })
   const started = Array.from({ length: count }, start)
-  const state = async (index: number) => JSON.parse((await jobs.state(started[index]!)).bytes.toString())
+  const state = async (index: number) =>
+    JSON.parse(Buffer.concat((await jobs.state(started[index]!)).pieces).toString())
   return { jobs, start, started, signals, ends, state }
 }
 

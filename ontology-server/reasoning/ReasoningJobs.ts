@@ -9,7 +9,7 @@ export interface ReasoningJobRequest<Answer extends object = object> {
   /** For people and logs, such as "CLASSIFY". */
   readonly type: string
   /** Gives the record that the request is answered with. */
-  readonly work: (signal: AbortSignal) => Promise<Answer>
+  readonly work: (signal: AbortSignal) => Promise<Answer | JsonText<Answer>>
 }
 
 const mostWaiting = 5
@@ -116,7 +116,7 @@ export class ReasoningJob<Answer extends object = object> {
     this.status = "PROCESSING"
     const start = performance.now()
     try {
-      const answer = await JsonText.of(await this.request.work(this.#abort.signal))
+      const answer = await JsonText.of<Answer>(await this.request.work(this.#abort.signal))
       if (this.#isOpen) Object.assign(this, { answer, status: "COMPLETED" })
     } catch (error) {
       if (this.#isOpen) Object.assign(this, { error: refusalOf(error), status: "FAILED" })

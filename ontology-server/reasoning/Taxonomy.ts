@@ -25,37 +25,38 @@ export const BOTTOM = 1
  */
 export class Taxonomy {
   readonly #names: TextTable
-  readonly #packed: PackedTaxonomy
+  /** All that another thread needs to have it, too. */
+  readonly packed: PackedTaxonomy
 
   constructor(packed: PackedTaxonomy) {
     this.#names = new TextTable(packed.names)
-    this.#packed = packed
+    this.packed = packed
   }
 
   /** How many groups there are. */
   get size(): number {
-    return this.#packed.members.starts.length - 1
+    return this.packed.members.starts.length - 1
   }
 
   /** Undefined for an entity that the ontology did not name when it was classified. */
   groupOf(iri: Iri): number | undefined {
-    const group = this.#packed.groupOf[this.#names.find(iri)] ?? -1
+    const group = this.packed.groupOf[this.#names.find(iri)] ?? -1
     return group < 0 ? undefined : group
   }
 
   /** The entities of a group, owl:Thing and its like included. */
   members(group: number): Iri[] {
-    return Array.from(listAt(this.#packed.members, group), name => this.#names.at(name))
+    return Array.from(listAt(this.packed.members, group), name => this.#names.at(name))
   }
 
   /** The groups directly above. */
   parents(group: number): Int32Array {
-    return listAt(this.#packed.parents, group)
+    return listAt(this.packed.parents, group)
   }
 
   /** The groups directly below; BOTTOM where there is no other. */
   children(group: number): Int32Array {
-    return listAt(this.#packed.children, group)
+    return listAt(this.packed.children, group)
   }
 
   /** All groups above, TOP included, without the group itself. */

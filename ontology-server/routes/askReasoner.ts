@@ -15,6 +15,9 @@ const jobAfter = 2_000
 /** How long the page waits for most of what it does not ask for as a job. */
 const patience = 14_000
 
+/** A record, at once or later; a large one may be written already. */
+type Made<Answer> = Answer | Promise<Answer | JsonText<Answer>>
+
 type Asker = Pick<RequestContext, "user" | "response">
 
 export interface ReasoningQuestion<Answer extends object> {
@@ -23,11 +26,7 @@ export interface ReasoningQuestion<Answer extends object> {
   readonly type: string
   /** When this reasoner's results are at hand, the answer needs no job. */
   readonly needs?: ReasonerType
-  readonly work: (
-    open: OpenOntology,
-    reasoned: ReasonedOntology,
-    signal: AbortSignal,
-  ) => Promise<Answer> | Answer
+  readonly work: (open: OpenOntology, reasoned: ReasonedOntology, signal: AbortSignal) => Made<Answer>
 }
 
 /** A question about the conclusions of the reasoner that a request names. */
@@ -35,7 +34,12 @@ export function aboutConclusions<Answer extends object>(
   pid: string,
   type: string,
   asked: Fields<"reasonerType">,
-  describe: (open: OpenOntology, reasoned: Reasoned, reasonerType: ReasonerType) => Promise<Answer> | Answer,
+  describe: (
+    open: OpenOntology,
+    reasoned: Reasoned,
+    reasonerType: ReasonerType,
+    signal: AbortSignal,
+  ) => Made<Answer>,
 ): ReasoningQuestion<Answer> {
   const reasonerType = reasonerIn(asked)
   return {
@@ -43,7 +47,7 @@ export function aboutConclusions<Answer extends object>(
     type,
     needs: reasonerType,
     work: async (open, reasoned, signal) =>
-      describe(open, await reasoned.reason(reasonerType, signal), reasonerType),
+      describe(open, await reasoned.reason(reasonerType, signal), reasonerType, signal),
   }
 }
 
@@ -88,8 +92,8 @@ async function ask<Answer extends object>(
   const open = await whenOpen(services, pid)
   const reasoned = reasoning.about(open)
   const run = async (signal: AbortSignal) => work(open, reasoned, signal)
-  if (needs && reasoned.kept(needs)) return JsonText.of(await run(new AbortController().signal))
-  const job = reasoning.jobs.start({ ontologyId: pid, userId: user.id, type, work: run })
+  if (needs && reasoned.kept(needs)) return JsonText.of<Answer>(await run(new AbortController().signal))
+  const job = reasoning.jobs.start<Answer>({ ontologyId: pid, userId: user.id, type, work: run })
   // Nobody would come back for the answer.
   response.once("close", () => void (response.writableFinished || job.cancel()))
   const over = new AbortController()

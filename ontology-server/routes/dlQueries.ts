@@ -34,7 +34,7 @@ export function dlQueryRoutes(router: Router, services: Services): void {
           if (expression instanceof Error) return failure(expression.message)
           const placement = await reasoned.place(expression, signal)
           if (!placement.answer) return failure("The ontology is inconsistent.")
-          const results = dlQueryResults(open, placement.conclusions, placement.answer, queryType)
+          const results = await dlQueryResults(open, placement.conclusions, placement.answer, queryType)
           return {
             success: true,
             query,

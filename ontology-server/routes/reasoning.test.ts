@@ -219,3 +219,19 @@ test("answers queries about class expressions", async () => {
   ])
   expect(await query("hasChild some", "subclasses")).toMatch(/^Expected/)
 })
+
+test("a large ontology is described by the same rules", async () => {
+  const kinds = Array.from({ length: 5000 }, (_, number) => `SubClassOf(:Kind${number} :Stone)`)
+  const { reasoner } = await serverWithFamily(kinds.join("\n"))
+  const { totalClasses, classTree, classNodes } = await reasoner("snapshot")
+  expect(totalClasses).toBe(5008)
+  const [root] = classTree
+  expect(root.children.map(({ label }: InferredNode) => label)).toEqual([
+    "owl:Nothing",
+    "Human",
+    "Person",
+    "Stone",
+  ])
+  expect(root.children.at(-1).children).toHaveLength(5001)
+  expect(classNodes[iri("Kind7")]).toEqual({ label: "Kind7" })
+})

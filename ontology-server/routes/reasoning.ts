@@ -1,13 +1,12 @@
 import { downgradedWarning } from "../entities/downgradedWarning.ts"
 import { individualItem } from "../entities/individualItem.ts"
 import { inferredClassDetails, inferredPropertyDetails, inferredTypes } from "../entities/inferredDetails.ts"
+import { largeRecord } from "../entities/largeRecords.ts"
 import {
-  classificationRecord,
   consistencyRecord,
   hierarchiesOf,
   inconsistencyText,
   inferredAxioms,
-  snapshotRecord,
 } from "../entities/reasoningRecords.ts"
 import { annotationPropertyTree, datatypeItems, irisOf } from "../entities/statedLists.ts"
 import type { Router } from "../http/Router.ts"
@@ -29,8 +28,8 @@ export function reasoningRoutes(router: Router, services: Services): void {
     return answerOrJob(
       services,
       context,
-      aboutConclusions(ontologyId, "SNAPSHOT", context.query, (open, reasoned, type) =>
-        snapshotRecord(open, type, reasoned),
+      aboutConclusions(ontologyId, "SNAPSHOT", context.query, (open, reasoned, type, signal) =>
+        largeRecord("snapshot", open, type, reasoned, signal),
       ),
     )
   })
@@ -41,8 +40,8 @@ export function reasoningRoutes(router: Router, services: Services): void {
       answerOrJob(
         services,
         context,
-        aboutConclusions(context.params.pid, "CLASSIFY", context.body, (open, reasoned, type) =>
-          classificationRecord(open, type, reasoned),
+        aboutConclusions(context.params.pid, "CLASSIFY", context.body, (open, reasoned, type, signal) =>
+          largeRecord("classification", open, type, reasoned, signal),
         ),
       ),
     { reads: true },

@@ -60,6 +60,9 @@ export interface StoredContent extends ReadOntology {
   readonly storedBytes: number
 }
 
+/** What the records of entities are made from; a thread can have it without the rest. */
+export type NamedOntology = Pick<OpenOntology, "ontology" | "imports" | "names" | "entities">
+
 /**
  * An ontology in memory: its stored file and the edits since. Every edit of any kind goes through `commit`,
  * `commitAll` or `step`, and is on disk before it is answered.

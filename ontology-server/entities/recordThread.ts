@@ -1,0 +1,32 @@
+import { parentPort, workerData } from "node:worker_threads"
+import { JsonText } from "../JsonText.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { unpackConclusions } from "../reasoning/packConclusions.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
+import { EntityNames } from "../store/EntityNames.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
+import { largeRecords, type RecordTask } from "./largeRecords.ts"
+
+const { record, reasonerType, ontologies, conclusions, ...reasoned }: RecordTask = workerData
+const [own, ...imports] = ontologies.map(({ iri, packed }) => ({ iri, ontology: new Ontology(packed) }))
+const { ontology } = own!
+const open: NamedOntology = {
+  ontology,
+  imports,
+  names: new EntityNames(
+    ontology,
+    imports.map(each => each.ontology),
+  ),
+  entities: EntityIndex.of(ontology),
+}
+const answer = await largeRecords[record](open, reasonerType, {
+  ...reasoned,
+  conclusions: unpackConclusions(conclusions),
+})
+const { pieces } = await JsonText.of(answer)
+// Small buffers are pieces of a pool that others use too.
+const whole = pieces.map(piece => new Uint8Array(piece))
+parentPort?.postMessage(
+  whole,
+  whole.map(piece => piece.buffer),
+)
