@@ -64,6 +64,13 @@ export function prefixedName(iri: string): string {
   return shortIriName(iri)
 }
 
+/** The IRI behind a name with the prefix of a standard vocabulary; any other text stays as it is. */
+export function expandPrefixedName(name: string): string {
+  const [prefix = "", ...rest] = name.split(":")
+  const namespace = prefixes.find(([known]) => known === prefix)?.[1]
+  return namespace && rest.length > 0 ? namespace + rest.join(":") : name
+}
+
 /** As `prefixedName`, but a namespace alone stays an IRI and datatypes get no prefix. */
 export function compactIri(iri: string | null | undefined): string {
   if (!iri) return ""

@@ -16,7 +16,7 @@ import {
   repeatedIds,
   visibleRows,
 } from "./HierarchyNode.ts"
-import { LoadingRows, NoRows } from "./HierarchyPlaceholder.tsx"
+import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow, type HierarchyRowActions } from "./HierarchyRow.tsx"
 import { HierarchySearch } from "./HierarchySearch.tsx"
 import { HierarchyTree } from "./HierarchyTree.tsx"
@@ -197,7 +197,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         isDragged={dragged?.key === row.key}
         isDraggable={kind === "Classes" && !isInferredView && props.onMoveClass !== undefined}
         isRenamed={renamedRow?.key === row.key}
-        isInferredView={isInferredView}
+        showsInferences={isInferredView || hideToolbarActions}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
         unavailable={props.unavailable?.get(node.id)}
@@ -256,6 +256,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onToggle={actions.toggle}
             renderRow={renderRow}
           />
+        ) : hideToolbarActions ? (
+          <NoChoice kind={kind} searchQuery={searchQuery} />
         ) : (
           <NoRows kind={kind} viewMode={viewMode} searchQuery={searchQuery} onAdd={add} />
         )}

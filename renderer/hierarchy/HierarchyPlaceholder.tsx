@@ -26,6 +26,17 @@ export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
   )
 }
 
+/** Why a picker has nothing to offer. */
+export function NoChoice({ kind, searchQuery }: Pick<NoRowsProps, "kind" | "searchQuery">) {
+  const entities = entityKindLooks[kind].label.toLowerCase()
+  return (
+    <EmptyState
+      title={searchQuery ? `No ${entities} match your search` : `No ${entities} available`}
+      className="flex-1"
+    />
+  )
+}
+
 interface NoRowsProps {
   readonly kind: EntityKind
   readonly viewMode: HierarchyViewMode

@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight, Eye, Lock } from "lucide-react"
 import { memo } from "react"
+import { shortIriName } from "../core/iriNames.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
 import { classNames } from "../ui/classNames.ts"
@@ -37,7 +38,8 @@ interface HierarchyRowProps {
   readonly isDragged: boolean
   readonly isDraggable: boolean
   readonly isRenamed: boolean
-  readonly isInferredView: boolean
+  /** Shows what the entity is equal to, or of which type, beside its name. */
+  readonly showsInferences: boolean
   /** The class stands in several rows. */
   readonly isRepeated: boolean
   /** Given in trees for choosing several; undefined elsewhere. */
@@ -131,7 +133,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         </span>
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
-      <Inferences node={node} kind={kind} isInferredView={props.isInferredView} />
+      <Inferences node={node} kind={kind} isShown={props.showsInferences} />
       {lockedBy !== undefined && (
         <span
           title={`Locked by ${lockedBy} — editing in progress`}
@@ -211,20 +213,20 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
 function Inferences({
   node,
   kind,
-  isInferredView,
+  isShown,
 }: {
   readonly node: HierarchyNode
   readonly kind: EntityKind
-  readonly isInferredView: boolean
+  readonly isShown: boolean
 }) {
   const equivalents = [
     ...(node.equivalentClasses ?? []),
-    ...(isInferredView ? (node.equivalentProperties ?? []) : []),
-  ].map(entry => (typeof entry === "string" ? entry : entry.label))
-  const types = isInferredView && kind === "Individuals" ? node.inferredTypes : undefined
+    ...(isShown ? (node.equivalentProperties ?? []) : []),
+  ].map(entry => (typeof entry === "string" ? shortIriName(entry) : entry.label))
+  const types = isShown && kind === "Individuals" ? node.inferredTypes : undefined
   return (
     <>
-      {equivalents.length > 0 && <span className="truncate text-faint">≡ {equivalents.join(", ")}</span>}
+      {equivalents.length > 0 && <span className="truncate text-faint">≡ {equivalents.join(" ≡ ")}</span>}
       {types?.map(type => (
         <span
           key={type.iri}

@@ -1,4 +1,4 @@
-import { Trash2 } from "lucide-react"
+import { RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { addButtons } from "../hierarchy/HierarchyHeader.tsx"
@@ -15,21 +15,47 @@ export type CreateInTree = (
 interface NewEntityBarProps {
   readonly kind: EntityKind
   readonly selected: { readonly id: string; readonly label: string } | null
-  readonly onAdd: CreateInTree | undefined
-  readonly onDelete: (() => unknown) | undefined
+  readonly onAdd?: CreateInTree | undefined
+  /** The class whose instances new individuals are. */
+  readonly instanceOf?: string | undefined
+  readonly onDelete?: (() => unknown) | undefined
+  readonly onRefresh?: (() => unknown) | undefined
 }
 
-const texts: Readonly<Partial<Record<EntityKind, Record<"noun" | "subclass" | "top", string>>>> = {
-  Classes: { noun: "class", subclass: "subclass", top: "owl:Thing" },
-  ObjectProperties: { noun: "object property", subclass: "sub property", top: "owl:topObjectProperty" },
-  DataProperties: { noun: "data property", subclass: "sub property", top: "owl:topDataProperty" },
+interface BarTexts {
+  readonly noun: string
+  readonly child: string
+  readonly top: string
+  readonly deleted: string
+}
+
+const texts: Readonly<Partial<Record<EntityKind, BarTexts>>> = {
+  Classes: { noun: "class", child: "subclass", top: "owl:Thing", deleted: "entity" },
+  ObjectProperties: {
+    noun: "object property",
+    child: "sub property",
+    top: "owl:topObjectProperty",
+    deleted: "property",
+  },
+  DataProperties: {
+    noun: "data property",
+    child: "sub property",
+    top: "owl:topDataProperty",
+    deleted: "property",
+  },
+  Individuals: { noun: "individual", child: "instance", top: "class", deleted: "individual" },
 }
 
 /** What creates or deletes an entity without leaving the picker that needs it. */
-export function NewEntityBar({ kind, selected, onAdd, onDelete }: NewEntityBarProps) {
+export function NewEntityBar(props: NewEntityBarProps) {
+  const { kind, selected, onAdd, onDelete, onRefresh } = props
   const [placement, setPlacement] = useState<"subclass" | "sibling" | null>(null)
   const text = texts[kind]
   if (!text) return null
+  const caption =
+    kind === "Individuals"
+      ? `New instance of ${props.instanceOf ?? text.top}:`
+      : `New ${placement === "sibling" ? placement : text.child} of ${selected?.label ?? text.top}:`
   return (
     <>
       <div role="toolbar" aria-label="New entities" className="flex px-2 pt-1">
@@ -40,23 +66,26 @@ export function NewEntityBar({ kind, selected, onAdd, onDelete }: NewEntityBarPr
               label={name}
               icon={icon}
               pressed={placement === mode}
-              onClick={() => setPlacement(mode === "individual" ? null : mode)}
+              onClick={() => setPlacement(mode === "individual" ? "sibling" : mode)}
             />
           ))}
         {onDelete && (
           <IconButton
-            label="Delete selected entity"
+            label={`Delete selected ${text.deleted}`}
             icon={<Trash2 size={15} />}
             danger
             disabled={!selected}
             onClick={() => onDelete()}
           />
         )}
+        {onRefresh && (
+          <IconButton label="Refresh" icon={<RefreshCw size={14} />} onClick={() => onRefresh()} />
+        )}
       </div>
       {placement && onAdd && (
         <NewEntityForm
           key={placement}
-          caption={`New ${placement === "sibling" ? placement : text.subclass} of ${selected?.label ?? text.top}:`}
+          caption={caption}
           placeholder={`Enter ${text.noun} name...`}
           onCreate={name =>
             selected ? onAdd(placement, selected.id, name) : onAdd("sibling", undefined, name)

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
-import { findNode, findParentNode } from "../hierarchy/entityTree.ts"
+import { findNode, findParentNode, pathToNode } from "../hierarchy/entityTree.ts"
 import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
 import { Notice } from "../ui/Notice.tsx"
 import { type CreateInTree, NewEntityBar } from "./NewEntityBar.tsx"
@@ -28,15 +28,23 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   readonly unavailable?: ReadonlyMap<string, string>
   /** Creates an entity beside or below another one; without one at the top. Offered by buttons above the tree. */
   readonly onAdd?: CreateInTree | undefined
+  /** The class whose instances new individuals are. */
+  readonly instanceOf?: string | undefined
   readonly onDelete?: (() => unknown) | undefined
+  readonly onRefresh?: (() => unknown) | undefined
+  readonly searchesIris?: boolean
 }
 
-/** The tree in every dialog that picks classes or properties. */
+/** The tree or list in every dialog that picks entities. */
 export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
   const { kind, projectId, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
   const { tree, loading, failure, load } = useLoadedTree(props.tree, projectId)
-  const search = useTreeSearch({ kind, projectId, tree, load })
-  const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() => props.tree.map(({ id }) => id))
+  const search = useTreeSearch({ kind, projectId, tree, load, searchesIris: props.searchesIris ?? false })
+  const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() =>
+    [...props.tree, ...pathToNode<HierarchyNode>(props.tree, selected?.id ?? "").slice(0, -1)].map(
+      ({ id }) => id,
+    ),
+  )
   /** What the user has opened and closed in the answers to the search. */
   const [inSearch, setInSearch] = useState<ReadonlyMap<string, boolean>>(new Map())
   /** Under which parent the selected row stands. */
@@ -79,16 +87,17 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     const { target, key } = event
     const leaves = target instanceof HTMLInputElement && (key === "ArrowDown" || key === "Enter")
     const list = container.current?.querySelector<HTMLElement>('[role="tree"]')
-    if (!leaves || !list || !search.expanded || !search.bestMatch) return
+    const match = search.bestMatch
+    if (!leaves || !list || (search.query && !match) || (!search.query && key === "Enter")) return
     event.preventDefault()
-    select(search.bestMatch, findParentNode(search.tree, search.bestMatch.id)?.id ?? null)
+    if (match) select(match, findParentNode(search.tree, match.id)?.id ?? null)
     list.focus()
   }
 
   return (
     <div ref={container} onKeyDown={leaveSearch} className="flex min-h-0 min-w-0 flex-1 flex-col">
-      {(props.onAdd ?? props.onDelete) && (
-        <NewEntityBar kind={kind} selected={selected} onAdd={props.onAdd && add} onDelete={props.onDelete} />
+      {(props.onAdd ?? props.onDelete ?? props.onRefresh) && (
+        <NewEntityBar {...{ kind, selected }} {...props} onAdd={props.onAdd && add} />
       )}
       <EntityHierarchyPanel
         hideToolbarActions

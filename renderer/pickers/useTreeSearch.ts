@@ -20,12 +20,14 @@ interface TreeSearchSource {
   readonly tree: Tree<HierarchyNode>
   /** Loads what stands below a class. */
   readonly load: (id: string) => Promise<void>
+  /** Whether parts of an IRI before its name count too; what looks like an IRI is always sought there. */
+  readonly searchesIris: boolean
 }
 
 const noHits: readonly SearchHit[] = []
 
 /** The part of a tree that a search shows, with what the server finds in the parts that were never loaded. */
-export function useTreeSearch({ kind, projectId, tree, load }: TreeSearchSource) {
+export function useTreeSearch({ kind, projectId, tree, load, searchesIris }: TreeSearchSource) {
   const [query, setQuery] = useState("")
   const [hits, setHits] = useState(noHits)
   const [isSearching, setSearching] = useState(false)
@@ -64,7 +66,7 @@ export function useTreeSearch({ kind, projectId, tree, load }: TreeSearchSource)
     if (!text) return { tree, matches: [], above: null }
     const ids = new Set(hits.map(({ id }) => id))
     const searched = text.toLowerCase()
-    const isIri = /[:/#]/.test(text)
+    const isIri = searchesIris || /[:/#]/.test(text)
     const result = findInTree(
       tree,
       ({ id, label }) =>
@@ -74,7 +76,7 @@ export function useTreeSearch({ kind, projectId, tree, load }: TreeSearchSource)
     const astray = isSearching ? [] : hits.filter(({ id }) => !findNode(tree, id))
     const rest = astray.map(({ id, label }): HierarchyNode => ({ id, label, hasChildren: false }))
     return { ...result, tree: [...result.tree, ...rest], matches: [...result.matches, ...rest] }
-  }, [tree, text, hits, isSearching])
+  }, [tree, text, hits, isSearching, searchesIris])
 
   return {
     query,

@@ -5,6 +5,7 @@ import { keepFocusOnList, VirtualList, type VirtualListHandle } from "./VirtualL
 export interface Choice {
   readonly id: string
   readonly label: string
+  readonly description?: string
 }
 
 interface ChoiceListProps<Item extends Choice> {
@@ -79,6 +80,7 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
         >
           {icon}
           <span className="truncate">{choice.label}</span>
+          {choice.description && <span className="truncate text-sm text-faint">{choice.description}</span>}
         </div>
       )}
     />

@@ -1,0 +1,115 @@
+import { Search } from "lucide-react"
+import { useState } from "react"
+import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { Field } from "../ui/Field.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { Tabs } from "../ui/Tabs.tsx"
+import { TextArea } from "../ui/TextArea.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { builtinDatatypes } from "./datatypes.ts"
+import { PickerFrame } from "./PickerFrame.tsx"
+
+interface DatatypeDefinitionDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Takes a datatype's prefixed name or a data range expression. */
+  readonly onConfirm: (value: string, kind: "builtin" | "expression") => unknown
+}
+
+/** Says what an ontology's own datatype is. */
+export function DatatypeDefinitionDialog({ isOpen, ...rest }: DatatypeDefinitionDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+const tabs = [
+  { id: "builtin", label: "Built in datatypes" },
+  { id: "expression", label: "Data range expression" },
+] as const
+
+function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, "isOpen">) {
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("builtin")
+  const [name, setName] = useState("")
+  const [search, setSearch] = useState("")
+  const [expression, setExpression] = useState("")
+  const isBuiltin = tab === "builtin"
+  const choice = isBuiltin ? name : expression.trim()
+  const shown = builtinDatatypes.filter(datatype =>
+    `${datatype.name}\n${datatype.description}`.toLowerCase().includes(search.trim().toLowerCase()),
+  )
+  return (
+    <PickerFrame
+      title="Add Datatype Definition"
+      subtitle="Select a built-in XSD datatype or define a custom data range expression"
+      canConfirm={choice !== ""}
+      onConfirm={() => onConfirm(choice, tab)}
+      onClose={onClose}
+      typedText={expression}
+      status={isBuiltin && name && `Selected: ${name}`}
+    >
+      <Tabs label="Kind of definition" tabs={tabs} selected={tab} onSelect={setTab} />
+      {isBuiltin ? (
+        <>
+          <div className="px-4 py-2">
+            <TextInput
+              autoFocus
+              type="search"
+              icon={<Search size={13} />}
+              aria-label="Search datatypes"
+              placeholder="Search datatypes..."
+              value={search}
+              onChange={event => setSearch(event.target.value)}
+              onKeyDown={event => event.key === "Enter" && event.preventDefault()}
+            />
+          </div>
+          <ChoiceList
+            label="Datatype"
+            choices={shown.map(({ name, description }) => ({ id: name, label: name, description }))}
+            selectedId={name}
+            onSelect={({ id }) => setName(id)}
+            empty="No datatypes match your search"
+          />
+          <Notice className="mx-4 mt-2 shrink-0" title="Tip:">
+            Select a built-in datatype to use as-is, or switch to "Data range expression" tab to create
+            restrictions like <code>xsd:integer[&gt;= 0, &lt;= 100]</code>
+          </Notice>
+        </>
+      ) : (
+        <div className="flex flex-col gap-3 overflow-y-auto p-4">
+          <Field label="Data Range Expression (Manchester Syntax)">
+            {field => (
+              <TextArea
+                {...field}
+                autoFocus
+                mono
+                placeholder="Enter data range expression..."
+                value={expression}
+                onChange={event => setExpression(event.target.value)}
+              />
+            )}
+          </Field>
+          <section aria-labelledby="data-range-examples" className="rounded bg-sunken p-3 text-sm">
+            <h3 id="data-range-examples" className="font-medium">
+              Examples:
+            </h3>
+            <dl>
+              {examples.map(([heading, sample, explanation]) => (
+                <div key={heading} className="pt-2">
+                  <dt className="text-muted">{heading}</dt>
+                  <dd className="font-mono">{sample}</dd>
+                  <dd className="text-faint">{explanation}</dd>
+                </div>
+              ))}
+            </dl>
+          </section>
+        </div>
+      )}
+    </PickerFrame>
+  )
+}
+
+const examples = [
+  ["Restriction:", "xsd:integer[>= 0, <= 100]", "Integers between 0 and 100"],
+  ["Enumeration:", '{ "low" , "medium" , "high" }', "One of three specific values"],
+  ["Union:", "xsd:string or xsd:integer", "Either a string or integer"],
+  ["Intersection:", "xsd:integer[>= 0] and xsd:integer[<= 100]", "Non-negative integers up to 100"],
+] as const

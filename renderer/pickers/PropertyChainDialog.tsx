@@ -1,0 +1,149 @@
+import { PanelLeftClose, PanelLeftOpen, Plus, Search, X } from "lucide-react"
+import { useState } from "react"
+import { shortIriName } from "../core/iriNames.ts"
+import type { PropertyItem } from "../entities/propertyItem.ts"
+import { IconButton } from "../ui/IconButton.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { VirtualList } from "../ui/VirtualList.tsx"
+import { PickerFrame } from "./PickerFrame.tsx"
+
+interface PropertyChainDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Takes the IRIs of the chain, at least two; an inverse property is "inverse({IRI})". */
+  readonly onConfirm: (chain: readonly string[]) => unknown
+  readonly properties: readonly PropertyItem[]
+  readonly title?: string
+  readonly initialChain?: readonly string[]
+}
+
+/** Puts properties into an order: the left side of a property chain axiom. */
+export function PropertyChainDialog({ isOpen, ...rest }: PropertyChainDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
+  const { properties, title = "Create Property Chain", initialChain = [] } = props
+  const [chain, setChain] = useState(initialChain)
+  const [isListShown, setListShown] = useState(true)
+  const nameOf = (link: string): string => {
+    const inverse = /^inverse\((.*)\)$/.exec(link)?.[1]
+    if (inverse) return `inverse (${nameOf(inverse)})`
+    return properties.find(({ id }) => id === link)?.label || shortIriName(link)
+  }
+  const noun = chain.length === 1 ? "property" : "properties"
+
+  return (
+    <PickerFrame
+      title={title}
+      width="large"
+      closesOnBackdrop={false}
+      canConfirm={chain.length >= 2}
+      onConfirm={() => props.onConfirm(chain)}
+      onClose={props.onClose}
+      status={
+        chain.length === 0
+          ? "Select at least 2 properties to create a chain"
+          : `${chain.length} ${noun} in chain`
+      }
+    >
+      <div className="flex min-h-0 flex-1 border-y border-line">
+        <section
+          aria-labelledby="chain-properties"
+          className="flex min-w-0 flex-1 flex-col border-r border-line"
+        >
+          <div className="flex items-center px-3 pt-1">
+            <h3 id="chain-properties" className="min-w-0 flex-1 truncate font-medium">
+              Property Hierarchy
+            </h3>
+            <IconButton
+              label={isListShown ? "Hide properties" : "Show properties"}
+              icon={isListShown ? <PanelLeftClose size={15} /> : <PanelLeftOpen size={15} />}
+              onClick={() => setListShown(!isListShown)}
+            />
+          </div>
+          {isListShown && <PropertyList properties={properties} onAdd={id => setChain([...chain, id])} />}
+        </section>
+        <section
+          aria-label="Property Chain"
+          className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto p-3"
+        >
+          <h3 className="font-medium">Property Chain</h3>
+          <p className="text-sm text-muted">
+            Build a chain by selecting properties from the left. Order matters!
+          </p>
+          {chain.length === 0 && (
+            <p className="py-6 text-center text-faint">No properties added to chain yet</p>
+          )}
+          <ol className="flex flex-col">
+            {chain.map((link, position) => (
+              <li key={position}>
+                {position > 0 && <div className="text-center font-mono text-faint">o</div>}
+                <div className="flex items-center rounded border border-line bg-sunken pl-2" title={link}>
+                  <span className="min-w-0 flex-1 truncate font-mono">{nameOf(link)}</span>
+                  <IconButton
+                    label={`Remove ${nameOf(link)}, position ${position + 1}`}
+                    icon={<X size={14} />}
+                    onClick={() => setChain(chain.filter((_, other) => other !== position))}
+                  />
+                </div>
+              </li>
+            ))}
+          </ol>
+          {chain.length > 0 && (
+            <div role="status" className="text-sm">
+              <span className="text-muted">Chain Preview:</span>{" "}
+              <span className="font-mono wrap-break-word">{chain.map(nameOf).join(" o ")}</span>
+            </div>
+          )}
+        </section>
+      </div>
+    </PickerFrame>
+  )
+}
+
+function PropertyList({
+  properties,
+  onAdd,
+}: Pick<PropertyChainDialogProps, "properties"> & { readonly onAdd: (iri: string) => void }) {
+  const [search, setSearch] = useState("")
+  const text = search.trim().toLowerCase()
+  const shown = properties.filter(({ label }) => label.toLowerCase().includes(text))
+  return (
+    <>
+      <div className="p-2">
+        <TextInput
+          type="search"
+          icon={<Search size={13} />}
+          aria-label="Search properties"
+          placeholder="Search properties..."
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+          onKeyDown={event => {
+            if (event.key !== "Enter") return
+            event.preventDefault()
+            if (text && shown[0]) onAdd(shown[0].id)
+          }}
+        />
+      </div>
+      {shown.length === 0 && <p className="py-4 text-center text-faint">No properties found</p>}
+      <VirtualList
+        items={shown}
+        rowHeight={26}
+        plainUpTo={100}
+        itemKey={({ id }) => id}
+        renderItem={({ id, label }) => (
+          <button
+            type="button"
+            title={id}
+            onClick={() => onAdd(id)}
+            className="flex h-[26px] w-full items-center gap-2 px-3 text-left hover:bg-hover focus-visible:-outline-offset-2"
+          >
+            <span className="min-w-0 flex-1 truncate font-mono">{label}</span>
+            <Plus size={14} aria-hidden className="shrink-0 text-faint" />
+          </button>
+        )}
+      />
+    </>
+  )
+}

@@ -1,0 +1,90 @@
+import { useState } from "react"
+import type { PropertyItem } from "../entities/propertyItem.ts"
+import { Button } from "../ui/Button.tsx"
+import { Field } from "../ui/Field.tsx"
+import { Tabs } from "../ui/Tabs.tsx"
+import { TextArea } from "../ui/TextArea.tsx"
+import { ChosenEntity } from "./ChosenEntity.tsx"
+import { PickerFrame } from "./PickerFrame.tsx"
+import { TreePicker } from "./TreePicker.tsx"
+
+interface PropertyExpressionEditorProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Takes the IRI of the picked property, or the expression. */
+  readonly onConfirm: (property: string) => unknown
+  readonly propertyHierarchy: readonly PropertyItem[]
+  readonly title?: string
+  readonly propertyType: "object" | "data"
+}
+
+/** Picks a property from its tree, or takes an expression such as the inverse of one. */
+export function PropertyExpressionEditor({ isOpen, ...rest }: PropertyExpressionEditorProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+const tabs = [
+  { id: "hierarchy", label: "Property Hierarchy" },
+  { id: "propertyExpression", label: "Property Expression Editor" },
+] as const
+
+function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
+  const { propertyHierarchy, title = "Property Expression Editor", propertyType, onConfirm, onClose } = props
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("hierarchy")
+  const [picked, setPicked] = useState<PropertyItem | null>(null)
+  const [expression, setExpression] = useState("")
+  const isTree = tab === "hierarchy"
+  const choice = isTree ? (picked?.id ?? "") : expression.trim()
+  return (
+    <PickerFrame
+      title={title}
+      closesOnBackdrop={false}
+      canConfirm={choice !== ""}
+      onConfirm={() => onConfirm(choice)}
+      onClose={onClose}
+      typedText={expression}
+      status={isTree && <ChosenEntity entity={picked} />}
+    >
+      <Tabs label="Kind of property" tabs={tabs} selected={tab} onSelect={setTab} />
+      {isTree ? (
+        <>
+          <h3 className="px-4 pt-2 font-medium">
+            {propertyType === "object" ? "Object Properties" : "Data Properties"}
+          </h3>
+          <TreePicker
+            kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
+            tree={propertyHierarchy}
+            selected={picked}
+            onSelect={setPicked}
+          />
+        </>
+      ) : (
+        <div className="flex flex-col gap-3 overflow-y-auto p-4">
+          <Field label="Manchester OWL Syntax">
+            {field => (
+              <TextArea
+                {...field}
+                autoFocus
+                mono
+                placeholder="Enter Manchester OWL Syntax expression for property"
+                value={expression}
+                onChange={event => setExpression(event.target.value)}
+              />
+            )}
+          </Field>
+          <section aria-label="Keywords">
+            <h3 className="text-sm font-medium text-muted">KEYWORDS</h3>
+            <Button size="small" onClick={() => setExpression(`${expression}${expression && " "}inverse `)}>
+              inverse
+            </Button>
+          </section>
+          <section aria-label="Examples" className="text-sm">
+            <h3 className="font-medium text-muted">EXAMPLES</h3>
+            <p className="font-mono">• inverse hasParent</p>
+            <p className="font-mono">• hasLocation</p>
+          </section>
+        </div>
+      )}
+    </PickerFrame>
+  )
+}

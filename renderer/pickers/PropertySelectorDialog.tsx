@@ -1,0 +1,70 @@
+import { useState } from "react"
+import { shortIriName } from "../core/iriNames.ts"
+import type { PropertyItem } from "../entities/propertyItem.ts"
+import { findNode } from "../hierarchy/entityTree.ts"
+import { CheckBox } from "../ui/CheckBox.tsx"
+import type { CreateInTree } from "./NewEntityBar.tsx"
+import { PickerFrame } from "./PickerFrame.tsx"
+import { TreePicker } from "./TreePicker.tsx"
+
+interface PropertySelectorDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly onConfirm: (propertyIri: string, isInverse: boolean) => unknown
+  /** Of object or of data properties. */
+  readonly objectPropertyHierarchy: readonly PropertyItem[]
+  readonly title: string
+  readonly propertyType?: "object" | "data"
+  readonly initialSelectedId?: string | undefined
+  readonly initialIsInverse?: boolean
+  readonly showInverseOption?: boolean
+  /** Properties that cannot be chosen, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
+  readonly onAddProperty?: CreateInTree | undefined
+  readonly onRefresh?: () => unknown
+}
+
+/** Picks one object or data property, or the inverse of an object property. */
+export function PropertySelectorDialog({ isOpen, ...rest }: PropertySelectorDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog(props: Omit<PropertySelectorDialogProps, "isOpen">) {
+  const { objectPropertyHierarchy: tree, propertyType = "object", unavailable } = props
+  const [chosen, setChosen] = useState(() => findNode(tree, props.initialSelectedId ?? "") ?? null)
+  const [isInverse, setInverse] = useState(props.initialIsInverse ?? false)
+  const name = chosen && `'${chosen.label || shortIriName(chosen.id)}'`
+  return (
+    <PickerFrame
+      title={props.title}
+      canConfirm={chosen !== null && !unavailable?.has(chosen.id)}
+      onConfirm={() => chosen && props.onConfirm(chosen.id, isInverse)}
+      onClose={props.onClose}
+      status={
+        chosen && (
+          <div role="status" title={chosen.id} className="truncate">
+            Selected: <span className="font-mono text-ink">{isInverse ? `inverse (${name})` : name}</span>
+          </div>
+        )
+      }
+    >
+      <TreePicker
+        kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
+        tree={tree}
+        selected={chosen}
+        onSelect={setChosen}
+        {...(unavailable && { unavailable })}
+        onAdd={props.onAddProperty}
+        onRefresh={props.onRefresh}
+      />
+      {(props.showInverseOption ?? true) && (
+        <CheckBox
+          className="border-t border-line px-4 pt-2"
+          label="Inverse Property"
+          checked={isInverse}
+          onChange={event => setInverse(event.target.checked)}
+        />
+      )}
+    </PickerFrame>
+  )
+}
