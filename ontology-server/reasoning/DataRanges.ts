@@ -165,6 +165,8 @@ export class DataRanges {
         this.#concepts.include(this.#concepts.together(parts), concept)
         for (const part of parts) this.#concepts.include(concept, part)
       } else if (above) this.#concepts.include(concept, this.#datatype(above))
+      // Text in a language is no plain text.
+      if (datatype === rdf("langString")) this.#concepts.exclude(concept, this.#datatype(xsd("string")))
       if (!separate.has(datatype)) return
       for (const other of this.#separate) this.#concepts.exclude(concept, other)
       this.#separate.push(concept)

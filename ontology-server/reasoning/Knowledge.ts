@@ -66,7 +66,7 @@ export class Knowledge {
     const lost = new Set<number>()
     this.concepts.retracted = lost
     for (const axiom of removed) {
-      if (this.#state(axiom)) continue
+      this.#state(axiom)
       const text = JSON.stringify(axiom)
       const place = this.outside.findIndex(other => JSON.stringify(other) === text)
       if (place >= 0) this.outside.splice(place, 1)

@@ -35,8 +35,14 @@ export class Numbers {
     const concept = this.#concepts.fresh()
     this.#values[line].set(number, concept)
     this.#concepts.makeValue(concept, true)
-    const type = Number.isInteger(number) ? "integer" : "decimal"
-    this.#concepts.include(concept, this.#datatype(xsd(line === "real" ? type : line)))
+    if (line === "real") {
+      const integer = this.#datatype(xsd("integer"))
+      if (Number.isInteger(number)) this.#concepts.include(concept, integer)
+      else {
+        this.#concepts.include(concept, this.#datatype(xsd("decimal")))
+        this.#concepts.exclude(concept, integer)
+      }
+    } else this.#concepts.include(concept, this.#datatype(xsd(line)))
     for (const limit of this.#limits[line]) this.#compare(concept, number, limit)
     return concept
   }

@@ -1,9 +1,6 @@
 import { grown } from "./GrowingLists.ts"
 
-/**
- * What a concept brings with it wherever it holds. A concept is a number for a class, an expression or an individual;
- * "x holds" is said of the thing that is being thought about.
- */
+/** What a concept A brings with it for whatever belongs to it. A concept is a number for a class, an expression or an individual. */
 export const ruleKinds = {
   /** A ⊑ x. */
   SUBCLASS: 0,
@@ -11,20 +8,20 @@ export const ruleKinds = {
   TOGETHER: 1,
   /** A ⊑ ∃x.y, x being a property. */
   SOME: 2,
-  /** ∃x.A ⊑ y. */
-  BEFORE: 3,
-  /** A ⊑ ∀x.y. */
-  AFTER: 4,
   /** A ⊑ ≥2 x.y, beside SOME. */
-  SEVERAL: 9,
+  SEVERAL: 3,
   /** A ⊑ ≤1 x. */
-  AT_MOST_ONE: 5,
-  /** A is the class of one individual alone. */
-  INDIVIDUAL: 6,
-  /** A is one data value alone, which differs from all others. */
-  ONE_VALUE: 8,
+  AT_MOST_ONE: 4,
+  /** ∃x.A ⊑ y. */
+  BEFORE: 5,
+  /** A ⊑ ∀x.y. */
+  AFTER: 6,
   /** Whatever is in A has the property x to itself. */
   SELF: 7,
+  /** A is the class of one individual alone. */
+  INDIVIDUAL: 8,
+  /** A is one data value alone, which differs from all others. */
+  ONE_VALUE: 9,
 } as const
 
 export const X = 1

@@ -18,6 +18,10 @@ test.each([
   ],
   ["SubClassOf(ObjectUnionOf(:A :B) :C)", "SubClassOf(:B :C)"],
   ["DisjointClasses(:A :B) SubClassOf(:C :A) SubClassOf(:C :B)", "SubClassOf(:C owl:Nothing)"],
+  [
+    "DisjointClasses(:A :B :C :D :E :F :G :H :I :J) SubClassOf(:X :F) SubClassOf(:X :J)",
+    "SubClassOf(:X owl:Nothing)",
+  ],
   ["SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:B owl:Nothing)", "SubClassOf(:A owl:Nothing)"],
   // Properties
   [

@@ -6,6 +6,7 @@ export type Inclusion = readonly [lower: ClassExpression, upper: ClassExpression
 
 const thing = owl("Thing")
 const nothing = owl("Nothing")
+const mostInPairs = 8
 
 /** What an axiom says, put as "each … is a …"; undefined for axioms about properties or data ranges alone, and for keys. */
 export function inclusionsOf(axiom: OwlAxiom): readonly Inclusion[] | undefined {
@@ -95,10 +96,17 @@ export function inCircle(classes: readonly ClassExpression[]): Inclusion[] {
     : classes.map((each, index) => [each, classes[(index + 1) % classes.length]!])
 }
 
+/** No two of them have a member in common. */
 export function disjoint(classes: readonly ClassExpression[]): Inclusion[] {
-  return classes.flatMap((one, index) =>
-    classes
-      .slice(index + 1)
-      .map((other): Inclusion => [{ type: "ObjectIntersectionOf", operands: [one, other] }, nothing]),
-  )
+  const apart = (one: ClassExpression, other: ClassExpression): Inclusion => [
+    { type: "ObjectIntersectionOf", operands: [one, other] },
+    nothing,
+  ]
+  // Of hundreds there would be too many pairs: each half is apart from the other one, and so on within each.
+  if (classes.length > mostInPairs) {
+    const halves = [classes.slice(0, classes.length >> 1), classes.slice(classes.length >> 1)]
+    const [one, other] = halves.map((operands): ClassExpression => ({ type: "ObjectUnionOf", operands }))
+    return [apart(one!, other!), ...halves.flatMap(disjoint)]
+  }
+  return classes.flatMap((one, index) => classes.slice(index + 1).map(other => apart(one, other)))
 }
