@@ -126,15 +126,19 @@ export class Expressions {
   /** A concept that lies below the filler. */
   #filler(restriction: Restriction): number {
     const { filler } = restriction
-    if (typeof filler === "string" || filler.type === "ObjectOneOf" || filler.type === "DataOneOf") {
-      const known = isOfData(restriction)
-        ? this.dataRanges.conceptOf(restriction.filler)
-        : this.recognize(restriction.filler)
-      if (known !== undefined) return known
-    }
-    return this.#concepts.known(`in ${JSON.stringify(filler)}`, concept =>
-      this.#isWhole.set(concept, this.#implyFiller(concept, restriction)),
+    const known = isName(filler) ? this.#conceptOfFiller(restriction) : undefined
+    return (
+      known ??
+      this.#concepts.known(`in ${JSON.stringify(filler)}`, concept =>
+        this.#isWhole.set(concept, this.#implyFiller(concept, restriction)),
+      )
     )
+  }
+
+  #conceptOfFiller(restriction: Restriction): number | undefined {
+    return isOfData(restriction)
+      ? this.dataRanges.conceptOf(restriction.filler)
+      : this.recognize(restriction.filler)
   }
 
   #recognizeFiller(restriction: Restriction): number | undefined {
@@ -161,4 +165,11 @@ export class Expressions {
 
 function isOfData(restriction: Restriction): restriction is DataRestriction {
   return restriction.type.startsWith("Data")
+}
+
+/** Whether it stands for a concept of its own: a name, or a single individual or value. */
+function isName(filler: ClassExpression | DataRange): boolean {
+  if (typeof filler === "string") return true
+  if (filler.type === "ObjectOneOf") return filler.individuals.length === 1
+  return filler.type === "DataOneOf" && filler.values.length === 1
 }

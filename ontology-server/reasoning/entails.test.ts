@@ -108,6 +108,7 @@ test.each([
   "SubClassOf(:A ObjectUnionOf(:B :C))",
   "SubClassOf(ObjectAllValuesFrom(:r :A) :B)",
   "SubClassOf(ObjectComplementOf(:A) :B)",
+  "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectOneOf(:a :b)))",
   "SubClassOf(:A ObjectMaxCardinality(2 :r))",
   "HasKey(:A () ())",
   'SubClassOf(ObjectUnionOf(DataHasValue(:p "true"^^xsd:boolean) DataHasValue(:p "false"^^xsd:boolean)) :A)',
