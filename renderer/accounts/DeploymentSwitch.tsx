@@ -1,6 +1,7 @@
 import type { DeploymentType } from "../core/apiAddress.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { Badge } from "../ui/Badge.tsx"
+import { TextButton } from "../ui/TextButton.tsx"
 
 const names: Record<DeploymentType, string> = { cloud: "Cloud", "self-hosted": "Self-Hosted" }
 
@@ -17,13 +18,7 @@ export function DeploymentSwitch({
   return (
     <div className="flex items-center justify-center gap-2 text-sm">
       <Badge>{names[deploymentType]}</Badge>
-      <button
-        type="button"
-        className="text-accent underline underline-offset-2"
-        onClick={() => onSwitch(other)}
-      >
-        Switch to {names[other]}
-      </button>
+      <TextButton onClick={() => onSwitch(other)}>Switch to {names[other]}</TextButton>
     </div>
   )
 }

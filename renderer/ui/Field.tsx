@@ -10,6 +10,8 @@ export interface FieldAttributes {
 
 interface FieldProps {
   readonly label: ReactNode
+  /** Leaves the label to screen readers, where the control's placeholder says the same. */
+  readonly hidesLabel?: boolean | undefined
   readonly hint?: ReactNode
   readonly error?: ReactNode
   readonly required?: boolean
@@ -19,12 +21,12 @@ interface FieldProps {
 }
 
 /** A label above a control, with a hint or the reason why its value does not do. */
-export function Field({ label, hint, error, required, className, children }: FieldProps) {
+export function Field({ label, hidesLabel, hint, error, required, className, children }: FieldProps) {
   const id = useId()
   const note = error ?? hint
   return (
     <div className={classNames("flex flex-col gap-1", className)}>
-      <label htmlFor={id} className="text-sm font-medium text-muted">
+      <label htmlFor={id} className={hidesLabel ? "sr-only" : "text-sm font-medium text-muted"}>
         {label}
         {required && <span className="text-error"> *</span>}
       </label>

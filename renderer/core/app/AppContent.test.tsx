@@ -112,7 +112,7 @@ test("signing in as somebody else closes what was open", async () => {
   openPage()
   await screen.findByText("Project Library")
   act(() => auth.logout())
-  expect(screen.queryByText("Project Library")).toBeNull()
+  await waitFor(() => expect(screen.queryByText("Project Library")).toBeNull())
   vi.spyOn(apiClient, "post").mockResolvedValue({ jwt: testToken({ userId: "bob", workspaceId: "w2" }) })
   await act(() => auth.login("bob", "secret"))
   await screen.findByText("Projects")

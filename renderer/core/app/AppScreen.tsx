@@ -2,7 +2,6 @@ import { Construction } from "lucide-react"
 import { Activity, type ReactNode, Suspense, useEffect } from "react"
 import { ProjectDashboard } from "../../accounts/ProjectDashboard.tsx"
 import { FullPage } from "../../ui/FullPage.tsx"
-import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import type { AuthContextValue } from "../session.ts"
 import type { AppActions } from "./appActions.ts"
@@ -11,14 +10,17 @@ import { MaintenancePage } from "./MaintenancePage.tsx"
 import type { ScreenName } from "./placeInApp.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { StartupScreen } from "./StartupScreen.tsx"
-
-const Dashboard = screenOnDemand(async () => (await import("../../editor/Dashboard.tsx")).Dashboard)
-const DeploymentChooser = screenOnDemand(
-  async () => (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
-)
-const ProjectLibrary = screenOnDemand(
-  async () => (await import("../../accounts/ProjectLibrary.tsx")).ProjectLibrary,
-)
+import {
+  Dashboard,
+  DeploymentChooser,
+  ForgotPasswordPage,
+  LoginForm,
+  ProjectLibrary,
+  ResetPasswordPage,
+  SignupForm,
+  VerificationScreen,
+  VerifyEmailNotice,
+} from "./screens.ts"
 
 interface AppScreenProps {
   readonly screen: ScreenName
@@ -59,7 +61,46 @@ function renderScreen({
   choice,
   actions,
 }: Omit<AppScreenProps, "isUnderMaintenance">): ReactNode {
+  const authForm = {
+    deploymentType: app.deploymentType ?? "cloud",
+    onSwitchDeploymentType: actions.handleDeploymentSelected,
+    onToggleForm: actions.toggleAuthForm,
+    onBackToInvitation: app.inviteToken ? actions.backToInvitation : undefined,
+  }
   switch (screen) {
+    case "VerificationScreen":
+      return (
+        <VerificationScreen
+          status={app.verifyStatus}
+          email={app.verifiedEmail}
+          error={app.verifyError}
+          onContinue={actions.continueAfterVerification}
+        />
+      )
+    case "LoginForm":
+      return (
+        <LoginForm
+          {...authForm}
+          prefillEmail={app.inviteEmail ?? app.verificationEmail}
+          onForgotPassword={actions.openForgotPassword}
+        />
+      )
+    case "SignupForm":
+      return (
+        <SignupForm
+          {...authForm}
+          prefillEmail={app.inviteEmail ?? undefined}
+          onVerificationRequired={actions.openVerifyEmailNotice}
+        />
+      )
+    case "VerifyEmailNotice":
+      return <VerifyEmailNotice email={app.verificationEmail} onBackToLogin={actions.backToSignIn} />
+    case "ForgotPasswordPage":
+      return <ForgotPasswordPage onBackToLogin={actions.backToSignIn} />
+    case "ResetPasswordPage":
+      return (
+        <ResetPasswordPage initialToken={app.resetToken ?? undefined} onBackToLogin={actions.backToSignIn} />
+      )
     case "StartupScreen":
       return <StartupScreen />
     case "DeploymentChooser":

@@ -4,6 +4,7 @@ import { localStore } from "../browserStorage.ts"
 import type { Session } from "../session.ts"
 import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
+import { createEntryActions } from "./entryActions.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
 import type { RouterActions } from "./useRouter.ts"
 
@@ -21,6 +22,7 @@ export function createAppActions(
   }
 
   return {
+    ...createEntryActions(store, session, navigateTo),
     goToProjectDashboard,
 
     goToProjectLibrary(): void {
@@ -59,13 +61,6 @@ export function createAppActions(
       await session.getState().selectWorkspace(grant)
       store.setState({ forceShowWorkspace: false, restoredRoute: null })
       goToProjectDashboard()
-    },
-
-    toggleAuthForm(): void {
-      const isLoginView = !store.getState().isLoginView
-      const view = isLoginView ? "login" : "signup"
-      store.setState({ authScreen: view })
-      navigateTo({ view, isLoginView })
     },
 
     handleLogout(): void {

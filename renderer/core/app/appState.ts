@@ -5,6 +5,7 @@ import { localStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import type { PickedFile } from "../pickOntologyFile.ts"
 import type { AppRoute } from "./AppRoute.ts"
+import { readInvitationFromUrl } from "./invitationLink.ts"
 
 export type AuthScreen = "login" | "signup" | "verifyEmail" | "forgotPassword" | "resetPassword"
 
@@ -34,6 +35,8 @@ export interface AppState {
   readonly verificationEmail: string
   readonly verifyToken: string | null
   readonly verifyStatus: "idle" | "verifying" | "success" | "error"
+  readonly verifiedEmail: string
+  readonly verifyError: string
   readonly resetToken: string | null
   readonly downloadRouteOpen: boolean
   readonly downloadPageRequested: boolean
@@ -54,12 +57,14 @@ export const noFile = { selectedFileId: null, selectedFileName: "" } as const
 export function createAppState(): AppStore {
   const deploymentType = isDesktopApp() ? "self-hosted" : resolveDeploymentType()
   localStore.set("deploymentType", deploymentType)
+  const invitation = readInvitationFromUrl()
+  const verifyToken = readVerifyToken()
   return createStore<AppState>()(() => ({
     isLoginView: true,
     ...noProject,
     ...noFile,
-    inviteToken: null,
-    inviteEmail: null,
+    inviteToken: invitation.token,
+    inviteEmail: invitation.email,
     showAuthForInvitation: false,
     pendingFile: null,
     pendingFilePath: null,
@@ -70,10 +75,18 @@ export function createAppState(): AppStore {
     restoredRoute: null,
     authScreen: "login",
     verificationEmail: "",
-    verifyToken: null,
-    verifyStatus: "idle",
+    verifyToken,
+    verifyStatus: verifyToken ? "verifying" : "idle",
+    verifiedEmail: "",
+    verifyError: "",
     resetToken: null,
     downloadRouteOpen: isDownloadRoute(),
     downloadPageRequested: false,
   }))
+}
+
+/** Of the link in the mail that follows a sign-up. */
+function readVerifyToken(): string | null {
+  const { pathname, search } = window.location
+  return pathname.startsWith("/verify-email") ? new URLSearchParams(search).get("token") : null
 }

@@ -43,6 +43,9 @@ function carriedFields(route: AppRoute): Partial<AppState> {
 
 function clearedFields(route: AppRoute): Partial<AppState> {
   switch (route.view) {
+    case "login":
+    case "signup":
+      return { authScreen: route.view }
     case "projectDashboard":
       return { ...(route.projectId ? {} : noProject), ...(route.fileId ? {} : noFile) }
     case "projectLibrary":

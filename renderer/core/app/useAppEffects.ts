@@ -21,6 +21,8 @@ export function useSessionChanges(store: AppStore, session: Session): void {
         const isOtherUser = user?.userId !== before.user?.userId
         // Who is signed in when the page opens keeps the place that its address names.
         if (isOtherUser && !before.loading) store.setState({ ...noProject, ...noFile })
+        // An invitation that led to the sign-in form waits to be accepted.
+        if (user) store.setState({ authScreen: "login", isLoginView: true, showAuthForInvitation: false })
       }),
     [store, session],
   )
@@ -41,7 +43,7 @@ export function useAppEffects(
   }, [store, restoredRoute])
 
   useEffect(() => {
-    const onMessage = (event: MessageEvent) => onHostMessage(event, choice)
+    const onMessage = (event: MessageEvent) => onHostMessage(event, choice, actions)
     window.addEventListener("message", onMessage)
     const subscriptions = [
       onPageEvent("desktop:file-opened", choice.acceptDesktopFile),
@@ -54,7 +56,9 @@ export function useAppEffects(
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()
     }
-  }, [store, choice])
+  }, [store, choice, actions])
+
+  useEffect(() => void actions.verifyEmail(), [actions])
 
   useEffect(() => {
     const { selectedProjectId, selectedFileId, pendingFile } = store.getState()
@@ -70,10 +74,12 @@ export function useAppEffects(
   }, [choice, pendingFile, worksWithoutWorkspace])
 }
 
-function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice): void {
+function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice, actions: AppActions): void {
   if (!isTrustedMessage(event)) return
   const type: unknown = event.data?.type
   if (type === "fileReady" || type === "importFailed") choice.noteArrival(event.data.projectId)
+  if (type === "invitationToken") actions.takeInvitation(event.data.token)
+  if (type === "clearInvitationState") actions.clearInvitation()
   if (type !== "pendingFileUpload") return
   const { fileName, fileContent, fileSize, isBase64 }: HostToPageMessages["pendingFileUpload"] = event.data
   choice.holdPendingFile({ fileName, fileContent, fileSize, ...(isBase64 ? { isBase64 } : {}) })
