@@ -150,12 +150,18 @@ export class GraphIndex {
         if (known) known.push(other)
         else related.set(one, [other])
       }
-    /** Related properties are of one kind. */
+    /** Related properties are of one kind, unless the text contradicts itself. */
     const spread = () => {
-      const waiting = [...related.keys()].filter(each => this.isUsedAs(each, anyProperty))
-      for (let one = waiting.pop(); one !== undefined; one = waiting.pop())
-        for (const other of related.get(one)!)
-          if (learn(other, this.#uses[one]! & anyProperty)) waiting.push(other)
+      let known = [...related.keys()].filter(each => this.isUsedAs(each, anyProperty))
+      while (known.length > 0) {
+        const found = new Map<Term, number>()
+        for (const one of known)
+          for (const other of related.get(one)!)
+            found.set(other, (found.get(other) ?? 0) | (this.#uses[one]! & anyProperty))
+        known = [...found].flatMap(([name, use]) =>
+          (use & (use - 1)) === 0 && learn(name, use) ? [name] : [],
+        )
+      }
     }
 
     for (const each of triples(words.onProperty)) learn(property(each), this.#propertyKindBy(subjects[each]!))
