@@ -31,7 +31,8 @@ export class GraphExpressions {
   readonly #cells: Uint8Array
   readonly #expressionTypes: ReadonlySet<Term>
   readonly #axiomPredicates: ReadonlySet<Term>
-  readonly #axiomTypes: ReadonlySet<Term>
+  /** By number: 1 for both kinds of words that tell axioms. */
+  readonly #axiomWords: Uint8Array
   #depth = 0
 
   /** `axiomPredicates` and `axiomTypes` tell axioms about an expression and are no part of it. */
@@ -44,7 +45,8 @@ export class GraphExpressions {
     this.#expressions = new Int32Array(graph.labels.length)
     this.#cells = new Uint8Array(graph.labels.length)
     this.#axiomPredicates = axiomPredicates
-    this.#axiomTypes = axiomTypes
+    this.#axiomWords = new Uint8Array(Math.max(...axiomPredicates, ...axiomTypes) + 1)
+    for (const word of [...axiomPredicates, ...axiomTypes]) this.#axiomWords[word] = 1
     this.#expressionTypes = new Set([
       words.Class,
       words.Restriction,
@@ -114,8 +116,8 @@ export class GraphExpressions {
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
       if (next >= 0 || !this.isPart(next)) continue
       this.#index.eachTriple(next, (predicate, object, triple) => {
-        if (this.taken[triple] === 1 || this.#axiomPredicates.has(predicate)) return
-        if (predicate === type && this.#axiomTypes.has(object)) return
+        if (this.taken[triple] === 1 || this.#axiomWords[predicate === type ? object : predicate] === 1)
+          return
         this.taken[triple] = 1
         waiting.push(object)
       })

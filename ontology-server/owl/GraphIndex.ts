@@ -164,7 +164,9 @@ export class GraphIndex {
       }
     }
 
-    for (const each of triples(words.onProperty)) learn(property(each), this.#propertyKindBy(subjects[each]!))
+    // Large ontologies have a restriction for every second class, nearly all of declared properties.
+    const restrictions = triples(words.onProperty).filter(each => !this.isUsedAs(property(each), anyProperty))
+    for (const each of restrictions) learn(property(each), this.#propertyKindBy(subjects[each]!))
     for (const each of triples(words.propertyPredicate)) {
       const isData = this.value(subjects[each]!, words.type) === words.DatavaluedPropertyAtom
       learn(property(each), isData ? uses.dataProperty : uses.objectProperty)
@@ -180,7 +182,7 @@ export class GraphIndex {
 
     // Numbers and keys restrict both kinds: the values decide.
     const restricted = new Set([
-      ...triples(words.onProperty).map(property),
+      ...restrictions.map(property),
       ...triples(words.hasKey).flatMap(each => this.#members(objects[each]!)),
     ])
     for (const name of restricted) if (name < 0 || this.isUsedAs(name, anyProperty)) restricted.delete(name)
