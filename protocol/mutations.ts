@@ -73,7 +73,7 @@ export type MutationOp =
     >
 
 /** The operations that relate the edited entity to one other. */
-type TargetOperation =
+export type TargetOperation =
   | "addSubClassOf"
   | "addEquivalentClass"
   | "addDisjointWith"

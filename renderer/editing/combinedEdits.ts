@@ -1,4 +1,4 @@
-import type { MutationOp } from "../../protocol/mutations.ts"
+import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
 import { applyMutations } from "./applyMutations.ts"
 import { type Editor, entityEdits } from "./entityEdits.ts"
 
@@ -28,24 +28,71 @@ const classRelations = {
   DisjointWith: { add: "addDisjointWith", remove: "deleteDisjointWith", update: "updateDisjointWith" },
 } as const
 
-const propertyRelations = {
-  domain: { add: "addPropertyDomain", remove: "deletePropertyDomain" },
-  range: { add: "addPropertyRange", remove: "deletePropertyRange" },
-  subProperty: { add: "addSubPropertyOf", remove: "deleteSubPropertyOf" },
-  inverse: { add: "addInverseProperty", remove: "deleteInverseProperty" },
-  disjoint: { add: "addDisjointProperty", remove: "deleteDisjointProperty" },
-  equivalent: { add: "addEquivalentProperty", remove: "deleteEquivalentProperty" },
-} as const
+/** How a relation between two entities is stated and ended; the other one can be an expression where OWL allows it. */
+interface RelationOps {
+  readonly add: (iri: string, target: string) => MutationOp
+  readonly remove: (iri: string, target: string) => MutationOp
+}
 
-export type PropertyRelation = keyof typeof propertyRelations
+type AddRelation = TargetOperation | "addPropertyDomain" | "addPropertyRange"
 
-const individualRelations = {
-  same: { add: "addSameIndividual", remove: "deleteSameIndividual" },
-  different: { add: "addDifferentIndividual", remove: "deleteDifferentIndividual" },
-} as const
+const towards = (add: AddRelation, remove: TargetOperation): RelationOps => ({
+  add: (iri, target) => ({ type: add, iri, target }),
+  remove: (iri, target) => ({ type: remove, iri, target }),
+})
+
+const relations = {
+  domain: towards("addPropertyDomain", "deletePropertyDomain"),
+  range: towards("addPropertyRange", "deletePropertyRange"),
+  subProperty: towards("addSubPropertyOf", "deleteSubPropertyOf"),
+  inverse: towards("addInverseProperty", "deleteInverseProperty"),
+  disjoint: towards("addDisjointProperty", "deleteDisjointProperty"),
+  equivalent: towards("addEquivalentProperty", "deleteEquivalentProperty"),
+  same: towards("addSameIndividual", "deleteSameIndividual"),
+  different: towards("addDifferentIndividual", "deleteDifferentIndividual"),
+  chain: {
+    add: (iri, value) => ({ type: "addPropertyChain", iri, value }),
+    remove: (iri, value) => ({ type: "deletePropertyChain", iri, value }),
+  },
+  type: {
+    add: (iri, classIri) => ({ type: "addClassAssertion", iri, classIri }),
+    remove: (iri, classIri) => ({ type: "removeClassAssertion", iri, classIri }),
+  },
+} satisfies Record<string, RelationOps>
+
+export type RelationName = keyof typeof relations
+
+/** The ends of relations that an edit takes away and puts there. */
+export interface RelationChange {
+  readonly removed?: readonly string[]
+  readonly added?: readonly string[]
+}
 
 function editAll(projectId: string, ops: readonly MutationOp[], [userId, username]: Editor): Promise<void> {
   return applyMutations(projectId, ops, undefined, userId, username)
+}
+
+function changeRelation(
+  projectId: string,
+  iri: string,
+  relation: RelationName,
+  { removed = [], added = [] }: RelationChange,
+  ...editor: Editor
+): Promise<void> {
+  const { add, remove } = relations[relation]
+  const ops = [...removed.map(target => remove(iri, target)), ...added.map(target => add(iri, target))]
+  return editAll(projectId, ops, editor)
+}
+
+function replaceRelation(
+  projectId: string,
+  iri: string,
+  relation: RelationName,
+  oldTarget: string,
+  newTarget: string,
+  ...editor: Editor
+): Promise<void> {
+  return changeRelation(projectId, iri, relation, { removed: [oldTarget], added: [newTarget] }, ...editor)
 }
 
 /** The edits of several operations, sent together so that one undo takes them back. */
@@ -80,37 +127,9 @@ export const combinedEdits = {
     if (ops.length > 0) await editAll(projectId, ops, editor)
   },
 
-  replacePropertyRelation(
-    projectId: string,
-    iri: string,
-    relation: PropertyRelation,
-    oldTarget: string,
-    newTarget: string,
-    ...editor: Editor
-  ) {
-    const { add, remove } = propertyRelations[relation]
-    const ops: MutationOp[] = [
-      { type: remove, iri, target: oldTarget },
-      { type: add, iri, target: newTarget },
-    ]
-    return editAll(projectId, ops, editor)
-  },
-
-  replaceIndividualRelation(
-    projectId: string,
-    iri: string,
-    relation: keyof typeof individualRelations,
-    oldTarget: string,
-    newTarget: string,
-    ...editor: Editor
-  ) {
-    const { add, remove } = individualRelations[relation]
-    const ops: MutationOp[] = [
-      { type: remove, iri, target: oldTarget },
-      { type: add, iri, target: newTarget },
-    ]
-    return editAll(projectId, ops, editor)
-  },
+  changeRelation,
+  replacePropertyRelation: replaceRelation,
+  replaceIndividualRelation: replaceRelation,
 
   /** States every pair of the classes as disjoint. */
   async makeSiblingsDisjoint(projectId: string, iris: readonly string[], ...editor: Editor): Promise<void> {

@@ -6,10 +6,11 @@ import type { EntityKind } from "./entityItem.ts"
 import { entityRelations } from "./entityRelations.ts"
 import { PROPERTY_CHARACTERISTICS } from "./propertyItem.ts"
 import { RelationSections } from "./RelationSections.tsx"
+import { relationEdits } from "./relationEdits.tsx"
 
 const onlyTab: readonly EditorTab<EntityKind>[] = [{ id: "description", label: "Description" }]
 
-/** An entity that has no editor of its own yet: what is known of it, to be read and annotated. */
+/** An entity that has no editor of its own yet: what is known of it and what it is related to. */
 export function EntityOverview(props: EntityEditorProps & { readonly kind: EntityKind }) {
   return <EntityEditor {...props} tabs={onlyTab} description={Overview} />
 }
@@ -29,7 +30,7 @@ function Overview(props: DescriptionProps<EntityKind>) {
           )}
         </div>
       )}
-      <RelationSections {...props} sections={entityRelations[subject.kind]} />
+      <RelationSections {...props} {...relationEdits(props)} sections={entityRelations[subject.kind]} />
     </div>
   )
 }

@@ -1,11 +1,7 @@
-import type { TextNames } from "../../protocol/entities.ts"
 import type { DescriptionProps } from "./EntityEditor.tsx"
 import type { EntityKind } from "./entityItem.ts"
-import type { EntityRecord } from "./entityRecord.ts"
-import type { RelationName, RelationSection } from "./entityRelations.ts"
+import type { RelatedEntity, RelatedLists, RelationName, RelationSection } from "./entityRelations.ts"
 import { MultiItemSection } from "./MultiItemSection.tsx"
-
-type RelatedLists = { readonly [Field in RelationSection["field"]]?: readonly string[] }
 
 interface RelationSectionsProps
   extends Pick<
@@ -13,7 +9,7 @@ interface RelationSectionsProps
     "subject" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
   > {
   readonly sections: readonly RelationSection[]
-  readonly entity: EntityRecord & RelatedLists & { readonly names?: TextNames }
+  readonly entity: RelatedEntity
   /** What a reasoner adds. */
   readonly inferred?: RelatedLists
   /** Opens the dialog for a new entry, or for the one that is given. */

@@ -1,22 +1,14 @@
-import type { EntityWord } from "../../protocol/entities.ts"
+import type { EntityWord, TextNames } from "../../protocol/entities.ts"
+import type { RelationName } from "../editing/combinedEdits.ts"
 import type { SectionTheme } from "./AxiomSection.tsx"
 import type { EntityKind } from "./entityItem.ts"
+import type { EntityRecord } from "./entityRecord.ts"
 import type { IndividualItem } from "./individualItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
 
-export type RelationName =
-  | "equivalent"
-  | "subProperty"
-  | "inverse"
-  | "domain"
-  | "range"
-  | "disjoint"
-  | "chain"
-  | "type"
-  | "same"
-  | "different"
+export type { RelationName }
 
-type RelatedLists = Pick<
+type ListFields = Pick<
   PropertyItem,
   | "equivalentProperties"
   | "superProperties"
@@ -28,12 +20,17 @@ type RelatedLists = Pick<
 > &
   Pick<IndividualItem, "types" | "sameIndividualAs" | "differentIndividualFrom">
 
+/** What an entity is related to. */
+export type RelatedLists = { readonly [Field in keyof ListFields]?: readonly string[] }
+
+export type RelatedEntity = EntityRecord & RelatedLists & { readonly names?: TextNames }
+
 /** One section of an editor: what an entity is related to in one way. */
 export interface RelationSection {
   /** By which requests about annotations on axioms name the section, too. */
   readonly title: string
   /** The list of the entity's record. */
-  readonly field: keyof RelatedLists
+  readonly field: keyof ListFields
   /** What edits of its entries are told. */
   readonly relation: RelationName
   /** The kind of its entries, unless they can be of any. */

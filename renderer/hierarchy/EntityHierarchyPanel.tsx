@@ -14,6 +14,7 @@ import {
   indexOfNode,
   LOAD_MORE_ID,
   repeatedIds,
+  sharedLabels,
   visibleRows,
 } from "./HierarchyNode.ts"
 import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
@@ -114,6 +115,11 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const { rows } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
+  const shared = useMemo(
+    () => (hideToolbarActions ? sharedLabels(rows.map(({ node }) => node)) : new Set<string>()),
+    [rows, hideToolbarActions],
+  )
+
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
 
   // Rows are drawn again only when what they show changes, so they all get one record of actions.
@@ -200,6 +206,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         showsInferences={isInferredView || hideToolbarActions}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
+        iri={shared.has(node.label) ? node.id : undefined}
         unavailable={props.unavailable?.get(node.id)}
         lockedBy={presence.lockHolder(node.id)}
         viewers={presence.viewers(node.id)}

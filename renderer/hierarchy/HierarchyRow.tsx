@@ -44,6 +44,8 @@ interface HierarchyRowProps {
   readonly isRepeated: boolean
   /** Given in trees for choosing several; undefined elsewhere. */
   readonly isChecked: boolean | undefined
+  /** Given where another entity has the same name and one of them is to be picked. */
+  readonly iri: string | undefined
   /** Why the entity cannot be chosen. */
   readonly unavailable: string | undefined
   readonly lockedBy: string | undefined
@@ -132,6 +134,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           {props.text}
         </span>
       )}
+      {props.iri && <span className="min-w-0 truncate font-mono text-xs text-faint">{props.iri}</span>}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isShown={props.showsInferences} />
       {lockedBy !== undefined && (

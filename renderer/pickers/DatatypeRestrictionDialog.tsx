@@ -1,6 +1,6 @@
 import { Plus, X } from "lucide-react"
 import { useRef, useState } from "react"
-import { expandPrefixedName } from "../core/iriNames.ts"
+import { expandPrefixedName, isIriText } from "../core/iriNames.ts"
 import type { DatatypeItem } from "../entities/datatypeItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
@@ -21,8 +21,8 @@ interface DatatypeRestrictionDialogProps {
   readonly onConfirm: (range: string) => unknown
   readonly datatypes?: readonly DatatypeItem[]
   readonly title: string
-  /** An expression to start with. */
-  readonly initialExpression?: string
+  /** The range to start with, in any of these forms. */
+  readonly initialRange?: string | undefined
 }
 
 /** Chooses the range of a data property. */
@@ -37,9 +37,11 @@ const tabs = [
 ] as const
 
 function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
-  const { initialExpression = "" } = props
+  const { initialRange = "" } = props
+  const isDatatype = isIriText(initialRange)
+  const initialExpression = isDatatype ? "" : initialRange
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>(initialExpression ? "expression" : "builtin")
-  const [datatype, setDatatype] = useState("")
+  const [datatype, setDatatype] = useState(isDatatype ? initialRange : "")
   const [base, setBase] = useState(expandPrefixedName("xsd:integer"))
   const [facets, setFacets] = useState<readonly DatatypeFacet[]>([{ id: 0, operator: ">=", value: "0" }])
   const [expression, setExpression] = useState(initialExpression)

@@ -1,6 +1,7 @@
 import { useId, useMemo, useState } from "react"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import { findNode } from "../hierarchy/entityTree.ts"
+import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
 import { Field, type FieldAttributes } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
@@ -203,12 +204,8 @@ function SuggestingInput({
 
 /** The IRIs by names that are each the name of one entity: a shared label stands there with its IRI. */
 function uniqueNames(suggestions: readonly Suggestion[]): ReadonlyMap<string, string> {
-  const times = new Map<string, number>()
-  for (const { label } of suggestions) times.set(label, (times.get(label) ?? 0) + 1)
+  const shared = sharedLabels(suggestions.map(({ label, value }) => ({ id: value, label })))
   return new Map(
-    suggestions.map(({ label, value }) => [
-      (times.get(label) ?? 0) > 1 ? `${label} (${value})` : label,
-      value,
-    ]),
+    suggestions.map(({ label, value }) => [shared.has(label) ? `${label} (${value})` : label, value]),
   )
 }

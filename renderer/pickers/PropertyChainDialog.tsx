@@ -2,6 +2,7 @@ import { PanelLeftClose, PanelLeftOpen, Plus, Search, X } from "lucide-react"
 import { useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import type { PropertyItem } from "../entities/propertyItem.ts"
+import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
@@ -31,6 +32,7 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
     if (inverse) return `inverse (${nameOf(inverse)})`
     return properties.find(({ id }) => id === link)?.label || shortIriName(link)
   }
+  const shared = sharedLabels(properties)
   const noun = chain.length === 1 ? "property" : "properties"
 
   return (
@@ -62,7 +64,9 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
               onClick={() => setListShown(!isListShown)}
             />
           </div>
-          {isListShown && <PropertyList properties={properties} onAdd={id => setChain([...chain, id])} />}
+          {isListShown && (
+            <PropertyList properties={properties} shared={shared} onAdd={id => setChain([...chain, id])} />
+          )}
         </section>
         <section
           aria-label="Property Chain"
@@ -80,7 +84,9 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
               <li key={position}>
                 {position > 0 && <div className="text-center font-mono text-faint">o</div>}
                 <div className="flex items-center rounded border border-line bg-sunken pl-2" title={link}>
-                  <span className="min-w-0 flex-1 truncate font-mono">{nameOf(link)}</span>
+                  <span className="min-w-0 flex-1 truncate font-mono">
+                    {nameOf(link)} {shared.has(nameOf(link)) && <Iri>{link}</Iri>}
+                  </span>
                   <IconButton
                     label={`Remove ${nameOf(link)}, position ${position + 1}`}
                     icon={<X size={14} />}
@@ -102,10 +108,19 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
   )
 }
 
+function Iri({ children }: { readonly children: string }) {
+  return <span className="text-xs text-faint">{children}</span>
+}
+
 function PropertyList({
   properties,
+  shared,
   onAdd,
-}: Pick<PropertyChainDialogProps, "properties"> & { readonly onAdd: (iri: string) => void }) {
+}: Pick<PropertyChainDialogProps, "properties"> & {
+  /** The labels that do not tell which property is meant. */
+  readonly shared: ReadonlySet<string>
+  readonly onAdd: (iri: string) => void
+}) {
   const [search, setSearch] = useState("")
   const text = search.trim().toLowerCase()
   const shown = properties.filter(({ label }) => label.toLowerCase().includes(text))
@@ -139,7 +154,9 @@ function PropertyList({
             onClick={() => onAdd(id)}
             className="flex h-[26px] w-full items-center gap-2 px-3 text-left hover:bg-hover focus-visible:-outline-offset-2"
           >
-            <span className="min-w-0 flex-1 truncate font-mono">{label}</span>
+            <span className="min-w-0 flex-1 truncate font-mono">
+              {label} {shared.has(label) && <Iri>{id}</Iri>}
+            </span>
             <Plus size={14} aria-hidden className="shrink-0 text-faint" />
           </button>
         )}

@@ -14,6 +14,7 @@ interface PropertySelectorDialogProps {
   /** Of object or of data properties. */
   readonly objectPropertyHierarchy: readonly PropertyItem[]
   readonly title: string
+  readonly subtitle?: string | undefined
   readonly propertyType?: "object" | "data"
   readonly initialSelectedId?: string | undefined
   readonly initialIsInverse?: boolean
@@ -37,6 +38,7 @@ function OpenDialog(props: Omit<PropertySelectorDialogProps, "isOpen">) {
   return (
     <PickerFrame
       title={props.title}
+      subtitle={props.subtitle}
       canConfirm={chosen !== null && !unavailable?.has(chosen.id)}
       onConfirm={() => chosen && props.onConfirm(chosen.id, isInverse)}
       onClose={props.onClose}
