@@ -156,15 +156,18 @@ export class Concepts {
     this.rules.add(ruleKinds.BEFORE, start, inverseOf(property), end)
   }
 
-  /** States that nothing in the concept has more than one link of the property, or takes that back. */
-  limit(concept: number, property: number): void {
+  /** States that nothing in the concept has links of the property to more than one thing in `filler`, or takes that back. */
+  limit(concept: number, property: number, filler: number): void {
+    const isAboutAll = filler === THING || filler === VALUE
     if (this.retracted) {
-      this.rules.remove(ruleKinds.AT_MOST_ONE, concept, property)
+      this.rules.remove(ruleKinds.AT_MOST_ONE, concept, property, filler)
       this.retracted.add(concept)
-    } else if (concept === THING) this.functional.add(property)
+    } else if (concept === THING && isAboutAll) this.functional.add(property)
     else {
-      this.rules.add(ruleKinds.AT_MOST_ONE, concept, property)
+      this.rules.add(ruleKinds.AT_MOST_ONE, concept, property, filler)
       this.hasLocalLimits = true
+      // Says nothing, but lets those with such a link know when it comes to count.
+      if (!isAboutAll) this.rules.add(ruleKinds.BEFORE, filler, property, THING)
     }
   }
 

@@ -1,5 +1,5 @@
 import type { ClassExpression, DataRange } from "../owl/axioms.ts"
-import { type Concepts, THING, VALUE } from "./Concepts.ts"
+import type { Concepts } from "./Concepts.ts"
 import { DataRanges } from "./DataRanges.ts"
 import { inverseOf } from "./Properties.ts"
 import { plainExpression } from "./plainExpression.ts"
@@ -96,9 +96,8 @@ export class Expressions {
       case "DataMaxCardinality": {
         const property = this.#propertyOf(plain)
         const filler = this.#recognizeFiller(plain)
-        if (plain.cardinality > 1 || property === undefined || (filler !== THING && filler !== VALUE))
-          return false
-        concepts.limit(concept, property)
+        if (plain.cardinality > 1 || property === undefined || filler === undefined) return false
+        concepts.limit(concept, property, filler)
         return concepts.properties.isSimple(property)
       }
       default:

@@ -1,12 +1,14 @@
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import { inverseOf } from "./Properties.ts"
 import type { PropertyTable } from "./PropertyTable.ts"
-import { HEARD, LINK, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
+import { HEARD, LINK, type LinkKind, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
 import { NEXT, ruleKinds, X } from "./Rules.ts"
 
 /** What the rules do with what they find about the prototype that is being thought about. */
 export interface Thinking {
   readonly properties: PropertyTable
+  /** Whether it belongs to the concept. */
+  holds(concept: number): boolean
   /** It belongs to the concept. */
   hold(concept: number): void
   /** It has a link; those with the same number lead to the same thing. */
@@ -64,7 +66,9 @@ export class LinkRules {
     const { several, links, cores, individuals } = this.#prototypes
     const all = links.of(prototype)
     for (const { property, filler } of several.get(prototype) ?? []) {
-      if (this.#limitsOf(prototype, property).length > 0) this.#thinking.hold(NOTHING)
+      const target = this.#prototypes.of(filler)
+      if (this.#limitsOf(prototype, property).some(limit => this.#prototypes.isIn(target, limit.filler)))
+        this.#thinking.hold(NOTHING)
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
         if (all[link] === property && individuals.has(target) && cores.includes(target, filler))
@@ -80,30 +84,33 @@ export class LinkRules {
     for (let link = 0; link < links.length; link += LINK) {
       const back = inverseOf(links[link]!)
       const target = links[link + TARGET]!
-      const limits = this.#limitsOf(target, back)
+      const limits = this.#limitsOf(target, back).filter(({ filler }) => this.#thinking.holds(filler))
       if (limits.length === 0) continue
       const onward = this.#prototypes.links.of(target)
       const isSame = (one: number, other: number) => onward[one + THE_SAME] === onward[other + THE_SAME]
       const places = Array.from({ length: onward.length / LINK }, (_, index) => index * LINK)
+      const isOnlyOne = (place: number) =>
+        limits.some(limit => this.#isCounted(onward[place]!, onward[place + TARGET]!, limit))
       for (const place of places) {
-        if (!places.some(other => isSame(place, other) && this.#isBelowAny(onward[other]!, limits))) continue
+        if (!places.some(other => isSame(place, other) && isOnlyOne(other))) continue
         for (const concept of this.#prototypes.cores.of(onward[place + TARGET]!)) this.#thinking.hold(concept)
         const way = inverseOf(onward[place]!)
         if (this.#hasLink(prototype, way, target, links[link + THE_SAME]!)) continue
         this.#thinking.link(prototype, way, target, links[link + THE_SAME]!)
         isChanged = true
       }
-      if (this.#prototypes.exists[prototype] === 1) this.#nameOnly(prototype, back, target)
+      if (this.#prototypes.exists[prototype] === 1)
+        for (const { filler } of limits) this.#nameOnly(prototype, back, filler, target)
     }
     return isChanged
   }
 
-  /** The only thing that has a link to an individual is an individual itself, and that one has the link back. */
-  #nameOnly(prototype: number, back: number, target: number): void {
+  /** The only thing of a kind that has a link to an individual is an individual itself, and that one has the link back. */
+  #nameOnly(prototype: number, back: number, filler: number, target: number): void {
     for (const individual of this.#prototypes.individuals.each(target)) {
       let [self] = this.#prototypes.individuals.each(prototype)
       if (self === undefined) {
-        const name = this.#terms.individual(`_:${back} of ${individual}`)
+        const name = this.#terms.individual(`_:${filler} ${back} of ${individual}`)
         this.#thinking.hold(name)
         self = this.#prototypes.of(name)
       }
@@ -126,10 +133,12 @@ export class LinkRules {
       for (const limit of this.#thinking.properties.limits[links[link]!]!) limits.add(limit)
     let isChanged = false
     for (const limit of limits) {
-      const isSelf = [...selves].some(property => this.#thinking.properties.isBelow(property, limit))
+      const isSelf =
+        this.#thinking.holds(limit.filler) &&
+        [...selves].some(property => this.#thinking.properties.isBelow(property, limit.property))
       let first: number | undefined
       for (let link = 0; link < links.length; link += LINK) {
-        if (!this.#thinking.properties.isBelow(links[link]!, limit)) continue
+        if (!this.#isCounted(links[link]!, links[link + TARGET]!, limit)) continue
         if (isSelf)
           for (const concept of this.#prototypes.cores.of(links[link + TARGET]!)) this.#thinking.hold(concept)
         const other = links[link + THE_SAME]!
@@ -205,13 +214,23 @@ export class LinkRules {
     return rule === 0
   }
 
-  /** The properties above this one of which the prototype has at most one link. */
-  #limitsOf(prototype: number, property: number): readonly number[] {
-    const general = this.#thinking.properties.limits[property]!
+  /** What speaks of such links among those of which the prototype has at most one. */
+  #limitsOf(prototype: number, property: number): readonly LinkKind[] {
+    const { limits } = this.#thinking.properties
     const own = this.#prototypes.limits.get(prototype)
     return own
-      ? [...general, ...[...own].filter(limit => this.#thinking.properties.isBelow(property, limit))]
-      : general
+      ? [
+          ...limits[property]!,
+          ...own.filter(limit => this.#thinking.properties.isBelow(property, limit.property)),
+        ]
+      : limits[property]!
+  }
+
+  #isCounted(property: number, target: number, limit: LinkKind): boolean {
+    return (
+      this.#thinking.properties.isBelow(property, limit.property) &&
+      this.#prototypes.isIn(target, limit.filler)
+    )
   }
 
   /**
@@ -242,10 +261,6 @@ export class LinkRules {
       if (individuals.has(target) && this.#limitsOf(target, inverseOf(all[link]!)).length > 0) return true
     }
     return false
-  }
-
-  #isBelowAny(property: number, others: readonly number[]): boolean {
-    return others.some(other => this.#thinking.properties.isBelow(property, other))
   }
 
   #hasLink(prototype: number, property: number, target: number, theSame: number): boolean {

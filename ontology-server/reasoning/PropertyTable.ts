@@ -1,5 +1,6 @@
-import { type Concepts, NOTHING } from "./Concepts.ts"
+import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
 import { inverseOf } from "./Properties.ts"
+import type { LinkKind } from "./Prototypes.ts"
 
 /** What has to be known of properties again and again, worked out ahead. */
 export class PropertyTable {
@@ -7,7 +8,7 @@ export class PropertyTable {
   readonly starts: readonly (readonly number[])[]
   readonly ends: readonly (readonly number[])[]
   /** By property: those above it of which nothing has more than one link. */
-  readonly limits: readonly (readonly number[])[]
+  readonly limits: readonly (readonly LinkKind[])[]
   /** Whether it leads to data values. */
   readonly isData: readonly boolean[]
   /** Whether there is at most one link of anything. */
@@ -36,8 +37,12 @@ export class PropertyTable {
       ...(this.areDisjoint(property, property) ? [NOTHING] : []),
     ])
     this.ends = numbers.map(property => this.starts[inverseOf(property)]!)
-    this.limits = numbers.map(property => [...functional].filter(each => this.isBelow(property, each)))
     this.isData = numbers.map(property => properties.nameOf(property).isData && property % 2 === 0)
+    const limits = [...functional].map(property => ({
+      property,
+      filler: this.isData[property] ? VALUE : THING,
+    }))
+    this.limits = numbers.map(property => limits.filter(limit => this.isBelow(property, limit.property)))
     // Where there are limits, a link may turn out to be the way back of another one.
     this.hasLimits = hasLocalLimits || functional.size > 0
     const isLinked = numbers.map(() => false)

@@ -8,6 +8,12 @@ export const HEARD = 2
 export const THE_SAME = 3
 export const LINK = 4
 
+/** Links of the property, or of one below it, to members of a concept. */
+export interface LinkKind {
+  readonly property: number
+  readonly filler: number
+}
+
 /**
  * Things of which nothing is known but that they belong to certain concepts, as numbers, and what has been found out about them.
  * Whatever holds for the prototype of a class holds for all its members.
@@ -32,11 +38,11 @@ export class Prototypes {
   isSpecial = new Uint8Array(16)
   /** The individuals that a prototype is. */
   readonly individuals = new SetMap()
-  /** Properties that a prototype has to itself, and of which it has at most one link. */
+  /** Properties that a prototype has to itself. */
   readonly selves = new SetMap()
-  readonly limits = new SetMap()
-  /** Of which links to which concept a prototype has more than one. */
-  readonly several = new Map<number, { readonly property: number; readonly filler: number }[]>()
+  /** Links of which a prototype has at most one, and those of which it has more. */
+  readonly limits = new Map<number, LinkKind[]>()
+  readonly several = new Map<number, LinkKind[]>()
   /** The data value that a prototype is. */
   readonly values = new Map<number, number>()
   /** Those that nobody has thought about yet. */

@@ -10,7 +10,7 @@ export const ruleKinds = {
   SOME: 2,
   /** A ⊑ ≥2 x.y, beside SOME. */
   SEVERAL: 3,
-  /** A ⊑ ≤1 x. */
+  /** A ⊑ ≤1 x.y. */
   AT_MOST_ONE: 4,
   /** ∃x.A ⊑ y. */
   BEFORE: 5,
@@ -56,11 +56,11 @@ export class Rules {
   }
 
   /** Takes back one rule that was added in this way. */
-  remove(kind: number, concept: number, x: number): void {
+  remove(kind: number, concept: number, x: number, y = 0): void {
     const { items } = this
     let later = 0
     for (let rule = this.latest[concept]!; rule > 0; later = rule, rule = items[rule + NEXT]!) {
-      if (items[rule] !== kind || items[rule + X] !== x) continue
+      if (items[rule] !== kind || items[rule + X] !== x || items[rule + Y] !== y) continue
       if (later === 0) this.latest[concept] = items[rule + NEXT]!
       else items[later + NEXT] = items[rule + NEXT]!
       return

@@ -231,6 +231,10 @@ export class Saturation implements Thinking {
     this.#waiting.push(prototype)
   }
 
+  holds(concept: number): boolean {
+    return this.#marks[concept] === this.#mark
+  }
+
   hold(concept: number): void {
     if (this.#marks[concept] === this.#mark) return
     this.#marks[concept] = this.#mark
@@ -270,7 +274,7 @@ export class Saturation implements Thinking {
           this.prototypes.isSpecial[prototype] = 1
           break
         case AT_MOST_ONE:
-          limits.add(prototype, x)
+          limits.set(prototype, [...(limits.get(prototype) ?? []), { property: x, filler: y }])
           this.prototypes.isSpecial[prototype] = 1
           break
         case INDIVIDUAL:

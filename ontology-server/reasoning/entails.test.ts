@@ -49,6 +49,10 @@ test.each([
     "FunctionalObjectProperty(:r) SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C)))",
   ],
+  [
+    "SubClassOf(:A ObjectMaxCardinality(1 :r :B)) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C))) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :D)))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:C :D)))",
+  ],
   // Individuals
   [
     "FunctionalObjectProperty(:r) ObjectPropertyAssertion(:r :a :b) ObjectPropertyAssertion(:r :a :c)",

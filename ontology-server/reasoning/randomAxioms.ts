@@ -57,6 +57,7 @@ export function randomAxioms(seed: number, count: number): string[] {
           [0.2, () => `ObjectHasSelf(${property()})`],
           [1.4, () => `ObjectAllValuesFrom(${either()} ${upper(depth - 1)})`],
           [0.4, () => `ObjectMaxCardinality(1 ${either()})`],
+          [0.6, () => `ObjectMaxCardinality(1 ${either()} ${aClass()})`],
           [0.4, () => `ObjectMinCardinality(2 ${either()} ${upper(depth - 1)})`],
           [0.6, () => `ObjectComplementOf(${lower(depth - 1)})`],
           [0.4, () => "owl:Nothing"],
