@@ -1,3 +1,4 @@
+import { nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type Axiom,
   axiomFields,
@@ -8,6 +9,8 @@ import {
   type OwlAxiom,
 } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { owl } from "../owl/vocabulary.ts"
+import { Statements } from "../reasoning/Statements.ts"
 import { Locality, type Outside } from "./Locality.ts"
 
 interface Candidate {
@@ -19,32 +22,48 @@ interface Candidate {
  * The part of the ontologies that matters for statements over these names: whatever follows from everything stated
  * follows from it too, and so does every way to show it.
  */
-export function extractModule(ontologies: Iterable<Ontology>, signature: Iterable<Iri>): OwlAxiom[] {
+export function extractModule(ontologies: readonly Ontology[], signature: Iterable<Iri>): OwlAxiom[] {
   const names = [...signature]
-  let module: readonly Candidate[] = collect(ontologies)
+  const general = ontologies.flatMap(ontology => [...generalAxioms(ontology)].map(candidate))
+  const statedOf = (name: Iri) =>
+    ontologies.flatMap(ontology => ontology.find("SubClassOf", "subClass", name).map(candidate))
+  let module = keepRelevant(general, names, "nothing", statedOf)
   for (let size = -1; size !== module.length; ) {
     size = module.length
-    module = keepRelevant(keepRelevant(module, names, "nothing"), names, "everything")
+    module = keepRelevant(keepRelevant(module, names, "everything"), names, "nothing")
   }
   // Several ontologies may state the same, or one of them twice with different annotations.
-  return [
-    ...Ontology.of(module.map(({ axiom: { annotations: _, ...bare } }) => bare as OwlAxiom)).axioms(),
-  ].filter(isLogicalAxiom)
+  const stated = Ontology.of(module.map(({ axiom }) => ({ ...axiom, annotations: [] })))
+  return [...stated.axioms()].filter(isLogicalAxiom)
 }
 
-function collect(ontologies: Iterable<Ontology>): Candidate[] {
-  const candidates: Candidate[] = []
-  for (const ontology of ontologies)
-    for (const axiom of ontology.axioms())
-      if (isLogicalAxiom(axiom)) candidates.push({ axiom, names: namesIn(axiom) })
-  return candidates
+/**
+ * All but those that say "every A is …" of a named class. Most of a large ontology are such, and they need not be read until
+ * the class matters.
+ */
+function* generalAxioms(ontology: Ontology): Generator<OwlAxiom> {
+  yield* new Statements(ontology).read(type => type !== "SubClassOf")
+  const { table } = ontology
+  for (const node of ontology.nodes("SubClassOf")) {
+    const subClass = table.nodes.operand(table.bare(node), 0)
+    if (table.nodes.kind(subClass) !== nodeKinds.NAME || table.nameAt(subClass) === owl("Thing"))
+      yield ontology.read<"SubClassOf">(node)
+  }
 }
 
-/** An axiom that says something about the names brings its own names in, until none is missing. */
+function candidate(axiom: OwlAxiom): Candidate {
+  return { axiom, names: namesIn(axiom) }
+}
+
+/**
+ * An axiom that says something about the names brings its own names in, until none is missing. `furtherOf` gives what is only
+ * looked at when a name comes in.
+ */
 function keepRelevant(
   candidates: readonly Candidate[],
   signature: readonly Iri[],
   outside: Outside,
+  furtherOf: (name: Iri) => readonly Candidate[] = () => [],
 ): Candidate[] {
   const known = new Set(signature)
   const locality = new Locality(known, outside)
@@ -56,20 +75,15 @@ function keepRelevant(
       if (others) others.push(candidate)
       else users.set(name, [candidate])
     }
-  const waiting: Iri[] = []
   const check = (candidate: Candidate) => {
     if (relevant.has(candidate) || locality.isLocal(candidate.axiom)) return
     relevant.add(candidate)
-    for (const name of candidate.names) {
-      if (known.has(name)) continue
-      known.add(name)
-      waiting.push(name)
-    }
+    for (const name of candidate.names) known.add(name)
   }
   for (const candidate of candidates) check(candidate)
-  for (let name = waiting.pop(); name !== undefined; name = waiting.pop())
-    for (const user of users.get(name) ?? []) check(user)
-  return candidates.filter(candidate => relevant.has(candidate))
+  // Names that come in meanwhile have their turn as well.
+  for (const name of known) for (const user of [...(users.get(name) ?? []), ...furtherOf(name)]) check(user)
+  return [...relevant]
 }
 
 const allFields: Readonly<Record<string, readonly Field[]>> = { ...expressionFields, ...axiomFields }

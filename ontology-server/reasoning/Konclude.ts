@@ -20,6 +20,8 @@ export interface KoncludeOptions {
 /** Konclude compares all questions of a call with each other. */
 const mostQuestions = 150
 const callsAtOnce = 3
+/** With a single one Konclude may hang. */
+const threads = 2
 const usualTimeLimit = 120_000
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
@@ -99,7 +101,7 @@ export class Konclude {
       const input = join(folder, "ontology.ofn")
       const output = join(folder, "classes.owx")
       await writeQuestions(input, axioms, options.signal)
-      await this.#run(["classification", "-w", "2", "-i", input, "-o", output], options)
+      await this.#run(["classification", "-w", `${threads}`, "-i", input, "-o", output], options)
       return (await readOntology(await readFile(output), "owlxml")).ontology
     } finally {
       await rm(folder, { recursive: true, force: true })
@@ -109,7 +111,10 @@ export class Konclude {
   #run(args: readonly string[], { signal, timeLimit = usualTimeLimit }: KoncludeOptions): Promise<void> {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted()
-      const process = spawn(this.#program, args, { stdio: "ignore" })
+      // Should this server be killed meanwhile, the system ends the program once it has used up its seconds.
+      const seconds = Math.ceil((timeLimit / 1000) * threads)
+      const limited = ["-c", 'ulimit -t "$0" && exec "$@"', `${seconds}`, this.#program, ...args]
+      const process = spawn("/bin/sh", limited, { stdio: "ignore" })
       let reason: unknown
       const end = (why: unknown) => {
         reason = why
