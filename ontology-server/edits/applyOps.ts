@@ -1,4 +1,4 @@
-import type { Iri } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type Iri, isLogicalAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
@@ -29,26 +29,37 @@ function titleOf(op: EditOp | undefined): string | undefined {
   return op && isEditType(op.type) ? editRules[op.type].title : undefined
 }
 
-/** The page replaces a value by taking the old one away and adding the new one. */
+/** The page replaces a statement by taking the old one away and adding the new one. */
 function isReplacement(ops: readonly EditOp[]): boolean {
   const [old, replacement, ...others] = ops
   return (
     others.length === 0 &&
     old?.iri === replacement?.iri &&
-    old?.type.replace("delete", "add") === replacement?.type
+    /^delete/.test(old?.type ?? "") &&
+    /^add/.test(replacement?.type ?? "")
   )
 }
 
+/** What was said about the old statement is said about the new one. */
+function withAnnotationsOf(old: readonly Axiom[], { added, removed }: AxiomChanges): AxiomChanges {
+  const annotations = old.flatMap(axiom => ("annotations" in axiom && axiom.annotations) || [])
+  if (annotations.length === 0) return { added, removed }
+  return { added: added.map(axiom => (isLogicalAxiom(axiom) ? { ...axiom, annotations } : axiom)), removed }
+}
+
 function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
+  let replaced: readonly Axiom[] = []
   for (const op of ops) {
     const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
     if (!rule) throw new Refusal("invalid", `There is no edit “${op.type}”.`)
     checkSubject(open, op)
     const subject = subjectOf(open, op)
     const value = rule.value?.(open, op)
+    const changes = withAnnotationsOf(replaced, rule.changes(open, op))
+    if (isReplacement(ops)) replaced = changes.removed
     yield {
       label: `${rule.title} ${subject.name}`,
-      changes: rule.changes(open, op),
+      changes,
       operations: [
         {
           operationType: op.type,

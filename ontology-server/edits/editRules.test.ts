@@ -627,6 +627,20 @@ test.each(refusals)("$type of $iri is refused", async (op, kind, text) => {
   expect(open.history.nextUndos(1)).toEqual([])
 })
 
+test("a statement that takes the place of another one keeps what was said about that", async () => {
+  const before = axioms(open.ontology)
+  const restriction = { axiomType: "SubClassOf", property: ":hasTopping", restrictionType: "min" }
+  await edit(
+    { type: "deleteSubClassOf", iri: ":Pizza", target: ":Food" },
+    { type: "addObjectRestriction", iri: ":Pizza", ...restriction, cardinality: "2", target: ":Tomato" },
+  )
+  expect(changesSince(before)).toEqual([
+    '- SubClassOf(Annotation(:source "me") :Pizza :Food)',
+    '+ SubClassOf(Annotation(:source "me") :Pizza ObjectMinCardinality(2 :hasTopping :Tomato))',
+  ])
+  expect(open.history.nextUndos(1)).toMatchObject([{ set: { label: "Change superclass of Pizza" } }])
+})
+
 test("a condition can be named by the row that shows it, also an inherited one", async () => {
   const before = axioms(open.ontology)
   await edit({ type: "addSubClassOf", iri: ":Margherita", target: ":Pizza" })

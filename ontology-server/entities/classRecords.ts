@@ -109,6 +109,7 @@ function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {
     type: "DisjointUnion",
     ...writeWithNames(open, write => axiom.classes.map(write).join(", ")),
     members: axiom.classes.filter(member => typeof member === "string"),
+    ...(axiom.classes.some(member => typeof member !== "string") && { isComplex: true }),
     ...marksOf(axiom, ontologyIri),
   }))
 }
@@ -121,6 +122,7 @@ function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
       type: "HasKey",
       ...writeWithNames(open, write => properties.map(write).join(", ")),
       properties: properties.map(property => (typeof property === "string" ? property : property.property)),
+      ...(properties.some(property => typeof property !== "string") && { isComplex: true }),
       ...marksOf(axiom, ontologyIri),
     }
   })

@@ -1,10 +1,11 @@
 import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
+import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { applyMutations } from "./applyMutations.ts"
 import { type Editor, entityEdits } from "./entityEdits.ts"
 
 const owlThing = "http://www.w3.org/2002/07/owl#Thing"
 
-interface RestrictionOperand {
+export interface RestrictionOperand {
   readonly isData?: boolean
   readonly property: string
   readonly restrictionType: string
@@ -14,9 +15,12 @@ interface RestrictionOperand {
 
 type ReplaceableOperand = { readonly iri: string } | { readonly restriction: RestrictionOperand }
 
-/** One side of `replaceAxiom`: a named class, a restriction, or named classes joined by "and" or "or". */
+/** One side of a class axiom: a named class, a restriction, named classes joined by "and" or "or", or any expression. */
 export type AxiomOperand =
-  ReplaceableOperand | { readonly intersection: readonly string[] } | { readonly union: readonly string[] }
+  | ReplaceableOperand
+  | { readonly intersection: readonly string[] }
+  | { readonly union: readonly string[] }
+  | { readonly expression: string }
 
 const classRelations = {
   SubClassOf: { add: "addSubClassOf", remove: "deleteSubClassOf", update: "updateSubClassOf" },
@@ -153,6 +157,14 @@ export const combinedEdits = {
     return applyMutations(projectId, ops, undefined, userId, username, `dl-add-${Date.now()}`)
   },
 
+  addClassAxiom: (
+    projectId: string,
+    iri: string,
+    axiomType: ClassAxiomKind,
+    operand: AxiomOperand,
+    ...editor: Editor
+  ) => editAll(projectId, [addition(iri, axiomType, classRelations[axiomType].add, operand)], editor),
+
   /** Puts another axiom of the same kind in the place of one of a class's axioms. */
   replaceAxiom(
     projectId: string,
@@ -167,8 +179,9 @@ export const combinedEdits = {
         ? classRelations[axiomType]
         : classRelations.SubClassOf
 
-    if ("iri" in before && "iri" in after) {
-      const op: MutationOp = { type: relation.update, iri, value: before.iri, target: after.iri }
+    if ("iri" in before && ("iri" in after || "expression" in after)) {
+      const target = "iri" in after ? after.iri : after.expression
+      const op: MutationOp = { type: relation.update, iri, value: before.iri, target }
       return editAll(projectId, [op], editor)
     }
     const removal: MutationOp =
@@ -224,6 +237,7 @@ function addition(
     }
   }
   if ("iri" in operand) return { type, iri, target: operand.iri }
+  if ("expression" in operand) return { type, iri, target: operand.expression }
   return "intersection" in operand
     ? { type: "addIntersection", iri, axiomType, value: operand.intersection.join(",") }
     : { type: "addUnion", iri, axiomType, value: operand.union.join(",") }

@@ -25,7 +25,7 @@ interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly viewMode?: "asserted" | "inferred"
   /** Takes a new axiom as text, from the section's own editor; used only without `onAddClick`. */
   readonly onAdd?: (text: string) => void
-  readonly onAddClick?: () => void
+  readonly onAddClick?: (() => void) | undefined
   readonly emptyMessage?: string | undefined
   readonly activeOntologyIri?: string
   readonly themeColor?: SectionTheme

@@ -14,6 +14,7 @@ import { useEntityReading } from "./EntityReadings.ts"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { useConflictIris } from "./useConflictIris.ts"
 import { selectionPause } from "./useEntity.ts"
+import type { EditedRow, WriteAxiom } from "./WriteAxiom.ts"
 
 /** The axioms about a class, by what they say. */
 export function ClassDescription(props: DescriptionProps<"Classes">) {
@@ -52,6 +53,20 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     username: user?.username,
   })
 
+  const written = {
+    projectId,
+    classIri,
+    label: entity.label,
+    instances: lists.instances?.map(({ id }) => id) ?? [],
+    edit: edits.edit,
+    editor: [user?.email, user?.username] as const,
+    onNavigate,
+  }
+  const open = (write: WriteAxiom, edited?: EditedRow) => {
+    const dialog = write(written, edited)
+    if (dialog) props.openPicker(dialog)
+  }
+
   return (
     <div
       inert={edits.isSaving}
@@ -60,44 +75,49 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
         edits.isSaving && "opacity-50 delay-150",
       )}
     >
-      {classSections.map(({ title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove }) => (
-        <Fragment key={title}>
-          <AxiomSection
-            title={title}
-            axioms={lists[field]}
-            inferredAxioms={inferredField && lists[inferredField]}
-            viewMode={viewMode}
-            conflictIris={marksConflicts ? conflictIris : null}
-            emptyMessage={
-              field === "instances" && areInstancesAwaited
-                ? "Loading…"
-                : tellsEmpty && isComplete
-                  ? undefined
-                  : ""
-            }
-            onDelete={(_id, axiom) =>
-              edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
-                remove(rowOf(axiom)),
-              )
-            }
-            renderRowFooter={axiom => (
-              <AncestorOriginNote
-                origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup)}
-                onNavigate={onNavigate}
-              />
+      {classSections.map(section => {
+        const { title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove, write } = section
+        return (
+          <Fragment key={title}>
+            <AxiomSection
+              title={title}
+              axioms={lists[field]}
+              inferredAxioms={inferredField && lists[inferredField]}
+              viewMode={viewMode}
+              conflictIris={marksConflicts ? conflictIris : null}
+              emptyMessage={
+                field === "instances" && areInstancesAwaited
+                  ? "Loading…"
+                  : tellsEmpty && isComplete
+                    ? undefined
+                    : ""
+              }
+              onAddClick={write && !section.isOnlyEdited ? () => open(write) : undefined}
+              onEditClick={write && ((axiom, kind, restriction) => open(write, { axiom, kind, restriction }))}
+              onDelete={(_id, axiom) =>
+                edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
+                  remove(rowOf(axiom)),
+                )
+              }
+              renderRowFooter={axiom => (
+                <AncestorOriginNote
+                  origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup)}
+                  onNavigate={onNavigate}
+                />
+              )}
+              themeColor="yellow"
+              parentEntityIri={classIri}
+              properties={objectProperties}
+              {...{ projectId, dataProperties, onNavigate }}
+              isViewOnly={props.isViewOnly}
+              onViewOnlyAction={props.onViewOnlyAction}
+            />
+            {field === "instances" && (
+              <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
             )}
-            themeColor="yellow"
-            parentEntityIri={classIri}
-            properties={objectProperties}
-            {...{ projectId, dataProperties, onNavigate }}
-            isViewOnly={props.isViewOnly}
-            onViewOnlyAction={props.onViewOnlyAction}
-          />
-          {field === "instances" && (
-            <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
-          )}
-        </Fragment>
-      ))}
+          </Fragment>
+        )
+      })}
     </div>
   )
 }

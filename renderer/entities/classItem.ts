@@ -76,7 +76,7 @@ export interface AxiomEntry {
 
 const classAxiomTypes = ["SubClassOf", "EquivalentTo", "DisjointWith"] as const
 const restrictionTypes = ["some", "only", "min", "max", "exactly", "value"] as const
-const cardinalityTypes: ReadonlySet<string> = new Set(["min", "max", "exactly"])
+export const cardinalityTypes: ReadonlySet<string> = new Set(["min", "max", "exactly"])
 
 export type ClassAxiomType = (typeof classAxiomTypes)[number]
 type RestrictionType = (typeof restrictionTypes)[number]

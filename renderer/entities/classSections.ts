@@ -1,6 +1,9 @@
 import { mutationService } from "../editing/mutationService.ts"
 import type { AxiomEntry, ClassDetails, ClassItem } from "./classItem.ts"
 import { type ClassRow, deleteAncestorCondition, deleteClassRelation } from "./deleteClassRow.ts"
+import type { WriteAxiom } from "./WriteAxiom.ts"
+import { writeAncestorCondition, writeGeneralAxiom, writeRelation } from "./writeClassExpressions.tsx"
+import { writeDisjointClass, writeDisjointUnion, writeInstance, writeKey } from "./writeClassSelections.tsx"
 
 /** What the sections show: the class's own lists and its instances. */
 export type ClassLists = Partial<ClassItem & ClassDetails> & {
@@ -26,6 +29,9 @@ interface ClassSection {
   /** What a row is called in the notice about a deletion that failed. */
   readonly rowName: string
   readonly remove: (row: ClassRow) => Promise<void>
+  readonly write?: WriteAxiom
+  /** The others have a button for new axioms. */
+  readonly isOnlyEdited?: boolean
 }
 
 export const classSections: readonly ClassSection[] = [
@@ -37,6 +43,7 @@ export const classSections: readonly ClassSection[] = [
     tellsEmpty: true,
     rowName: "axiom",
     remove: row => deleteClassRelation("EquivalentTo", row),
+    write: writeRelation("EquivalentTo", "Equivalent Class Expression"),
   },
   {
     title: "SubClass Of",
@@ -46,6 +53,7 @@ export const classSections: readonly ClassSection[] = [
     tellsEmpty: true,
     rowName: "axiom",
     remove: row => deleteClassRelation("SubClassOf", row),
+    write: writeRelation("SubClassOf", "SubClass Expression"),
   },
   {
     title: "General class axioms",
@@ -54,6 +62,7 @@ export const classSections: readonly ClassSection[] = [
     rowName: "general class axiom",
     remove: ({ projectId, classIri, axiom }) =>
       mutationService.deleteAxiom(projectId, axiom.id, classIri, axiom.definition),
+    write: writeGeneralAxiom,
   },
   {
     title: "SubClass Of (Anonymous Ancestor)",
@@ -61,6 +70,8 @@ export const classSections: readonly ClassSection[] = [
     tellsEmpty: true,
     rowName: "axiom",
     remove: deleteAncestorCondition,
+    write: writeAncestorCondition,
+    isOnlyEdited: true,
   },
   {
     title: "Instances",
@@ -69,12 +80,14 @@ export const classSections: readonly ClassSection[] = [
     rowName: "instance",
     remove: ({ projectId, classIri, axiom }) =>
       mutationService.removeClassAssertion(projectId, axiom.id, classIri),
+    write: writeInstance,
   },
   {
     title: "Target for Key",
     field: "hasKeyAxioms",
     rowName: "has key",
     remove: ({ projectId, classIri, axiom }) => mutationService.deleteHasKey(projectId, classIri, axiom.id),
+    write: writeKey,
   },
   {
     title: "Disjoint With",
@@ -83,6 +96,7 @@ export const classSections: readonly ClassSection[] = [
     marksConflicts: true,
     rowName: "axiom",
     remove: row => deleteClassRelation("DisjointWith", row),
+    write: writeDisjointClass,
   },
   {
     title: "Disjoint Union Of",
@@ -91,5 +105,6 @@ export const classSections: readonly ClassSection[] = [
     rowName: "disjoint union",
     remove: ({ projectId, classIri, axiom }) =>
       mutationService.deleteDisjointUnion(projectId, classIri, axiom.id),
+    write: writeDisjointUnion,
   },
 ]

@@ -34,7 +34,7 @@ function openField(parse: (expression: string) => ParsedExpression | Promise<Par
 
 function Form() {
   const [text, setText] = useState("")
-  return <ExpressionField projectId="p" aria-label="Expression" value={text} onChange={setText} />
+  return <ExpressionField projectId="p" label="Expression" value={text} onChange={setText} />
 }
 
 const valid = (): ParsedExpression => ({ success: true, manchester: "", type: "Class", isAnonymous: false })

@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
 import { typeOver } from "../editing/textFields.ts"
+import { Field } from "../ui/Field.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { ExpressionStatus } from "./ExpressionStatus.tsx"
 import { OfferList } from "./OfferList.tsx"
@@ -11,21 +12,14 @@ interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" 
   readonly projectId: string | undefined
   readonly value: string
   readonly onChange: (text: string) => void
-  /** Ctrl+Enter or Cmd+Enter. */
-  readonly onConfirm?: () => void
+  readonly label: string
 }
 
 /**
  * Takes class expressions in Manchester syntax, several with a blank line between. It offers what can stand at the
  * cursor and tells whether the server understands the text.
  */
-export function ExpressionField({
-  projectId,
-  value,
-  onChange,
-  onConfirm,
-  ...attributes
-}: ExpressionFieldProps) {
+export function ExpressionField({ projectId, value, onChange, label, ...attributes }: ExpressionFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
   const [cursor, setCursor] = useState<number | null>(null)
@@ -56,10 +50,9 @@ export function ExpressionField({
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const isCommand = event.ctrlKey || event.metaKey
     const offer = offers[active]
-    if (isCommand && event.key === "Enter") {
-      setOpen(false)
-      onConfirm?.()
-    } else if (isCommand && event.key === " ") {
+    // That means the form around the field.
+    if (isCommand && event.key === "Enter") return setOpen(false)
+    if (isCommand && event.key === " ") {
       follow()
       setOpen(true)
     } else if (event.key === "Escape" && offers.length > 0) setOpen(false)
@@ -72,42 +65,47 @@ export function ExpressionField({
   }
 
   return (
-    <div className="flex flex-col gap-1">
-      <TextArea
-        mono
-        {...attributes}
-        ref={field}
-        value={value}
-        aria-autocomplete="list"
-        aria-haspopup="listbox"
-        aria-controls={offers.length > 0 ? listId : undefined}
-        aria-activedescendant={offers[active] ? `${listId}-${active}` : undefined}
-        onChange={event => {
-          onChange(event.target.value)
-          follow()
-          setOpen(true)
-        }}
-        onKeyDown={onKeyDown}
-        // Asked for the first time, the server puts the names in order.
-        onFocus={follow}
-        onBlur={() => setOpen(false)}
-        onPointerDown={() => setOpen(false)}
-        onSelect={({ currentTarget }) => {
-          if (currentTarget.selectionEnd !== cursor) setOpen(false)
-        }}
-      />
-      {field.current && offers[0] && (
-        <OfferList
-          id={listId}
-          field={field.current}
-          position={start + offers[0].start}
-          offers={offers}
-          active={active}
-          onTake={take}
-        />
+    <Field label={label}>
+      {tied => (
+        <>
+          <TextArea
+            mono
+            {...attributes}
+            {...tied}
+            ref={field}
+            value={value}
+            aria-autocomplete="list"
+            aria-haspopup="listbox"
+            aria-controls={offers.length > 0 ? listId : undefined}
+            aria-activedescendant={offers[active] ? `${listId}-${active}` : undefined}
+            onChange={event => {
+              onChange(event.target.value)
+              follow()
+              setOpen(true)
+            }}
+            onKeyDown={onKeyDown}
+            // Asked for the first time, the server puts the names in order.
+            onFocus={follow}
+            onBlur={() => setOpen(false)}
+            onPointerDown={() => setOpen(false)}
+            onSelect={({ currentTarget }) => {
+              if (currentTarget.selectionEnd !== cursor) setOpen(false)
+            }}
+          />
+          {field.current && offers[0] && (
+            <OfferList
+              id={listId}
+              field={field.current}
+              position={start + offers[0].start}
+              offers={offers}
+              active={active}
+              onTake={take}
+            />
+          )}
+          {projectId !== undefined && <ExpressionStatus projectId={projectId} text={value} />}
+        </>
       )}
-      {projectId !== undefined && <ExpressionStatus projectId={projectId} text={value} />}
-    </div>
+    </Field>
   )
 }
 

@@ -49,7 +49,7 @@ export function OfferList({ id, field, position, offers, active, onTake }: Offer
             <span className={classNames("truncate", !iri && "font-mono text-sm font-medium text-accent")}>
               {label}
             </span>
-            {iri && !text.includes(label) && (
+            {iri && text.replace(/^'|'$/g, "") !== label && (
               <span className="ml-auto truncate font-mono text-xs text-faint">{text}</span>
             )}
           </div>

@@ -10,7 +10,11 @@ const copiedStyles = [
   "borderBottomWidth",
   "borderLeftWidth",
   "borderStyle",
-  "font",
+  "fontFamily",
+  "fontSize",
+  "fontWeight",
+  "fontStyle",
+  "lineHeight",
   "letterSpacing",
   "tabSize",
 ] as const

@@ -15,7 +15,7 @@ export interface ClassSource {
 
 type Choice = Pick<
   TreePickerProps<ClassItem>,
-  "selected" | "onSelect" | "checkedIds" | "onCheck" | "unavailable"
+  "selected" | "onSelect" | "checkedIds" | "onCheck" | "unavailable" | "initialSearch"
 >
 
 export function ClassTreePicker(props: ClassSource & Choice) {

@@ -33,13 +33,22 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   readonly onDelete?: (() => unknown) | undefined
   readonly onRefresh?: (() => unknown) | undefined
   readonly searchesIris?: boolean
+  /** Brings what was chosen before into sight, when the tree has not loaded it. */
+  readonly initialSearch?: string | undefined
 }
 
 /** The tree or list in every dialog that picks entities. */
 export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
   const { kind, projectId, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
   const { tree, loading, failure, load } = useLoadedTree(props.tree, projectId)
-  const search = useTreeSearch({ kind, projectId, tree, load, searchesIris: props.searchesIris ?? false })
+  const search = useTreeSearch({
+    kind,
+    projectId,
+    tree,
+    load,
+    searchesIris: props.searchesIris ?? false,
+    initialQuery: props.initialSearch,
+  })
   const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() =>
     [...props.tree, ...pathToNode<HierarchyNode>(props.tree, selected?.id ?? "").slice(0, -1)].map(
       ({ id }) => id,

@@ -22,13 +22,21 @@ interface TreeSearchSource {
   readonly load: (id: string) => Promise<void>
   /** Whether parts of an IRI before its name count too; what looks like an IRI is always sought there. */
   readonly searchesIris: boolean
+  readonly initialQuery?: string | undefined
 }
 
 const noHits: readonly SearchHit[] = []
 
 /** The part of a tree that a search shows, with what the server finds in the parts that were never loaded. */
-export function useTreeSearch({ kind, projectId, tree, load, searchesIris }: TreeSearchSource) {
-  const [query, setQuery] = useState("")
+export function useTreeSearch({
+  kind,
+  projectId,
+  tree,
+  load,
+  searchesIris,
+  initialQuery = "",
+}: TreeSearchSource) {
+  const [query, setQuery] = useState(initialQuery)
   const [hits, setHits] = useState(noHits)
   const [isSearching, setSearching] = useState(false)
   const text = query.trim()

@@ -1,0 +1,28 @@
+import type { OpenPicker } from "../pickers/pickerSources.ts"
+import type { AxiomEditKind } from "./AxiomRow.tsx"
+import type { AxiomEntry, RestrictionData } from "./classItem.ts"
+import type { Navigate } from "./ManchesterDefinition.tsx"
+import type { EntityEdits } from "./useEntityEdits.ts"
+
+/** The class about which somebody writes. */
+export interface WrittenClass {
+  readonly projectId: string
+  readonly classIri: string
+  readonly label: string
+  readonly instances: readonly string[]
+  readonly edit: EntityEdits["edit"]
+  readonly editor: readonly [userId: string | undefined, username: string | undefined]
+  readonly onNavigate: Navigate
+}
+
+/** The row that is edited, with the editor that suits it. */
+export interface EditedRow {
+  readonly axiom: AxiomEntry
+  readonly kind: AxiomEditKind
+  readonly restriction: RestrictionData | null
+}
+
+export type DrawDialog = Parameters<OpenPicker>[0]
+
+/** Gives the dialog for a new axiom, or for one that is there; null when nothing is to be asked. */
+export type WriteAxiom = (subject: WrittenClass, edited?: EditedRow) => DrawDialog | null

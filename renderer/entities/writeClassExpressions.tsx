@@ -1,0 +1,169 @@
+import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { isEntityId, isIriText } from "../core/iriNames.ts"
+import type { AxiomOperand, RestrictionOperand } from "../editing/combinedEdits.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
+import { expressionAxiomService } from "../editing/expressionAxiomService.ts"
+import { mutationService } from "../editing/mutationService.ts"
+import { flattenTree } from "../hierarchy/entityTree.ts"
+import { ClassExpressionDialog, type ClassExpressionTab } from "../pickers/ClassExpressionDialog.tsx"
+import { GeneralClassAxiomDialog } from "../pickers/GeneralClassAxiomDialog.tsx"
+import type { AxiomEntry, ClassItem, RestrictionData } from "./classItem.ts"
+import type { DrawDialog, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
+
+/** Class, restriction or any expression, in relation to the class. */
+export function writeRelation(axiomType: ClassAxiomKind, title: string): WriteAxiom {
+  return (subject, edited) => {
+    if (!edited) return drawExpressionDialog(subject, axiomType, { title: `Add ${title}` })
+    const { axiom, restriction } = edited
+    // There is no picker for literals.
+    const tab = restriction?.restrictionType === "value" ? "classExpression" : edited.kind
+    return drawExpressionDialog(subject, axiomType, {
+      title: `Edit ${title}`,
+      replaced: axiom,
+      text: axiom.definition,
+      tab,
+      restriction,
+    })
+  }
+}
+
+/** An inherited condition is changed where it is stated; a class among them is only shown. */
+export const writeAncestorCondition: WriteAxiom = (subject, edited) => {
+  if (!edited) return null
+  const { id, manchester, definition, ancestorIri } = edited.axiom
+  if (isEntityId(id)) {
+    subject.onNavigate(id, "class")
+    return null
+  }
+  return drawExpressionDialog({ ...subject, classIri: ancestorIri ?? subject.classIri }, "SubClassOf", {
+    title: "Edit Anonymous Ancestor Expression",
+    replaced: edited.axiom,
+    text: manchester ?? definition,
+    tab: "classExpression",
+  })
+}
+
+interface StartValues {
+  readonly title: string
+  readonly replaced?: AxiomEntry
+  readonly text?: string | undefined
+  readonly tab?: ClassExpressionTab
+  readonly restriction?: RestrictionData | null
+}
+
+function drawExpressionDialog(
+  { projectId, classIri, edit, editor }: WrittenClass,
+  axiomType: ClassAxiomKind,
+  { title, text, tab, restriction, ...start }: StartValues,
+): DrawDialog {
+  /** Of several expressions the first one takes its place. */
+  let replaced = start.replaced
+  const save = (operand: AxiomOperand) =>
+    edit(async () => {
+      if (replaced) {
+        const before =
+          restriction && "restriction" in operand
+            ? { restriction: restrictionOperand(restriction) }
+            : { iri: replaced.id }
+        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, operand, ...editor)
+        replaced = undefined
+      } else if ("expression" in operand) {
+        const { expression } = operand
+        await expressionAxiomService.addClassExpressionAxiom(
+          projectId,
+          classIri,
+          axiomType,
+          expression,
+          ...editor,
+        )
+      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, operand, ...editor)
+    })
+
+  return (sources, onClose) => (
+    <ClassExpressionDialog
+      isOpen
+      {...sources.classes}
+      properties={sources.properties}
+      individuals={sources.individuals}
+      title={title}
+      axiomType={axiomType}
+      initialValue={text}
+      initialTab={tab}
+      initialClassIri={tab === "hierarchy" ? replaced?.id : undefined}
+      initialRestrictionData={restriction}
+      allowedTabs={tab && [tab, "classExpression"]}
+      onConfirm={(expression, restriction) =>
+        save(
+          restriction
+            ? { restriction: restrictionOperand(restriction) }
+            : operandOf(expression, sources.classes.classHierarchy, axiomType !== "DisjointWith"),
+        )
+      }
+      onClose={onClose}
+    />
+  )
+}
+
+function restrictionOperand(restriction: RestrictionData): RestrictionOperand {
+  const { isDataProperty: isData, propertyIri: property, fillerIri: filler } = restriction
+  const { restrictionType, cardinality } = restriction
+  return { isData, property, restrictionType, filler, ...(cardinality !== undefined && { cardinality }) }
+}
+
+/** A text that names classes only, by the IRIs of these classes; the server reads all others. */
+export function operandOf(
+  text: string,
+  classes: readonly ClassItem[],
+  allowsSeveral = true,
+): Exclude<AxiomOperand, { restriction: unknown }> {
+  const iris = new Map<string, ReadonlySet<string>>()
+  for (const { id, label } of flattenTree(classes)) iris.set(label, new Set([...(iris.get(label) ?? []), id]))
+  /** Of two classes with one label neither is meant. */
+  const named = (name: string) => {
+    const [only, ...others] = isIriText(name) && !/\s/.test(name) ? [name] : (iris.get(name.trim()) ?? [])
+    return only !== undefined && others.length === 0 ? [only] : []
+  }
+  const [iri] = named(text.trim())
+  if (iri !== undefined) return { iri }
+  for (const [word, kind] of [
+    [/\sand\s/i, "intersection"],
+    [/\sor\s/i, "union"],
+  ] as const) {
+    const names = text.split(word)
+    const operands = names.flatMap(named)
+    if (!allowsSeveral || names.length < 2 || operands.length < names.length) continue
+    return kind === "intersection" ? { intersection: operands } : { union: operands }
+  }
+  return { expression: text.trim() }
+}
+
+/** An axiom between two expressions, of which one names the class. */
+export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
+  const { projectId, edit } = subject
+  const text = edited?.axiom.definition ?? ""
+  const [, subClass = text, superClass = ""] = /^(.*?)\sSubClassOf\s(.*)$/is.exec(text) ?? []
+  const save = (subClass: string, superClass: string) =>
+    edit(async () => {
+      const request = { params: { pid: projectId }, query: draftParams() }
+      const body = { subClass, superClass }
+      if (edited)
+        await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
+          ...request,
+          params: { pid: projectId, index: "0" },
+          body: { ...body, oldValue: edited.axiom.id },
+        })
+      else await apiClient.request("POST /api/ontology/metadata/{pid}/gci", { ...request, body })
+    })
+  return (_sources, onClose) => (
+    <GeneralClassAxiomDialog
+      isOpen
+      projectId={projectId}
+      editMode={edited !== undefined}
+      initialSubClass={edited ? subClass : ""}
+      initialSuperClass={edited ? superClass : subject.label}
+      onSave={save}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,282 @@
+import { type ReactNode, useState } from "react"
+import type { EntityName } from "../../protocol/entities.ts"
+import { expandPrefixedName, iriLocalName, prefixedName } from "../core/iriNames.ts"
+import type { ClassAxiomType, RestrictionData } from "../entities/classItem.ts"
+import { ExpressionField } from "../expressions/ExpressionField.tsx"
+import { expressionBlocks, findExpressionFault } from "../expressions/expressionBlocks.ts"
+import { findNode } from "../hierarchy/entityTree.ts"
+import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { type Tab, Tabs } from "../ui/Tabs.tsx"
+import { ChosenEntity } from "./ChosenEntity.tsx"
+import type { ClassSource } from "./ClassTreePicker.tsx"
+import { EditableClassTree } from "./EditableClassTree.tsx"
+import { PickerFrame } from "./PickerFrame.tsx"
+import type { PickerSources } from "./pickerSources.ts"
+import { type RestrictionChoice, RestrictionForm, restrictionFrom } from "./RestrictionForm.tsx"
+import { SyntaxHelp } from "./SyntaxHelp.tsx"
+import { TreePicker } from "./TreePicker.tsx"
+
+export type ClassExpressionTab = "hierarchy" | "dataRestriction" | "classExpression" | "objectRestriction"
+
+const allTabs: readonly Tab<ClassExpressionTab>[] = [
+  { id: "hierarchy", label: "Class hierarchy" },
+  { id: "dataRestriction", label: "Data restriction creator" },
+  { id: "classExpression", label: "Class expression editor" },
+  { id: "objectRestriction", label: "Object restriction creator" },
+]
+
+const classExpressionDatatypes: readonly EntityName[] =
+  "owl:rational owl:real rdf:langString rdf:PlainLiteral rdf:XMLLiteral rdfs:Literal xsd:anyURI xsd:base64Binary xsd:boolean xsd:byte xsd:date xsd:dateTime xsd:dateTimeStamp xsd:decimal xsd:double xsd:float xsd:int xsd:integer xsd:long xsd:string"
+    .split(" ")
+    .map(label => ({ id: expandPrefixedName(label), label }))
+
+interface ClassExpressionDialogProps extends ClassSource {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  /** Takes one expression; a restriction also in parts, whose IRIs count. The dialog waits for each. */
+  readonly onConfirm: (expression: string, restriction?: RestrictionData) => unknown
+  readonly properties: PickerSources["properties"]
+  /** For "value" restrictions. */
+  readonly individuals?: readonly EntityName[]
+  readonly title?: string
+  readonly initialValue?: string | undefined
+  readonly initialClassIri?: string | undefined
+  readonly initialTab?: ClassExpressionTab | undefined
+  readonly initialRestrictionData?: RestrictionData | null | undefined
+  readonly allowedTabs?: readonly ClassExpressionTab[] | undefined
+  readonly axiomType?: ClassAxiomType
+}
+
+/** Chooses a class, puts a restriction together or takes any class expression as text. */
+export function ClassExpressionDialog({ isOpen, ...rest }: ClassExpressionDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
+  const { onConfirm, onClose, properties, individuals = [], axiomType = "SubClassOf", ...rest } = props
+  const { title = "Class Expression Editor", initialValue = "", initialRestrictionData: initial } = rest
+  const { classHierarchy, projectId, onAddClass } = rest
+  const classes = {
+    classHierarchy,
+    projectId,
+    onAddClass,
+    // What is edited must be in sight, whatever the opener's tree shows.
+    ...(!initialValue && {
+      externalExpandedNodes: rest.externalExpandedNodes,
+      onToggleNode: rest.onToggleNode,
+    }),
+  }
+  /** Finds a class that the tree has not loaded. */
+  const searchFor = (iri: string | undefined) =>
+    iri !== undefined && !findNode<EntityName>(classHierarchy, iri) ? iriLocalName(iri) : undefined
+  const [tab, setTab] = useState(rest.initialTab ?? (initialValue ? "classExpression" : "hierarchy"))
+  const [chosenClass, setChosenClass] = useState(
+    () => findNode<EntityName>(classHierarchy, rest.initialClassIri ?? initialValue) ?? null,
+  )
+  const [text, setText] = useState(initialValue)
+  const [object, setObject] = useState(() =>
+    startChoice("objectRestriction", initial, properties.objectPropertyHierarchy, classHierarchy),
+  )
+  const [data, setData] = useState(() =>
+    startChoice("dataRestriction", initial, properties.dataPropertyHierarchy, classExpressionDatatypes),
+  )
+  const restriction =
+    tab === "objectRestriction"
+      ? restrictionFrom(object, axiomType)
+      : tab === "dataRestriction"
+        ? restrictionFrom(data, axiomType)
+        : null
+
+  /** What was saved is taken out of the text, so that a second try does not save it again. */
+  const confirmText = async () => {
+    const blocks = expressionBlocks(text)
+    const fault =
+      projectId && (await findExpressionFault(projectId, blocks, "Could not parse Manchester expression"))
+    if (fault) throw new Error(fault)
+    for (const [index, block] of blocks.entries()) {
+      await onConfirm(block)
+      setText(blocks.slice(index + 1).join("\n\n"))
+    }
+  }
+  const confirm = () => {
+    if (tab === "classExpression") return confirmText()
+    if (restriction) return onConfirm(restriction.text, restriction.data)
+    return chosenClass && onConfirm(chosenClass.id)
+  }
+
+  const addProperty = (add: typeof properties.onAddObjectProperty) => (projectId ? add : undefined)
+  const bodies: Readonly<Record<ClassExpressionTab, ReactNode>> = {
+    hierarchy: (
+      <EditableClassTree
+        {...classes}
+        selected={chosenClass}
+        onSelect={setChosenClass}
+        initialSearch={searchFor(rest.initialClassIri)}
+      />
+    ),
+    dataRestriction: (
+      <RestrictionForm
+        choice={data}
+        onChange={setData}
+        offersValue={false}
+        property={
+          <TreePicker
+            kind="DataProperties"
+            tree={properties.dataPropertyHierarchy}
+            projectId={projectId}
+            selected={data.property}
+            onSelect={property => setData({ ...data, property })}
+            onAdd={addProperty(properties.onAddDataProperty)}
+            onDelete={projectId ? properties.onDeleteProperty : undefined}
+          />
+        }
+        filler={
+          <ChoiceList
+            label="Datatypes"
+            choices={withChosen(classExpressionDatatypes, data.filler)}
+            selectedId={data.filler?.id}
+            onSelect={filler => setData({ ...data, filler })}
+            className="font-mono text-sm"
+          />
+        }
+      />
+    ),
+    classExpression: (
+      <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 py-3">
+        <ExpressionField
+          // While another tab is open there is nothing to check.
+          projectId={tab === "classExpression" ? (projectId ?? undefined) : undefined}
+          label="Class Expression"
+          rows={8}
+          placeholder={placeholder}
+          value={text}
+          onChange={setText}
+        />
+        <SyntaxHelp />
+      </div>
+    ),
+    objectRestriction: (
+      <RestrictionForm
+        choice={object}
+        onChange={setObject}
+        offersValue={individuals.length > 0}
+        property={
+          <TreePicker
+            kind="ObjectProperties"
+            tree={properties.objectPropertyHierarchy}
+            projectId={projectId}
+            selected={object.property}
+            onSelect={property => setObject({ ...object, property })}
+            onAdd={addProperty(properties.onAddObjectProperty)}
+            onDelete={projectId ? properties.onDeleteProperty : undefined}
+          />
+        }
+        filler={
+          object.restrictionType === "value" ? (
+            <ChoiceList
+              label="Individuals"
+              choices={individuals}
+              selectedId={object.filler?.id}
+              onSelect={filler => setObject({ ...object, filler })}
+            />
+          ) : (
+            <EditableClassTree
+              {...classes}
+              selected={object.filler}
+              onSelect={filler => setObject({ ...object, filler })}
+              initialSearch={initial?.type === "objectRestriction" ? searchFor(initial.fillerIri) : undefined}
+            />
+          )
+        }
+      />
+    ),
+  }
+
+  // Whatever was chosen on a tab is there again when the user comes back to it.
+  const [seen, setSeen] = useState<readonly ClassExpressionTab[]>([tab])
+  const show = (id: ClassExpressionTab) => {
+    setTab(id)
+    if (!seen.includes(id)) setSeen([...seen, id])
+  }
+  const { allowedTabs } = rest
+  return (
+    <PickerFrame
+      title={title}
+      width="large"
+      closesOnBackdrop={false}
+      canConfirm={
+        tab === "classExpression"
+          ? text.trim() !== ""
+          : tab === "hierarchy"
+            ? chosenClass !== null
+            : !!restriction
+      }
+      onConfirm={confirm}
+      onClose={onClose}
+      typedText={text === initialValue ? "" : text}
+      status={
+        tab === "hierarchy" ? (
+          <ChosenEntity entity={chosenClass} />
+        ) : (
+          restriction && <span className="font-mono text-ink">{restriction.text}</span>
+        )
+      }
+    >
+      <Tabs
+        label={title}
+        tabs={allTabs.filter(({ id }) => allowedTabs?.includes(id) ?? true)}
+        selected={tab}
+        onSelect={show}
+        className="flex-wrap"
+      />
+      {allTabs
+        .filter(({ id }) => seen.includes(id))
+        .map(({ id, label }) => (
+          <div
+            key={id}
+            role="tabpanel"
+            aria-label={String(label)}
+            hidden={id !== tab}
+            className={id === tab ? "flex min-h-0 flex-1 flex-col" : undefined}
+          >
+            {bodies[id]}
+          </div>
+        ))}
+    </PickerFrame>
+  )
+}
+
+const placeholder = `e.g., Pizza and (hasTopping some Cheese)
+      not VegetarianPizza
+      {IndividualA, IndividualB}
+
+Leave a blank line to add another expression at once.
+Ctrl+Enter (Cmd+Enter on Mac) to confirm.`
+
+/** The restriction that is edited, else an empty one. What the trees have not loaded keeps its IRI. */
+function startChoice(
+  type: RestrictionData["type"],
+  initial: RestrictionData | null | undefined,
+  propertyTree: readonly EntityName[],
+  fillers: readonly EntityName[],
+): RestrictionChoice {
+  const named = (tree: readonly EntityName[], id: string, name: (iri: string) => string) =>
+    findNode<EntityName>(tree, id) ?? { id, label: name(id) }
+  const isData = type === "dataRestriction"
+  if (!initial || initial.isDataProperty !== isData) {
+    const filler = isData ? (fillers.find(({ label }) => label === "xsd:string") ?? null) : null
+    return { type, property: null, restrictionType: "some", cardinality: 1, filler }
+  }
+  return {
+    type,
+    property: named(propertyTree, initial.propertyIri, prefixedName),
+    restrictionType: initial.restrictionType,
+    cardinality: initial.cardinality ?? 1,
+    filler: named(fillers, initial.fillerIri, isData ? prefixedName : iriLocalName),
+  }
+}
+
+/** A datatype of the ontology's own stands in the list as long as it is chosen. */
+function withChosen(list: readonly EntityName[], chosen: EntityName | null): readonly EntityName[] {
+  return !chosen || list.some(({ id }) => id === chosen.id) ? list : [chosen, ...list]
+}

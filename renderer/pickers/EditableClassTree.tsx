@@ -1,0 +1,75 @@
+import { useState } from "react"
+import type { EntityName } from "../../protocol/entities.ts"
+import { useSubmission } from "../dialogs/useSubmission.ts"
+import { mutationService } from "../editing/mutationService.ts"
+import { Button } from "../ui/Button.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
+
+interface EditableClassTreeProps extends ClassSource {
+  readonly selected: EntityName | null
+  readonly onSelect: (entity: EntityName | null) => void
+  readonly initialSearch?: string | undefined
+}
+
+/** A class tree in which classes are created and deleted while something else is being written. */
+export function EditableClassTree({ selected, onSelect, ...source }: EditableClassTreeProps) {
+  const { projectId } = source
+  const [deleted, setDeleted] = useState<EntityName | null>(null)
+  const askToDelete = () => {
+    if (selected && !selected.id.includes("Thing")) setDeleted(selected)
+  }
+  return (
+    <>
+      {projectId && deleted && (
+        <DeleteQuestion
+          key={deleted.id}
+          entity={deleted}
+          onDelete={async () => {
+            await mutationService.deleteClass(projectId, deleted.id, null, null, deleted.label)
+            onSelect(null)
+          }}
+          onClose={() => setDeleted(null)}
+        />
+      )}
+      <ClassTreePicker
+        {...source}
+        selected={selected}
+        onSelect={onSelect}
+        onAddClass={projectId ? source.onAddClass : undefined}
+        onDeleteClass={projectId ? askToDelete : undefined}
+      />
+    </>
+  )
+}
+
+function DeleteQuestion({
+  entity,
+  onDelete,
+  onClose,
+}: {
+  readonly entity: EntityName
+  readonly onDelete: () => Promise<void>
+  readonly onClose: () => void
+}) {
+  const { isRunning, failure, submit } = useSubmission(onClose)
+  return (
+    <Notice
+      tone={failure ? "error" : "warning"}
+      title={`Delete "${entity.label}"?`}
+      className="mx-2 mt-1"
+      actions={
+        <>
+          <Button size="small" look="danger" autoFocus busy={isRunning} onClick={() => submit(onDelete)}>
+            {isRunning ? "Deleting..." : "Delete"}
+          </Button>
+          <Button size="small" disabled={isRunning} onClick={onClose}>
+            Cancel
+          </Button>
+        </>
+      }
+    >
+      {failure}
+    </Notice>
+  )
+}
