@@ -1,12 +1,15 @@
 import { Lightbulb } from "lucide-react"
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react"
+import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from "react"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import { hasOntologyFocus } from "../editing/textFields.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
 import { Button } from "../ui/Button.tsx"
+import { commandOfKey, keyLabel } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
 import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
-import { type AddMode, HierarchyHeader } from "./HierarchyHeader.tsx"
+import { HierarchyHeader } from "./HierarchyHeader.tsx"
 import {
   type HierarchyNode,
   type HierarchyRowModel,
@@ -21,6 +24,14 @@ import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow, type HierarchyRowActions } from "./HierarchyRow.tsx"
 import { HierarchySearch } from "./HierarchySearch.tsx"
 import { HierarchyTree } from "./HierarchyTree.tsx"
+import {
+  type AddMode,
+  addSubclass,
+  commandsOf,
+  type HierarchyCommand,
+  type HierarchyContext,
+  hierarchyViews,
+} from "./hierarchyCommands.ts"
 import { rowLabel } from "./rowLabel.ts"
 import { useRenameLock } from "./useRenameLock.ts"
 import { useRowPresence } from "./useRowPresence.ts"
@@ -173,12 +184,39 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     return { select, check, actions }
   }, [])
 
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement
-      const mode = ({ a: "asserted", i: "inferred" } as const)[event.key.toLowerCase()]
-      if (mode && !isTyping) latest.current.props.onViewModeChange?.(mode)
+  const contextOf = (row?: HierarchyRowModel): HierarchyContext => {
+    const entity = row?.node ?? selectedItem ?? null
+    const { onRenameItem, onChangeEntityIri, onQuickSetParent, onQuickAddNote } = props
+    const about = (run: ((node: Node) => void) | undefined) => run && row && (() => run(row.node as Node))
+    return {
+      kind,
+      viewMode,
+      entity,
+      select: row && (() => select(row)),
+      add: props.onAddItem,
+      remove: props.onDeleteItem,
+      rename:
+        onRenameItem && entity ? () => firePageEvent("triggerRename", { itemId: entity.id }) : undefined,
+      changeIri: about(onChangeEntityIri),
+      setParent: about(onQuickSetParent),
+      addNote: about(onQuickAddNote),
+      makeSiblingsDisjoint: props.onMakeSiblingsDisjoint,
     }
+  }
+  const run = (command: HierarchyCommand, context = contextOf()) =>
+    isViewOnly ? props.onViewOnlyAction?.() : command.run(context)
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement
+    const mode = hierarchyViews.find(({ key }) => key === event.key.toUpperCase())?.mode
+    if (mode && !isTyping) props.onViewModeChange?.(mode)
+    if (hideToolbarActions || !hasOntologyFocus()) return
+    const command = commandOfKey(commandsOf(kind), event, contextOf())
+    if (!command) return
+    event.preventDefault()
+    run(command)
+  })
+  useEffect(() => {
     document.addEventListener("keydown", onKeyDown)
     return () => document.removeEventListener("keydown", onKeyDown)
   }, [])
@@ -228,15 +266,12 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       <div className="flex min-h-0 min-w-0 flex-1 flex-col">
         {!hideToolbarActions && (
           <HierarchyHeader
-            kind={kind}
-            viewMode={viewMode}
+            context={contextOf()}
             displayMode={displayMode}
-            selectedLabel={selectedItem?.label}
             isViewOnly={isViewOnly}
             onViewModeChange={props.onViewModeChange}
             onDisplayModeChange={props.onDisplayModeChange}
-            onAdd={add}
-            onDelete={() => (isViewOnly ? props.onViewOnlyAction?.() : props.onDeleteItem?.())}
+            onRun={run}
             onOpenPreferences={props.onOpenPreferences}
           />
         )}
@@ -282,12 +317,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       )}
       {menu && (
         <HierarchyContextMenu
-          {...props}
-          node={menu.row.node as Node}
+          context={contextOf(menu.row)}
           at={menu.at}
-          onSelect={() => select(menu.row)}
+          onRun={run}
           onClose={() => setMenu(null)}
-          onRename={() => rename.start(menu.row.node.id)}
         />
       )}
     </section>
@@ -346,14 +379,13 @@ function Tip() {
           <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />
           <b className="font-semibold">Tip:</b> Drag & drop to reorganize
         </span>
+        {hierarchyViews.map(({ key, title }) => (
+          <span key={key} className={part}>
+            <Key>{key}</Key> {title}
+          </span>
+        ))}
         <span className={part}>
-          <Key>A</Key> Asserted
-        </span>
-        <span className={part}>
-          <Key>I</Key> Inferred
-        </span>
-        <span className={part}>
-          <Key>Ctrl+E</Key> Add subclass
+          <Key>{keyLabel(addSubclass.keys[0])}</Key> {addSubclass.name}
         </span>
       </p>
     </div>

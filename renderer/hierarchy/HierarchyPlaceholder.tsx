@@ -4,8 +4,8 @@ import { entityKindLooks } from "../entities/entityKinds.ts"
 import { Button } from "../ui/Button.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { AddMode } from "./HierarchyHeader.tsx"
 import type { HierarchyViewMode } from "./HierarchyNode.ts"
+import type { AddMode } from "./hierarchyCommands.ts"
 
 export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
   return (

@@ -1,7 +1,8 @@
 import { RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import type { EntityKind } from "../entities/entityItem.ts"
-import { addButtons } from "../hierarchy/HierarchyHeader.tsx"
+import { addCommands } from "../hierarchy/hierarchyCommands.ts"
+import { commandName } from "../ui/command.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { NewEntityForm } from "./NewEntityForm.tsx"
 
@@ -60,13 +61,13 @@ export function NewEntityBar(props: NewEntityBarProps) {
     <>
       <div role="toolbar" aria-label="New entities" className="flex px-2 pt-1">
         {onAdd &&
-          addButtons(kind, "asserted", selected?.label).map(({ mode, name, icon }) => (
+          addCommands[kind].map(command => (
             <IconButton
-              key={mode}
-              label={name}
-              icon={icon}
-              pressed={placement === mode}
-              onClick={() => setPlacement(mode === "individual" ? "sibling" : mode)}
+              key={command.mode}
+              label={commandName(command, { kind, viewMode: "asserted", entity: selected })}
+              icon={<command.icon size={15} />}
+              pressed={placement === command.mode}
+              onClick={() => setPlacement(command.mode === "individual" ? "sibling" : command.mode)}
             />
           ))}
         {onDelete && (

@@ -1,14 +1,11 @@
 import { useEffect } from "react"
+import { isMacPlatform, keyLabel } from "../../ui/command.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { activeTextField, undoTextEdit } from "../textFields.ts"
 import type { UndoMenuModel } from "./useOntologyUndo.ts"
 
-export function isMacPlatform(): boolean {
-  return /mac|iphone|ipod|ipad/i.test(navigator.platform)
-}
-
 export function textUndoShortcutLabel(): string {
-  return isMacPlatform() ? "Cmd+Z" : "Ctrl+Z"
+  return keyLabel("Ctrl+Z")
 }
 
 export function redoShortcutLabel(): string {

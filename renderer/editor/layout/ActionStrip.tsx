@@ -1,4 +1,4 @@
-import { ArrowLeft, Eye, FileText, LogOut, Palette, Undo2 } from "lucide-react"
+import { ArrowLeft, Eye, FileText, LogOut, Undo2 } from "lucide-react"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -6,11 +6,13 @@ import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { draftMode, isProjectViewer } from "../model/access.ts"
+import { editorCommands } from "../model/commands.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** What concerns the screen as a whole, at the right of the tabs. */
 export function ActionStrip() {
   const store = useEditorScreenStore()
+  const { appearance } = editorCommands
   const { user, logout } = useAuth()
   const { activeFileName, isUnsaved, projectName, canGoBack, isViewer, hasDraft } = useEditorScreen(
     model => ({
@@ -56,8 +58,8 @@ export function ActionStrip() {
       )}
       <IconButton
         label="Theme Settings"
-        icon={<Palette size={15} />}
-        onClick={() => store.getState().openDialog("themeSettings")}
+        icon={<appearance.icon size={15} />}
+        onClick={() => appearance.run(store.getState())}
       />
       {canGoBack && (
         <Tooltip text="Back to Projects">

@@ -1,52 +1,22 @@
-import { Code, LayoutDashboard, Palette, Users } from "lucide-react"
-import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { MenuDivider } from "../../ui/Menu.tsx"
+import { editorCommands } from "../model/commands.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { CommandItem } from "./CommandItem.tsx"
 import { MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 
 export function WindowMenu({ close }: MenuProps) {
-  const store = useEditorScreenStore()
-  const goToDashboard = useEditorScreen(model => model.onGoToProjectDashboard)
-  const goToWorkspace = useEditorScreen(model => model.onGoToWorkspace)
-  const leaveSafely = useEditorScreen(model => model.leaveSafely)
-  const isDesktop = isDesktopApp()
-  const then = (run: () => void) => () => {
-    close()
-    run()
-  }
+  const { projectDashboard, workspaceSelection, developerTools, appearance } = editorCommands
+  const hasPlaces = useEditorScreen(
+    model => projectDashboard.isOffered(model) || workspaceSelection.isOffered(model),
+  )
   return (
     <MenuPanel label="Window">
-      {goToDashboard && (
-        <MenuItem icon={<LayoutDashboard size={14} />} onClick={then(() => leaveSafely(goToDashboard))}>
-          Project Dashboard
-        </MenuItem>
-      )}
-      {(goToWorkspace || isDesktop) && (
-        <MenuItem
-          icon={<Users size={14} />}
-          disabled={!goToWorkspace}
-          shortcut={goToWorkspace ? undefined : "webapp only"}
-          onClick={goToWorkspace && then(() => leaveSafely(goToWorkspace))}
-        >
-          Workspace Selection
-        </MenuItem>
-      )}
-      {(goToDashboard || goToWorkspace || isDesktop) && <MenuDivider />}
-      {isDesktop && (
-        <MenuItem
-          icon={<Code size={14} />}
-          onClick={then(() => window.vscode?.postMessage({ type: "toggleDevTools" }))}
-        >
-          Toggle Developer Tools
-        </MenuItem>
-      )}
-      <MenuItem
-        icon={<Palette size={14} />}
-        onClick={then(() => store.getState().openDialog("themeSettings"))}
-      >
-        Appearance
-      </MenuItem>
+      <CommandItem command={projectDashboard} close={close} />
+      <CommandItem command={workspaceSelection} close={close} />
+      {hasPlaces && <MenuDivider />}
+      <CommandItem command={developerTools} close={close} />
+      <CommandItem command={appearance} close={close} />
     </MenuPanel>
   )
 }

@@ -1,27 +1,9 @@
-import { firePageEvent } from "../../../protocol/pageEvents.ts"
-import { hasOntologyFocus } from "../../editing/textFields.ts"
+import { hasOntologyFocus, isDialogOpen } from "../../editing/textFields.ts"
+import { commandOfKey } from "../../ui/command.ts"
+import { type EditorCommand, editorCommands } from "./commands.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
-import type { EditorScreenModel } from "./types.ts"
 
-/** What a key does while the hierarchy is shown; undefined when it has no meaning there. */
-function shortcutOf(event: KeyboardEvent, model: EditorScreenModel): (() => void) | undefined {
-  const { activeEditorTab, entitiesTab, selectedItem } = model
-  if (activeEditorTab !== "Entities") return undefined
-  if (event.key === "F2") {
-    return selectedItem ? () => firePageEvent("triggerRename", { itemId: selectedItem.id }) : undefined
-  }
-  if (!(event.ctrlKey || event.metaKey) || entitiesTab !== "Classes") return undefined
-  switch (event.key.toLowerCase()) {
-    case "e":
-      return () => model.handleAddItem(event.shiftKey ? "sibling" : "subclass")
-    case "\\":
-      return () => model.handleAddItem("subclass")
-    case "/":
-      return () => model.handleAddItem("sibling")
-    case "backspace":
-      return () => model.handleDeleteItem()
-  }
-}
+const commands: readonly EditorCommand[] = Object.values(editorCommands)
 
 export const shortcutGroup: ScreenGroup = {
   effects: [
@@ -29,10 +11,10 @@ export const shortcutGroup: ScreenGroup = {
       reads: () => [],
       run(_model, store) {
         const onKeyDown = (event: KeyboardEvent) => {
-          const run = hasOntologyFocus() ? shortcutOf(event, store.getState()) : undefined
-          if (!run) return
+          const command = commandOfKey(commands, event, store.getState())
+          if (!command || isDialogOpen() || !(command.worksInFields || hasOntologyFocus())) return
           event.preventDefault()
-          run()
+          command.run(store.getState())
         }
         window.addEventListener("keydown", onKeyDown)
         return () => window.removeEventListener("keydown", onKeyDown)

@@ -1,7 +1,7 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
-import type { AddMode } from "../../../hierarchy/HierarchyHeader.tsx"
+import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
 import { isProjectDraftEditor, isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"

@@ -1,0 +1,63 @@
+import { Code, FolderOpen, LayoutDashboard, Palette, Save, Users } from "lucide-react"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import type { Command } from "../../ui/command.ts"
+import { draftMode } from "./access.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+export interface EditorCommand extends Command<EditorScreenModel> {
+  /** What stands beside its name in a menu, in place of a key. */
+  readonly note?: (model: EditorScreenModel) => string | undefined
+}
+
+const draftSaveDisabledMessage =
+  "Save is off in draft mode. Your edits are kept in your draft; raise a pull request to publish them."
+
+const conflictHints: Readonly<Record<string, string>> = {
+  checking: "checking…",
+  clean: "✓ No conflicts",
+  conflict: "⚠ Conflicts",
+}
+
+/** What the editor screen can be asked for, apart from what `hierarchyCommands.ts` does in a tree. */
+export const editorCommands = {
+  openFile: {
+    name: "Open",
+    icon: FolderOpen,
+    run: model => model.openDialog("openFile"),
+  },
+  save: {
+    name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
+    tooltip: model => (draftMode(model) ? draftSaveDisabledMessage : undefined),
+    note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
+    icon: Save,
+    isEnabled: model =>
+      !draftMode(model) && model.hasUnsavedChanges && !model.isSaving && model.currentProjectId !== null,
+    run: model => model.handleSave(),
+  },
+  projectDashboard: {
+    name: "Project Dashboard",
+    icon: LayoutDashboard,
+    isOffered: model => model.onGoToProjectDashboard !== undefined,
+    run: ({ leaveSafely, onGoToProjectDashboard }) =>
+      onGoToProjectDashboard && leaveSafely(onGoToProjectDashboard),
+  },
+  workspaceSelection: {
+    name: "Workspace Selection",
+    icon: Users,
+    note: model => (model.onGoToWorkspace ? undefined : "webapp only"),
+    isOffered: model => model.onGoToWorkspace !== undefined || isDesktopApp(),
+    isEnabled: model => model.onGoToWorkspace !== undefined,
+    run: ({ leaveSafely, onGoToWorkspace }) => onGoToWorkspace && leaveSafely(onGoToWorkspace),
+  },
+  developerTools: {
+    name: "Toggle Developer Tools",
+    icon: Code,
+    isOffered: isDesktopApp,
+    run: () => window.vscode?.postMessage({ type: "toggleDevTools" }),
+  },
+  appearance: {
+    name: "Appearance",
+    icon: Palette,
+    run: model => model.openDialog("themeSettings"),
+  },
+} satisfies Record<string, EditorCommand>
