@@ -111,6 +111,19 @@ test("letters switch the view, unless they are typed somewhere", async () => {
   expect(onViewModeChange.mock.calls).toEqual([["inferred"]])
 })
 
+test("keys do what the buttons do, but never while something is typed", async () => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(true)
+  const { onAddItem, redraw } = drawPanel()
+  await userEvent.type(screen.getByPlaceholderText("Search classes..."), "{Control>}e{/Control}")
+  expect(onAddItem).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByText("Soup"))
+  await userEvent.keyboard("{Control>}e/{/Control}")
+  expect(onAddItem.mock.calls).toEqual([["subclass"], ["sibling"]])
+  redraw({ entitiesTab: "ObjectProperties" })
+  await userEvent.keyboard("{Control>}e{/Control}")
+  expect(onAddItem).toHaveBeenCalledTimes(2)
+})
+
 test("readers learn why they cannot edit, also where there is nothing yet", async () => {
   const { onViewOnlyAction, onAddItem, onRenameItem, redraw } = drawPanel({ isViewOnly: true })
   await userEvent.click(screen.getByRole("button", { name: "Add subclass" }))

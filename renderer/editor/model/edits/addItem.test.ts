@@ -4,7 +4,6 @@ import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
 import { type PropertyItem, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
-import { startScreen } from "../startScreen.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 const notices: string[] = []
@@ -68,25 +67,7 @@ test.each<[notice: string, mode: AddMode, model: Partial<EditorScreenModel>]>([
   expect([add(mode, model).dialogs, notices]).toEqual([{}, [notice]])
 })
 
-test("keys add classes for editors only, and never while something is typed", () => {
-  vi.spyOn(document, "hasFocus").mockReturnValue(true)
-  const store = createEditorScreenStore()
-  store.setState({ ...inClasses, currentProjectId: "p", selectedItem: food })
-  const end = startScreen(store)
-  const press = (target: EventTarget) =>
-    target.dispatchEvent(new KeyboardEvent("keydown", { key: "e", ctrlKey: true, bubbles: true }))
-  const isOpen = () => "createClass" in store.getState().dialogs
-
-  store.setState({ userProjectRole: "VIEWER" })
-  press(document.body)
-  expect([isOpen(), notices.length]).toEqual([false, 1])
-  store.setState({ userProjectRole: "EDITOR" })
-  const field = document.body.appendChild(document.createElement("input"))
-  field.focus()
-  press(field)
-  expect(isOpen()).toBe(false)
-  field.remove()
-  press(document.body)
-  expect(isOpen()).toBe(true)
-  end()
+test("viewers add nothing", () => {
+  expect(add("subclass", { ...inClasses, selectedItem: food, userProjectRole: "VIEWER" }).dialogs).toEqual({})
+  expect(notices).toHaveLength(1)
 })
