@@ -4,13 +4,13 @@ import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { validateDescription, validateProjectName } from "./inputValidation.ts"
+import { LengthCounter } from "./LengthCounter.tsx"
 import { ProjectShareSelector } from "./ProjectShareSelector.tsx"
 import { defaultShareSelection } from "./projectSharing.ts"
 
@@ -110,7 +110,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
           <Notice tone="error">{error.reason}</Notice>
         </div>
       )}
-      <Field label="Project Name" required hint={<Counter text={name} max={255} />}>
+      <Field label="Project Name" required hint={<LengthCounter text={name} max={255} />}>
         {field => (
           <TextInput
             {...field}
@@ -131,7 +131,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
         hint={
           <span className="flex justify-between gap-3">
             Describe your project (optional)
-            <Counter text={description} max={1000} warnAbove={900} />
+            <LengthCounter text={description} max={1000} warnAbove={900} />
           </span>
         }
       >
@@ -167,17 +167,4 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
 async function isNameTaken(name: string, workspaceId: string | undefined): Promise<boolean> {
   const { exists } = await apiClient.request("GET /api/projects/check", { query: { name, workspaceId } })
   return exists
-}
-
-function Counter({ text, max, warnAbove = max }: { text: string; max: number; warnAbove?: number }) {
-  return (
-    <span
-      className={classNames(
-        "block shrink-0 text-right tabular-nums",
-        text.length > warnAbove && "text-warning",
-      )}
-    >
-      {text.length}/{max} characters
-    </span>
-  )
 }

@@ -25,6 +25,10 @@ import { useProjectRenameDelete } from "./useProjectRenameDelete.ts"
 import { useProjectSettings } from "./useProjectSettings.ts"
 import { useWorkspaceMembersPolling } from "./useWorkspaceMembersPolling.ts"
 import { WorkspaceLoadError } from "./WorkspaceLoadError.tsx"
+import { InviteWorkspaceMemberModal } from "./workspaces/InviteWorkspaceMemberModal.tsx"
+import { useMemberInvitation } from "./workspaces/useMemberInvitation.ts"
+import { useWorkspaceMemberActions } from "./workspaces/useWorkspaceMemberActions.ts"
+import { WorkspaceMembersSection } from "./workspaces/WorkspaceMembersSection.tsx"
 
 interface ProjectDashboardProps {
   readonly onSelectProject: (projectId: string, projectName: string) => void
@@ -35,14 +39,14 @@ interface ProjectDashboardProps {
 
 /** The start screen: the workspace's projects. */
 export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile }: ProjectDashboardProps) {
-  const { user, logout } = useAuth()
+  const { user, logout, switchWorkspace } = useAuth()
   const signOut = useCallback(() => {
     clearSessionCache()
     logout()
   }, [logout])
 
   const notices = useDashboardNotices()
-  const { showToast, showConfirm, confirmModal } = notices
+  const { showToast, showConfirm, showConfirmDialog, confirmModal } = notices
   const workspace = useWorkspaceMembersPolling(user)
   const { projects, loading, hasLoaded, loadError, loadData } = useDashboardProjects(user, workspace, signOut)
   const settings = useProjectSettings(showToast, loadData)
@@ -63,9 +67,21 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
     showToast,
   })
 
+  const workspaceMemberActions = useWorkspaceMemberActions({
+    user,
+    switchWorkspace,
+    showToast,
+    showConfirm,
+    showConfirmDialog,
+    loadData,
+  })
+  const { handleInviteMember } = useMemberInvitation(user, showToast)
+
   const [view, setView] = useState<ViewMode>("grid")
   const [search, setSearch] = useState("")
   const [isCreating, setIsCreating] = useState(false)
+  const [isInviting, setIsInviting] = useState(false)
+  const closeInvitation = useCallback(() => setIsInviting(false), [])
   const [appVersion, setAppVersion] = useState("")
 
   useEffect(() => {
@@ -89,6 +105,7 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         canCreateProjects={permissions.canCreateProjects}
         isEmpty={projects.length === 0}
         onCreateProject={() => setIsCreating(true)}
+        onSwitchWorkspace={switchWorkspace}
         onLogout={logout}
       />
       <PendingFileBanner pendingFile={pendingFile ?? null} onOpenLocalFile={onOpenLocalFile} />
@@ -108,6 +125,16 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
           onDelete: handleDeleteProject,
         }}
       />
+      {!isDesktopApp() && (
+        <WorkspaceMembersSection
+          teamMembers={workspace.teamMembers}
+          currentUserEmail={user?.email}
+          isWorkspaceOwner={permissions.isWorkspaceOwner}
+          canInviteMembers={permissions.canInviteMembers}
+          onInvite={() => setIsInviting(true)}
+          actions={workspaceMemberActions}
+        />
+      )}
 
       {projectSettingsModal && (
         <ProjectSettingsModal
@@ -154,12 +181,24 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
       {isWaiting ? (
         <DashboardLoading />
       ) : loadError ? (
-        <WorkspaceLoadError error={loadError} onRetry={loadData} onSignOut={signOut} />
+        <WorkspaceLoadError
+          error={loadError}
+          onRetry={loadData}
+          onSwitchWorkspace={switchWorkspace}
+          onSignOut={signOut}
+        />
       ) : (
         page
       )}
       {/* Beside the page, so that what was typed outlasts its reloads. */}
       <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
+      <InviteWorkspaceMemberModal
+        isOpen={isInviting}
+        onClose={closeInvitation}
+        workspaceName={title}
+        existingMemberEmails={workspace.teamMembers.map(({ email }) => email)}
+        onInvite={handleInviteMember}
+      />
     </>
   )
 }

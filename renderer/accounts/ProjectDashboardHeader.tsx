@@ -1,4 +1,4 @@
-import { LogOut, Plus } from "lucide-react"
+import { ArrowLeftRight, LogOut, Plus } from "lucide-react"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { AppLogo } from "../ui/AppLogo.tsx"
 import { Button } from "../ui/Button.tsx"
@@ -14,6 +14,7 @@ interface ProjectDashboardHeaderProps {
   /** The page itself asks for the first project then. */
   readonly isEmpty: boolean
   readonly onCreateProject: () => void
+  readonly onSwitchWorkspace: () => void
   readonly onLogout: () => void
 }
 
@@ -24,6 +25,7 @@ export function ProjectDashboardHeader({
   canCreateProjects,
   isEmpty,
   onCreateProject,
+  onSwitchWorkspace,
   onLogout,
 }: ProjectDashboardHeaderProps) {
   const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
@@ -40,7 +42,16 @@ export function ProjectDashboardHeader({
           New Project
         </Button>
       )}
-      {!isDesktopApp() && <IconButton label="Logout" icon={<LogOut size={16} />} onClick={onLogout} />}
+      {!isDesktopApp() && (
+        <>
+          <IconButton
+            label="Switch Workspace"
+            icon={<ArrowLeftRight size={16} />}
+            onClick={onSwitchWorkspace}
+          />
+          <IconButton label="Logout" icon={<LogOut size={16} />} onClick={onLogout} />
+        </>
+      )}
     </ScreenHeader>
   )
 }

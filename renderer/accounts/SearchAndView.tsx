@@ -24,8 +24,8 @@ const views = [
 export function SearchAndView(props: SearchAndViewProps) {
   const { placeholder, search, onSearch, view: shown, onView, children } = props
   return (
-    <div className="flex items-center gap-3">
-      <div className="min-w-0 flex-1">{children}</div>
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
+      <div className="min-w-0 flex-auto whitespace-nowrap">{children}</div>
       <TextInput
         type="search"
         aria-label={placeholder.replace("...", "")}
@@ -44,7 +44,7 @@ export function SearchAndView(props: SearchAndViewProps) {
         value={search}
         onChange={event => onSearch(event.target.value)}
         onKeyDown={event => event.key === "Escape" && onSearch("")}
-        className="max-w-72 [&_input::-webkit-search-cancel-button]:hidden"
+        className="max-w-72 flex-1 basis-40 [&_input::-webkit-search-cancel-button]:hidden"
       />
       <div role="group" aria-label="View" className="flex gap-0.5">
         {views.map(({ view, label, Icon }) => (

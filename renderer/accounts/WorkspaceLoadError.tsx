@@ -6,10 +6,16 @@ import { EmptyState } from "../ui/EmptyState.tsx"
 interface WorkspaceLoadErrorProps {
   readonly error: string
   readonly onRetry: () => void
+  readonly onSwitchWorkspace: () => void
   readonly onSignOut: () => void
 }
 
-export function WorkspaceLoadError({ error, onRetry, onSignOut }: WorkspaceLoadErrorProps) {
+export function WorkspaceLoadError({
+  error,
+  onRetry,
+  onSwitchWorkspace,
+  onSignOut,
+}: WorkspaceLoadErrorProps) {
   return (
     <main role="alert" className="flex h-full flex-col items-center justify-center">
       <EmptyState
@@ -21,7 +27,12 @@ export function WorkspaceLoadError({ error, onRetry, onSignOut }: WorkspaceLoadE
               Retry
             </Button>
             {/* The desktop's one user is always signed in. */}
-            {!isDesktopApp() && <Button onClick={onSignOut}>Log out</Button>}
+            {!isDesktopApp() && (
+              <>
+                <Button onClick={onSwitchWorkspace}>Switch Workspace</Button>
+                <Button onClick={onSignOut}>Log out</Button>
+              </>
+            )}
           </>
         }
       >

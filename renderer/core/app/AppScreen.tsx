@@ -14,12 +14,14 @@ import {
   Dashboard,
   DeploymentChooser,
   ForgotPasswordPage,
+  InviteAcceptPage,
   LoginForm,
   ProjectLibrary,
   ResetPasswordPage,
   SignupForm,
   VerificationScreen,
   VerifyEmailNotice,
+  WorkspaceSelection,
 } from "./screens.ts"
 
 interface AppScreenProps {
@@ -58,6 +60,7 @@ export function AppScreen({ isUnderMaintenance, ...props }: AppScreenProps) {
 function renderScreen({
   screen,
   app,
+  auth,
   choice,
   actions,
 }: Omit<AppScreenProps, "isUnderMaintenance">): ReactNode {
@@ -75,6 +78,24 @@ function renderScreen({
           email={app.verifiedEmail}
           error={app.verifyError}
           onContinue={actions.continueAfterVerification}
+        />
+      )
+    case "InviteAcceptPage":
+      return (
+        <InviteAcceptPage
+          token={app.inviteToken ?? undefined}
+          onAccepted={actions.handleInvitationAccepted}
+          onLoginRequired={actions.handleInvitationLoginRequired}
+          onSignupRequired={actions.handleInvitationSignupRequired}
+          onError={actions.handleInvitationError}
+        />
+      )
+    case "WorkspaceSelection":
+      return (
+        <WorkspaceSelection
+          username={auth.user?.username ?? ""}
+          onWorkspaceSelected={actions.handleWorkspaceSelected}
+          onLogout={actions.handleLogout}
         />
       )
     case "LoginForm":

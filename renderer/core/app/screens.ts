@@ -26,3 +26,9 @@ export const ForgotPasswordPage = screenOnDemand(
 export const ResetPasswordPage = screenOnDemand(
   async () => (await import("../../accounts/signIn/ResetPasswordPage.tsx")).ResetPasswordPage,
 )
+export const InviteAcceptPage = screenOnDemand(
+  async () => (await import("../../accounts/workspaces/InviteAcceptPage.tsx")).InviteAcceptPage,
+)
+export const WorkspaceSelection = screenOnDemand(
+  async () => (await import("../../accounts/workspaces/WorkspaceSelection.tsx")).WorkspaceSelection,
+)
