@@ -132,6 +132,21 @@ export const combinedEdits = {
   },
 
   changeRelation,
+
+  /** States something about an individual, takes it back, or puts one statement in the place of another. */
+  changeAssertion(
+    projectId: string,
+    iri: string,
+    { removed, added }: { readonly removed?: Assertion; readonly added?: Assertion },
+    ...editor: Editor
+  ) {
+    const ops = [
+      ...(removed ? [assertionOp("delete", iri, removed)] : []),
+      ...(added ? [assertionOp("add", iri, added)] : []),
+    ]
+    return editAll(projectId, ops, editor)
+  },
+
   replacePropertyRelation: replaceRelation,
   replaceIndividualRelation: replaceRelation,
 
@@ -194,6 +209,30 @@ export const combinedEdits = {
           }
     return editAll(projectId, [removal, addition(iri, axiomType, relation.add, after)], editor)
   },
+}
+
+/** What is said about an individual: its relation to another one, or a value. */
+export interface Assertion {
+  readonly propertyIri: string
+  readonly targetIri?: string | undefined
+  readonly targetLiteral?: string | undefined
+  readonly language?: string | undefined
+  readonly datatype?: string | undefined
+  readonly isNegative?: boolean | undefined
+}
+
+function assertionOp(action: "add" | "delete", iri: string, assertion: Assertion): MutationOp {
+  const {
+    propertyIri: property,
+    targetIri: target,
+    targetLiteral: value = "",
+    language,
+    datatype,
+  } = assertion
+  const sign = assertion.isNegative ? "Negative" : ""
+  return target
+    ? { type: `${action}${sign}ObjectPropertyAssertion`, iri, property, target }
+    : { type: `${action}${sign}DataPropertyAssertion`, iri, property, value, language, datatype }
 }
 
 interface Annotation {

@@ -1,4 +1,5 @@
 import { Badge } from "../ui/Badge.tsx"
+import { AssertionSections } from "./AssertionSections.tsx"
 import { EntityAnnotations } from "./EntityAnnotations.tsx"
 import { type DescriptionProps, type EditorTab, EntityEditor } from "./EntityEditor.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
@@ -31,6 +32,7 @@ function Overview(props: DescriptionProps<EntityKind>) {
         </div>
       )}
       <RelationSections {...props} {...relationEdits(props)} sections={entityRelations[subject.kind]} />
+      {subject.kind === "Individuals" && <AssertionSections {...props} />}
     </div>
   )
 }

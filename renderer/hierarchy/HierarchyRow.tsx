@@ -134,7 +134,9 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           {props.text}
         </span>
       )}
-      {props.iri && <span className="min-w-0 truncate font-mono text-xs text-faint">{props.iri}</span>}
+      {props.iri && (
+        <span className="min-w-0 shrink-[99] truncate font-mono text-xs text-faint">{props.iri}</span>
+      )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isShown={props.showsInferences} />
       {lockedBy !== undefined && (
