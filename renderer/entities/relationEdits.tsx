@@ -1,8 +1,8 @@
 import type { ReactNode } from "react"
-import { shortIriName } from "../core/iriNames.ts"
+import { isIriText, shortIriName } from "../core/iriNames.ts"
 import type { RelationName } from "../editing/combinedEdits.ts"
 import { mutationService } from "../editing/mutationService.ts"
-import { ClassSelectorDialog } from "../pickers/ClassSelectorDialog.tsx"
+import { ClassExpressionDialog } from "../pickers/ClassExpressionDialog.tsx"
 import { DatatypeRestrictionDialog } from "../pickers/DatatypeRestrictionDialog.tsx"
 import { DomainClassSelectorDialog } from "../pickers/DomainClassSelectorDialog.tsx"
 import { IndividualSelectorDialog } from "../pickers/IndividualSelectorDialog.tsx"
@@ -11,6 +11,7 @@ import { PropertySelectorDialog } from "../pickers/PropertySelectorDialog.tsx"
 import type { PickerSources } from "../pickers/pickerSources.ts"
 import { RangeDatatypeSelectorDialog } from "../pickers/RangeDatatypeSelectorDialog.tsx"
 import { SuperPropertySelectorDialog } from "../pickers/SuperPropertySelectorDialog.tsx"
+import type { RestrictionData } from "./classItem.ts"
 import type { DescriptionProps } from "./EntityEditor.tsx"
 import type { EntityKind } from "./entityItem.ts"
 import { entityRelations, type RelatedEntity } from "./entityRelations.ts"
@@ -36,11 +37,14 @@ export function relationEdits({ subject, entity, edits, openPicker }: Descriptio
   const { projectId, iri, kind } = subject
   return {
     onAdd(relation: RelationName, replaced?: string) {
+      // Of several expressions that are confirmed one after the other, the first one takes its place.
+      let former = replaced
       const onPick = async (...targets: readonly string[]) => {
-        const added = targets.filter(target => target !== replaced)
-        const removed = replaced && !targets.includes(replaced) ? [replaced] : []
-        if (added.length + removed.length === 0) return
-        await edits.edit(() => mutationService.changeRelation(projectId, iri, relation, { removed, added }))
+        const added = targets.filter(target => target !== former)
+        const removed = former && !targets.includes(former) ? [former] : []
+        if (added.length + removed.length > 0)
+          await edits.edit(() => mutationService.changeRelation(projectId, iri, relation, { removed, added }))
+        former = undefined
       }
       openPicker((sources, onClose) =>
         drawPicker(relation, { kind, iri, entity, replaced, sources, onClose, onPick }),
@@ -53,93 +57,101 @@ export function relationEdits({ subject, entity, edits, openPicker }: Descriptio
 
 function drawPicker(relation: RelationName, picker: RelationPicker): ReactNode {
   const { kind, iri, entity, replaced, sources, onClose, onPick } = picker
-  const frame = { isOpen: true, onClose }
   const title = `'${entity.label || shortIriName(iri)}'`
-  const without = (iris: readonly string[] = []) => iris.filter(other => other !== replaced)
-
+  if (kind === "AnnotationProperties") return <AnnotationRelation {...picker} relation={relation} />
+  if (kind === "DataProperties" && relation === "range") {
+    const { datatypes } = sources
+    return (
+      <DatatypeRestrictionDialog
+        isOpen
+        {...{ title, datatypes, onClose }}
+        initialRange={replaced}
+        onConfirm={onPick}
+      />
+    )
+  }
+  const verb = replaced ? "Edit" : "Add"
   switch (relation) {
     case "domain":
-      return kind === "AnnotationProperties" ? (
-        <DomainClassSelectorDialog
-          {...frame}
-          {...sources.classes}
-          onConfirm={onPick}
-          selectedDomains={without(entity.domains)}
-        />
-      ) : (
-        <ClassSelectorDialog
-          {...frame}
-          {...sources.classes}
-          title="Add Domain"
-          onSelect={({ id }) => onPick(id)}
-        />
-      )
+      return <RelatedClass {...picker} title={`${verb} Domain Class Expression`} />
     case "range":
-      if (kind === "AnnotationProperties") {
-        return (
-          <RangeDatatypeSelectorDialog
-            {...frame}
-            onConfirm={onPick}
-            title="Range (intersection)"
-            datatypes={sources.datatypes}
-            selectedRanges={without(entity.ranges)}
-          />
-        )
-      }
-      return kind === "DataProperties" ? (
-        <DatatypeRestrictionDialog
-          {...frame}
-          onConfirm={onPick}
-          title={title}
-          datatypes={sources.datatypes}
-          initialRange={replaced}
-        />
-      ) : (
-        <ClassSelectorDialog
-          {...frame}
-          {...sources.classes}
-          title="Add Range"
-          onSelect={({ id }) => onPick(id)}
-        />
-      )
+      return <RelatedClass {...picker} title={`${verb} Range Class Expression`} />
     case "type":
-      return (
-        <ClassSelectorDialog
-          {...frame}
-          {...sources.classes}
-          title="Add type"
-          onSelect={({ id }) => onPick(id)}
-        />
-      )
+      return <RelatedClass {...picker} title={`Types: ${entity.label}`} />
     case "subProperty":
     case "equivalent":
     case "inverse":
     case "disjoint":
-      return kind === "AnnotationProperties" ? (
-        <SuperPropertySelectorDialog
-          {...frame}
-          onConfirm={onPick}
-          title="Superproperties"
-          annotationPropertyHierarchy={sources.annotationProperties}
-          currentPropertyId={iri}
-          selectedSuperproperties={without(entity.superProperties)}
-        />
-      ) : (
-        <RelatedProperty {...picker} relation={relation} title={title} />
-      )
+      return <RelatedProperty {...picker} relation={relation} title={title} />
     case "chain":
       return (
         <PropertyChainDialog
-          {...frame}
-          onConfirm={chain => onPick(chain.join(" o "))}
+          isOpen
           properties={sources.properties.objectProperties}
           initialChain={replaced?.split(" o ")}
+          onConfirm={chain => onPick(chain.join(" o "))}
+          onClose={onClose}
         />
       )
     case "same":
     case "different":
       return <RelatedIndividuals {...picker} relation={relation} />
   }
+}
+
+function AnnotationRelation(props: RelationPicker & { readonly relation: RelationName }) {
+  const { relation, iri, entity, replaced, sources, onPick, onClose } = props
+  const frame = { isOpen: true, onConfirm: onPick, onClose }
+  const present = (iris: readonly string[] = []) => iris.filter(other => other !== replaced)
+  if (relation === "domain") {
+    return (
+      <DomainClassSelectorDialog {...frame} {...sources.classes} selectedDomains={present(entity.domains)} />
+    )
+  }
+  if (relation === "range") {
+    return (
+      <RangeDatatypeSelectorDialog
+        {...frame}
+        title="Range (intersection)"
+        datatypes={sources.datatypes}
+        selectedRanges={present(entity.ranges)}
+      />
+    )
+  }
+  return (
+    <SuperPropertySelectorDialog
+      {...frame}
+      title="Superproperties"
+      annotationPropertyHierarchy={sources.annotationProperties}
+      currentPropertyId={iri}
+      selectedSuperproperties={present(entity.superProperties)}
+    />
+  )
+}
+
+function RelatedClass(props: RelationPicker & { readonly title: string }) {
+  const { replaced, sources, onPick } = props
+  const isExpression = replaced !== undefined && !isIriText(replaced)
+  return (
+    <ClassExpressionDialog
+      isOpen
+      {...sources.classes}
+      properties={sources.properties}
+      individuals={sources.individuals}
+      title={props.title}
+      initialClassIri={isExpression ? undefined : replaced}
+      initialValue={isExpression ? replaced : undefined}
+      initialTab={isExpression ? "classExpression" : "hierarchy"}
+      // The names in a restriction's text can be those of several entities.
+      onConfirm={(expression, restriction) => onPick(restriction ? restrictionText(restriction) : expression)}
+      onClose={props.onClose}
+    />
+  )
+}
+
+function restrictionText(restriction: RestrictionData): string {
+  const { propertyIri, restrictionType, cardinality = "", fillerIri } = restriction
+  return `<${propertyIri}> ${restrictionType} ${cardinality} <${fillerIri}>`
 }
 
 function RelatedProperty(
