@@ -7,6 +7,7 @@ import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { clearSessionCache } from "../core/sessionCleanup.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
+import { AdminSettingsPanel } from "./administration/AdminSettingsPanel.tsx"
 import { getAppVersion } from "./appVersion.ts"
 import { ConfirmModal } from "./ConfirmModal.tsx"
 import { CreateProjectModal } from "./CreateProjectModal.tsx"
@@ -16,6 +17,7 @@ import { ProjectList } from "./ProjectList.tsx"
 import { ProjectSettingsModal } from "./ProjectSettingsModal.tsx"
 import { RenameProjectDialog } from "./RenameProjectDialog.tsx"
 import type { ViewMode } from "./SearchAndView.tsx"
+import { SettingsModal } from "./settings/SettingsModal.tsx"
 import { useAddProjectMembers } from "./useAddProjectMembers.ts"
 import { useDashboardNotices } from "./useDashboardNotices.ts"
 import { useDashboardPermissions } from "./useDashboardPermissions.ts"
@@ -39,7 +41,7 @@ interface ProjectDashboardProps {
 
 /** The start screen: the workspace's projects. */
 export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile }: ProjectDashboardProps) {
-  const { user, logout, switchWorkspace } = useAuth()
+  const { user, logout, switchWorkspace, refreshPermissions } = useAuth()
   const signOut = useCallback(() => {
     clearSessionCache()
     logout()
@@ -81,6 +83,9 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
   const [search, setSearch] = useState("")
   const [isCreating, setIsCreating] = useState(false)
   const [isInviting, setIsInviting] = useState(false)
+  const [isSettingUp, setIsSettingUp] = useState(false)
+  const [isAdministering, setIsAdministering] = useState(false)
+  const closeSettings = useCallback(() => setIsSettingUp(false), [])
   const closeInvitation = useCallback(() => setIsInviting(false), [])
   const [appVersion, setAppVersion] = useState("")
 
@@ -106,6 +111,8 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         isEmpty={projects.length === 0}
         onCreateProject={() => setIsCreating(true)}
         onSwitchWorkspace={switchWorkspace}
+        onAdminSettings={user?.isAdmin ? () => setIsAdministering(true) : undefined}
+        onSettings={() => setIsSettingUp(true)}
         onLogout={logout}
       />
       <PendingFileBanner pendingFile={pendingFile ?? null} onOpenLocalFile={onOpenLocalFile} />
@@ -192,6 +199,23 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
       )}
       {/* Beside the page, so that what was typed outlasts its reloads. */}
       <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
+      <AdminSettingsPanel isOpen={isAdministering} onClose={() => setIsAdministering(false)} />
+      <SettingsModal
+        isOpen={isSettingUp}
+        onClose={closeSettings}
+        onLogout={logout}
+        user={{
+          username: user?.username ?? "",
+          email: user?.email ?? "",
+          workspaceName: title,
+          workspaceId: user?.workspaceId,
+        }}
+        isWorkspaceOwner={permissions.isWorkspaceOwner}
+        onWorkspaceRenamed={name => {
+          workspace.setWorkspaceDisplayName(name)
+          void refreshPermissions()
+        }}
+      />
       <InviteWorkspaceMemberModal
         isOpen={isInviting}
         onClose={closeInvitation}

@@ -1,4 +1,4 @@
-import { ArrowLeftRight, LogOut, Plus } from "lucide-react"
+import { ArrowLeftRight, LogOut, Plus, Settings, ShieldCheck } from "lucide-react"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { AppLogo } from "../ui/AppLogo.tsx"
 import { Button } from "../ui/Button.tsx"
@@ -15,6 +15,9 @@ interface ProjectDashboardHeaderProps {
   readonly isEmpty: boolean
   readonly onCreateProject: () => void
   readonly onSwitchWorkspace: () => void
+  /** Only for administrators. */
+  readonly onAdminSettings: (() => void) | undefined
+  readonly onSettings: () => void
   readonly onLogout: () => void
 }
 
@@ -26,6 +29,8 @@ export function ProjectDashboardHeader({
   isEmpty,
   onCreateProject,
   onSwitchWorkspace,
+  onAdminSettings,
+  onSettings,
   onLogout,
 }: ProjectDashboardHeaderProps) {
   const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
@@ -43,15 +48,17 @@ export function ProjectDashboardHeader({
         </Button>
       )}
       {!isDesktopApp() && (
-        <>
-          <IconButton
-            label="Switch Workspace"
-            icon={<ArrowLeftRight size={16} />}
-            onClick={onSwitchWorkspace}
-          />
-          <IconButton label="Logout" icon={<LogOut size={16} />} onClick={onLogout} />
-        </>
+        <IconButton
+          label="Switch Workspace"
+          icon={<ArrowLeftRight size={16} />}
+          onClick={onSwitchWorkspace}
+        />
       )}
+      {onAdminSettings && (
+        <IconButton label="Admin Settings" icon={<ShieldCheck size={16} />} onClick={onAdminSettings} />
+      )}
+      <IconButton label="Settings" icon={<Settings size={16} />} onClick={onSettings} />
+      {!isDesktopApp() && <IconButton label="Logout" icon={<LogOut size={16} />} onClick={onLogout} />}
     </ScreenHeader>
   )
 }

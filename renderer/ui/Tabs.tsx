@@ -14,17 +14,39 @@ interface TabsProps<Id extends string> {
   readonly onSelect: (id: Id) => void
   /** What the tabs switch between, for screen readers. */
   readonly label: string
-  /** "segments" for a small switch inside a toolbar. */
-  readonly look?: "underline" | "segments"
+  /** "segments" for a small switch inside a toolbar, "side" for a list beside the content where there is room. */
+  readonly look?: keyof typeof looks
   readonly className?: string
+}
+
+const looks = {
+  underline: {
+    list: "gap-4 border-b border-line px-3",
+    tab: "-mb-px h-8 border-b-2 px-0.5",
+    selected: "border-accent text-ink",
+    other: "border-transparent text-muted hover:text-ink",
+  },
+  segments: {
+    list: "gap-0.5 rounded bg-hover p-0.5",
+    tab: "h-[22px] rounded-sm px-2 text-sm",
+    selected: "bg-raised text-ink shadow-sm",
+    other: "text-muted hover:text-ink",
+  },
+  side: {
+    list: "gap-0.5 overflow-x-auto border-line p-2 max-sm:border-b sm:w-44 sm:flex-col sm:border-r",
+    tab: "h-8 shrink-0 rounded px-2.5",
+    selected: "bg-accent-tint text-accent",
+    other: "text-muted hover:bg-hover hover:text-ink",
+  },
 }
 
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { tabs, selected, onSelect, label, look = "underline", className } = props
-  const underline = look === "underline"
+  const classes = looks[look]
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    const steps = { ArrowRight: 1, ArrowLeft: -1, ...(look === "side" && { ArrowDown: 1, ArrowUp: -1 }) }
+    const step = Object.entries(steps).find(([key]) => key === event.key)?.[1]
     if (!step) return
     event.preventDefault()
     const usable = tabs.filter(tab => !tab.disabled)
@@ -39,11 +61,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
       role="tablist"
       aria-label={label}
       onKeyDown={onKeyDown}
-      className={classNames(
-        "flex shrink-0",
-        underline ? "gap-4 border-b border-line px-3" : "gap-0.5 rounded bg-hover p-0.5",
-        className,
-      )}
+      className={classNames("flex shrink-0", classes.list, className)}
     >
       {tabs.map(tab => {
         const isSelected = tab.id === selected
@@ -59,10 +77,8 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             onClick={() => onSelect(tab.id)}
             className={classNames(
               "inline-flex items-center gap-1.5 whitespace-nowrap select-none disabled:opacity-45",
-              underline ? "-mb-px h-8 border-b-2 px-0.5" : "h-[22px] rounded-sm px-2 text-sm",
-              underline &&
-                (isSelected ? "border-accent text-ink" : "border-transparent text-muted hover:text-ink"),
-              !underline && (isSelected ? "bg-raised text-ink shadow-sm" : "text-muted hover:text-ink"),
+              classes.tab,
+              isSelected ? classes.selected : classes.other,
             )}
           >
             {tab.icon}

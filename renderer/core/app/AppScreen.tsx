@@ -11,6 +11,7 @@ import type { ScreenName } from "./placeInApp.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { StartupScreen } from "./StartupScreen.tsx"
 import {
+  AdminSettingsPanel,
   Dashboard,
   DeploymentChooser,
   ForgotPasswordPage,
@@ -90,6 +91,8 @@ function renderScreen({
           onError={actions.handleInvitationError}
         />
       )
+    case "AdminSettingsPanel":
+      return <AdminSettingsPanel isOpen pageMode onLogout={actions.handleLogout} />
     case "WorkspaceSelection":
       return (
         <WorkspaceSelection
