@@ -47,6 +47,10 @@ export function undoTextEdit(): boolean {
 }
 
 export function runTextCommand(command: "undo" | "redo"): boolean {
+  // A field that keeps a history of its own answers as it answers the browser's menu.
+  const inputType = command === "undo" ? "historyUndo" : "historyRedo"
+  const event = new InputEvent("beforeinput", { inputType, bubbles: true, cancelable: true })
+  if (document.activeElement?.dispatchEvent(event) === false) return true
   // Deprecated, but the only way to a field's own history.
   return document.execCommand(command)
 }

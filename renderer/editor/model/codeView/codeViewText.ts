@@ -18,7 +18,7 @@ import { draftParams, isDraftRequestMode } from "../../../editing/drafts/draftRe
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { keepingSources, takeKeptSource } from "./keptSources.ts"
+import { keepUnsavedSource, keptSourceEffects, takeKeptSource } from "./keptSources.ts"
 
 /** The open ontology as text, and what is typed into it. */
 export interface CodeViewTextGroup {
@@ -201,6 +201,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
             request.set({
               codeViewContent: new SourceText(answer.content ?? ""),
               codeViewPage: toContentPageInfo(answer, start),
+              codeViewStale: false,
             })
         } catch (error) {
           console.error("[Dashboard] Could not load a page of the source:", error)
@@ -231,7 +232,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     }
   },
   effects: [
-    keepingSources,
+    ...keptSourceEffects,
     {
       reads: model => [model.currentProjectId],
       run({ currentProjectId }, store) {
@@ -254,6 +255,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       run(model, store) {
         if (!model.codeViewContent || model.isCodeViewDraft === isDraftRequestMode()) return
         model.cancelRequest("codeView")
+        keepUnsavedSource(model)
         store.setState(noText)
       },
     },
@@ -275,20 +277,6 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         else if (!model.codeViewStale || model.hasUnsavedCodeViewChanges) return
         else if (codeViewPage) void model.loadCodeViewPage(codeViewPage.startLine, true)
         else void model.fetchCodeViewContent(codeViewFormat, true, true)
-      },
-    },
-    {
-      reads: model => [model.hasUnsavedCodeViewChanges],
-      run({ hasUnsavedCodeViewChanges }) {
-        if (!hasUnsavedCodeViewChanges) return
-        if (isDesktopApp()) {
-          // The desktop shell asks before it closes the window.
-          void window.desktopBridge?.setUnsavedSource(true)
-          return () => void window.desktopBridge?.setUnsavedSource(false)
-        }
-        const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-        window.addEventListener("beforeunload", ask)
-        return () => window.removeEventListener("beforeunload", ask)
       },
     },
   ],

@@ -1,3 +1,4 @@
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -7,22 +8,21 @@ type KeptSource = Pick<
   "codeViewContent" | "codeViewBase" | "codeViewFormat" | "codeViewSourceVersion"
 >
 
-/** Edited texts of ontologies that the screen has left without a question, such as for a page of help. */
+/** Edited texts that the screen has left without a question, such as for a page of help or for a private draft. */
 const kept = new Map<string, KeptSource>()
+let isEditedTextShown = false
 
 function keyOf(projectId: string | null, isDraft: boolean): string {
   return `${projectId} ${isDraft}`
 }
 
-function keep(model: EditorScreenModel): void {
+/** Keeps the text for the next time that this version of the ontology is shown. */
+export function keepUnsavedSource(model: EditorScreenModel): void {
   const { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion } = model
   if (!model.hasUnsavedCodeViewChanges) return
-  kept.set(keyOf(model.currentProjectId, model.isCodeViewDraft), {
-    codeViewContent,
-    codeViewBase,
-    codeViewFormat,
-    codeViewSourceVersion,
-  })
+  const source = { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion }
+  kept.set(keyOf(model.currentProjectId, model.isCodeViewDraft), source)
+  warnBeforeLoss()
 }
 
 /** The text that was left behind in an ontology, once. */
@@ -33,15 +33,40 @@ export function takeKeptSource(projectId: string): KeptSource | undefined {
   return source
 }
 
-export const keepingSources: ScreenEffect = {
-  reads: () => [],
-  run(_model, store) {
-    const unsubscribe = store.subscribe((model, former) => {
-      if (model.currentProjectId !== former.currentProjectId) keep(former)
-    })
-    return () => {
-      unsubscribe()
-      keep(store.getState())
-    }
-  },
+/** No server knows of edited source text: whoever closes the window is asked. */
+function warnBeforeLoss(): void {
+  const isUnsaved = isEditedTextShown || kept.size > 0
+  if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource(isUnsaved)
+  else if (isUnsaved) window.addEventListener("beforeunload", askBeforeUnload)
+  else window.removeEventListener("beforeunload", askBeforeUnload)
 }
+
+function askBeforeUnload(event: BeforeUnloadEvent): void {
+  event.preventDefault()
+}
+
+export const keptSourceEffects: readonly ScreenEffect[] = [
+  {
+    reads: () => [],
+    run(_model, store) {
+      const unsubscribe = store.subscribe((model, former) => {
+        if (model.currentProjectId !== former.currentProjectId) keepUnsavedSource(former)
+      })
+      return () => {
+        unsubscribe()
+        keepUnsavedSource(store.getState())
+      }
+    },
+  },
+  {
+    reads: model => [model.hasUnsavedCodeViewChanges],
+    run({ hasUnsavedCodeViewChanges }) {
+      isEditedTextShown = hasUnsavedCodeViewChanges
+      warnBeforeLoss()
+      return () => {
+        isEditedTextShown = false
+        warnBeforeLoss()
+      }
+    },
+  },
+]

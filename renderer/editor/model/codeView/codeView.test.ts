@@ -1,0 +1,218 @@
+import { expect, onTestFinished, test, vi } from "vitest"
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { publishCommittedChange } from "../../../core/committedChanges.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startScreen } from "../startScreen.ts"
+
+type Answers = Parameters<typeof answerRequests>[0]
+
+/** The source view of the ontology "p"; every text names its ontology, format and version. */
+function codeView(answers: Answers = {}) {
+  let version = 1
+  const requests = answerRequests({
+    "GET /api/ontology/": () => ({}),
+    "GET /api/ontology/p/content-page": () => ({ success: true, totalBytes: 10 }),
+    "GET /api/ontology/q/content-page": () => ({ success: true, totalBytes: 10 }),
+    "GET /api/ontology/p/content": ({ params }) => text("p", params, version),
+    "GET /api/ontology/q/content": ({ params }) => text("q", params, version),
+    "POST /api/ontology/p/code-view-save": () => ({ success: true, sourceVersion: ++version }),
+    ...answers,
+  })
+  const store = createEditorScreenStore()
+  store.getState().setCurrentProjectId("p")
+  const end = startScreen(store)
+  onTestFinished(() => {
+    // Unsaved text would be kept for the next test.
+    store.setState({ hasUnsavedCodeViewChanges: false })
+    end()
+  })
+  store.setState({ activeEditorTab: "CodeView" })
+  const shown = () => store.getState().codeViewContent?.text
+  return {
+    store,
+    shown,
+    until: (expected: string) => vi.waitFor(() => expect(shown()).toBe(expected)),
+    type: (typed: string) => store.getState().handleCodeViewEdit(new SourceText(typed)),
+    saves: () => requests.filter(({ name }) => name.includes("code-view-save")).map(({ body }) => body),
+    changeElsewhere: () => {
+      version++
+      publishCommittedChange({ projectId: "p", direction: "UNDO", draft: false })
+    },
+  }
+}
+
+const text = (id: string, { format }: AnsweredRequest["params"], version: number) => ({
+  success: true,
+  content: `${id} ${format} ${version}.`,
+  sourceVersion: version,
+})
+
+test("the last format asked for is shown, whatever order the answers come in; a failure leaves the text alone", async () => {
+  const waiting = new Map<unknown, (answer: object) => void>()
+  const { store, until, shown } = codeView({
+    "GET /api/ontology/p/content": ({ params }) =>
+      params.format === "rdfxml"
+        ? text("p", params, 1)
+        : new Promise(resolve => waiting.set(params.format, resolve)),
+  })
+  await until("p rdfxml 1.")
+  void store.getState().fetchCodeViewContent("turtle")
+  await vi.waitFor(() => expect(waiting.has("turtle")).toBe(true))
+  void store.getState().fetchCodeViewContent("jsonld")
+  await vi.waitFor(() => expect(waiting.has("jsonld")).toBe(true))
+  waiting.get("jsonld")?.({ success: true, content: "{}" })
+  await until("{}")
+  waiting.get("turtle")?.({ success: true, content: "late" })
+  void store.getState().fetchCodeViewContent("manchester")
+  await vi.waitFor(() => expect(waiting.has("manchester")).toBe(true))
+  waiting.get("manchester")?.({ success: false, error: "No room for rules" })
+  await vi.waitFor(() => expect(store.getState().isCodeViewLoading).toBe(false))
+  expect([shown(), store.getState().codeViewFormat, store.getState().codeViewLoadFailure]).toEqual([
+    "{}",
+    "jsonld",
+    [
+      "// Error loading manchester content: No room for rules",
+      "// Try using Turtle or RDF/XML format instead.",
+    ],
+  ])
+})
+
+test("typed text outlives edits elsewhere and visits to other ontologies, and never gets into them", async () => {
+  const { store, until, shown, type, changeElsewhere } = codeView()
+  await until("p rdfxml 1.")
+  changeElsewhere()
+  await until("p rdfxml 2.")
+  type("")
+  changeElsewhere()
+  type("<mine/>")
+  await vi.waitFor(() => expect(store.getState().codeViewStale).toBe(true))
+  store.getState().setCurrentProjectId("q")
+  await until("q rdfxml 3.")
+  expect(store.getState().hasUnsavedCodeViewChanges).toBe(false)
+  store.getState().setCurrentProjectId("p")
+  await until("<mine/>")
+  expect(store.getState().hasUnsavedCodeViewChanges).toBe(true)
+  store.getState().replaceSourceSafely(() => void store.getState().fetchCodeViewContent("turtle"))
+  expect(shown()).toBe("<mine/>")
+  store.getState().dialogs.confirm?.onConfirm()
+  await until("p turtle 3.")
+})
+
+test("saves follow each other with the latest version, and what is typed meanwhile is still to be saved", async () => {
+  const { store, until, type, saves } = codeView()
+  await until("p rdfxml 1.")
+  const { saveCodeView } = store.getState()
+  type("<one/>")
+  const first = saveCodeView()
+  type("<two/>")
+  const second = saveCodeView()
+  type("<three/>")
+  expect([await first, await second]).toEqual([true, true])
+  expect(saves()).toEqual([
+    { content: "<one/>", format: "rdfxml", expectedSourceVersion: 1 },
+    { content: "<two/>", format: "rdfxml", expectedSourceVersion: 2 },
+  ])
+  expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: true, codeViewSourceVersion: 3 })
+  expect(await saveCodeView()).toBe(true)
+  expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: false, codeViewStale: false })
+})
+
+const refusals: readonly [string, object, object][] = [
+  [
+    "a conflict, whatever else it names",
+    { status: 409, data: { errorType: "SYNTAX_ERROR" } },
+    { error: null },
+  ],
+  [
+    "an inconsistency",
+    { status: 422, data: { errorType: "INCONSISTENT_ONTOLOGY", error: "A is B" } },
+    { error: "A is B" },
+  ],
+  [
+    "a server's internals",
+    { status: 500, message: "x".repeat(200) },
+    { error: "Something went wrong on the server. Try again in a moment." },
+  ],
+]
+
+test.each(refusals)("%s is explained, and the text stays", async (_, failure, request) => {
+  const { store, until, type, shown } = codeView({
+    "POST /api/ontology/p/code-view-save": () => Promise.reject(Object.assign(new Error("refused"), failure)),
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  expect(await store.getState().saveCodeView()).toBe(false)
+  expect(store.getState().dialogs.sourceNotSaved).toMatchObject(request)
+  expect([shown(), store.getState().hasUnsavedCodeViewChanges]).toEqual(["<mine/>", true])
+})
+
+test("a save that deletes most of the ontology, or names what nobody declares, is asked about", async () => {
+  const { store, until, type, saves } = codeView({
+    "POST /api/ontology/p/code-view-save": ({ body }) => {
+      if (JSON.stringify(body).includes("confirmLargeReduction")) return { success: true }
+      const data = { errorType: "SUSPICIOUS_SIZE_REDUCTION", oldAxiomCount: 90, newAxiomCount: 2 }
+      throw Object.assign(new Error("refused"), { status: 422, data })
+    },
+  })
+  await until("p rdfxml 1.")
+  void store.getState().fetchCodeViewContent("turtle")
+  await until("p turtle 1.")
+  type("@prefix owl: <http://www.w3.org/2002/07/owl#> . <x#A> owl:sameAs <x#B> .")
+  await store.getState().saveCodeView()
+  const { preSaveIssues, pendingSaveText, saveCodeView } = store.getState()
+  expect([preSaveIssues.map(({ iri }) => iri), saves()]).toEqual([["x#B"], []])
+  await saveCodeView(pendingSaveText ?? undefined, { skipLint: true })
+  expect(store.getState().dialogs.confirm?.message).toMatch(/^This save keeps 2 of 90 axioms\./)
+  store.getState().dialogs.confirm?.onConfirm()
+  await vi.waitFor(() => expect(store.getState().hasUnsavedCodeViewChanges).toBe(false))
+})
+
+test("a text that is plainly broken is not sent", async () => {
+  const failed = vi.spyOn(notificationService, "error")
+  const { store, until, type, saves } = codeView()
+  await until("p rdfxml 1.")
+  type("<a>\n<b></a>")
+  await store.getState().saveCodeView()
+  expect(store.getState().syntaxError).toMatch(/\S/)
+  expect(failed).toHaveBeenLastCalledWith("XML Validation Error", "Fix the highlighted error before saving.")
+  expect(saves()).toEqual([])
+})
+
+test("a text that is too large comes in pages, which lead to any line and are never saved", async () => {
+  const page = ({ params }: AnsweredRequest) => ({
+    success: true,
+    content: `from ${params.startLine}`,
+    lineCount: 5,
+    totalLines: "25000",
+    totalBytes: 12 * 1_048_576,
+  })
+  const { store, until, saves } = codeView({ "GET /api/ontology/p/content-page": page })
+  await until("p rdfxml 1.")
+  void store.getState().fetchCodeViewContent("owlxml")
+  await until("from 0")
+  void store.getState().loadCodeViewPage(99_999)
+  await until("from 24999")
+  store.getState().handleShowInCodeView("OWLXML", 12_345)
+  await until("from 12345")
+  await vi.waitFor(() => expect([...(store.getState().highlightedLineNumbers ?? [])]).toEqual([[1, "full"]]))
+  expect(await store.getState().saveCodeView()).toBe(false)
+  expect(saves()).toEqual([])
+})
+
+test("an answer for an ontology that was left opens nothing", async () => {
+  let refuse = (_: unknown) => {}
+  const { store, until, type } = codeView({
+    "POST /api/ontology/p/code-view-save": () => new Promise((_, reject) => (refuse = reject)),
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  const saved = store.getState().saveCodeView()
+  await vi.waitFor(() => expect(store.getState().preSaveIssues).toEqual([]))
+  await new Promise(resolve => setTimeout(resolve))
+  store.getState().setCurrentProjectId("q")
+  refuse(Object.assign(new Error("refused"), { status: 409 }))
+  expect(await saved).toBe(false)
+  expect(store.getState().dialogs).toEqual({})
+})
