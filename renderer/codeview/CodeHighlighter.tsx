@@ -89,7 +89,8 @@ export function CodeHighlighter({
   if (latest.current?.source !== source) latest.current = { source, history: new EditHistory() }
   const { history } = latest.current
 
-  const [wantsEdit, setWantsEdit] = useState(false)
+  // Who comes back to unsaved text goes on with it.
+  const [wantsEdit, setWantsEdit] = useState(hasUnsavedChanges)
   const [wraps, setWraps] = useState(false)
   const [caret, setCaret] = useState<CaretPosition>({ line: 1, column: 1 })
   const [renderLimit, setRenderLimit] = useState(INITIAL_RENDER_LINES)
@@ -147,7 +148,9 @@ export function CodeHighlighter({
   const { setListOpen } = search
   // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins
   useEffect(() => {
-    if (citationMode) setListOpen(true)
+    if (!citationMode) return
+    setListOpen(true)
+    setWantsEdit(false)
   }, [citationMode])
 
   useEffect(() => {

@@ -182,17 +182,20 @@ export function SourceField({
     onEdit(next)
   }
 
-  const movePage = (direction: 1 | -1, isExtending: boolean) => {
+  const moveCaret = (offset: number, isExtending: boolean) => {
     const { start, end, isBackward } = selection.current
-    const [anchor, caret] = isBackward ? [end, start] : [start, end]
+    const anchor = isExtending ? (isBackward ? end : start) : offset
+    select({ start: Math.min(anchor, offset), end: Math.max(anchor, offset), isBackward: offset < anchor })
+    showSelection()
+    onReveal(source.lineAt(offset))
+  }
+
+  const movePage = (direction: 1 | -1, isExtending: boolean) => {
+    const caret = selection.current.isBackward ? selection.current.start : selection.current.end
     const line = source.lineAt(caret)
     const column = caret - source.startOf(line)
     const next = Math.min(Math.max(line + direction * (rowsInSight - 2), 0), source.lineCount - 1)
-    const offset = source.startOf(next) + Math.min(column, source.line(next).length)
-    const fixed = isExtending ? anchor : offset
-    select({ start: Math.min(fixed, offset), end: Math.max(fixed, offset), isBackward: offset < fixed })
-    showSelection()
-    onReveal(next)
+    moveCaret(source.startOf(next) + Math.min(column, source.line(next).length), isExtending)
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -202,6 +205,8 @@ export function SourceField({
       "command s": onSave,
       "command z": () => travel(event.shiftKey ? "redo" : "undo"),
       "command y": () => travel("redo"),
+      "command home": () => moveCaret(0, event.shiftKey),
+      "command end": () => moveCaret(source.length, event.shiftKey),
       tab: () => replaceSelection("    "),
       pagedown: () => movePage(1, event.shiftKey),
       pageup: () => movePage(-1, event.shiftKey),

@@ -152,6 +152,9 @@ test("marks what is searched in the text that is shown, never in its markup", ()
   const html = lineHighlighters.rdfxml("<a>result &amp; lt</a>")
   expect(shown(markTerm(html, "LT", false))).toContain("resu[search-mark lt] &amp; [search-mark lt]<")
   expect(shown(markTerm(html, "LT", true))).toContain("result &amp; lt")
+  expect(shown(markTerm(lineHighlighters.turtle("a owl:Class ;"), "l:C", true))).toBe(
+    "[keyword a] [prefix ow[search-mark l]][search-mark :][local [search-mark C]lass] [punctuation ;]",
+  )
   expect(shown(markChangedText(escapeHtml("a <b> c"), "a <b> c", { startCol: 2, endCol: 5 }))).toBe(
     "a [changed-mark <b>] c",
   )

@@ -8,15 +8,31 @@ export type ChangedLineMark = "full" | { readonly startCol: number; readonly end
 /** Marks every occurrence of a search term. */
 export function markTerm(html: string, term: string, isCaseSensitive: boolean): string {
   if (term === "") return html
-  const pattern = new RegExp(`(${escapeRegExp(term)})`, isCaseSensitive ? "g" : "gi")
-  return mapText(html, text =>
-    text
-      .split(pattern)
-      .map((part, index) =>
-        index % 2 === 1 ? `<mark class="search-mark">${escapeHtml(part)}</mark>` : escapeHtml(part),
-      )
-      .join(""),
-  )
+  let line = ""
+  mapText(html, text => {
+    line += text
+    return ""
+  })
+  const found = [...line.matchAll(new RegExp(escapeRegExp(term), isCaseSensitive ? "g" : "gi"))]
+  if (found.length === 0) return html
+  // "owl:Class" has three colours: each part of it is marked.
+  let start = 0
+  return mapText(html, text => {
+    const end = start + text.length
+    let at = start
+    let marked = ""
+    for (const match of found) {
+      const from = Math.max(at, match.index)
+      const to = Math.min(end, match.index + match[0].length)
+      if (from >= to) continue
+      const part = escapeHtml(text.slice(from - start, to - start))
+      marked += `${escapeHtml(text.slice(at - start, from - start))}<mark class="search-mark">${part}</mark>`
+      at = to
+    }
+    marked += escapeHtml(text.slice(at - start))
+    start = end
+    return marked
+  })
 }
 
 /** Marks the changed part of a line where it stands in one piece. */

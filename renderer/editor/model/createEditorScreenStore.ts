@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
 import { bulkWriteGroup } from "./codeView/bulkWrites.ts"
 import { codeViewAssistantGroup } from "./codeView/codeViewAssistant.ts"
+import { codeViewCitationGroup } from "./codeView/codeViewCitations.ts"
 import { codeViewMergingGroup } from "./codeView/codeViewMerging.ts"
 import { codeViewSavingGroup } from "./codeView/codeViewSaving.ts"
 import { codeViewTextGroup } from "./codeView/codeViewText.ts"
@@ -94,6 +95,7 @@ export const screenGroups = [
   codeViewSavingGroup,
   codeViewMergingGroup,
   codeViewAssistantGroup,
+  codeViewCitationGroup,
 ] as const
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>

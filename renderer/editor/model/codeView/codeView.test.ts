@@ -201,6 +201,24 @@ test("a text that is too large comes in pages, which lead to any line and are ne
   expect(saves()).toEqual([])
 })
 
+test("authors of a citation by hand are told apart by commas", () => {
+  const { store } = codeView()
+  const form = {
+    title: "T",
+    authors: "Ann May Lee, Bob",
+    year: "2026",
+    doi: "",
+    url: "",
+    itemType: "book",
+    publicationTitle: "",
+  }
+  store.getState().createManualCitation(form)
+  expect(store.getState().pendingCitation?.data.creators).toEqual([
+    { firstName: "Ann May", lastName: "Lee", creatorType: "author" },
+    { firstName: "", lastName: "Bob", creatorType: "author" },
+  ])
+})
+
 test("an answer for an ontology that was left opens nothing", async () => {
   let refuse = (_: unknown) => {}
   const { store, until, type } = codeView({

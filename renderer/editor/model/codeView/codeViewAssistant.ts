@@ -1,8 +1,13 @@
-import { type AppliedRange, changedLinesFor } from "../../../codeview/assistantContext.ts"
+import {
+  type AppliedRange,
+  changedLinesFor,
+  type EditorSelection,
+} from "../../../codeview/assistantContext.ts"
 import { type CodeFormat, normalizeCodeFormat, sameCodeFormat } from "../../../codeview/codeFormats.ts"
 import type { ChangedLineMark } from "../../../codeview/lineMarks.ts"
 import type { CodeViewSelection } from "../../../codeview/selection.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
 
 /** Where the source view and the language-model assistant meet. */
 export interface CodeViewAssistantGroup {
@@ -32,6 +37,12 @@ type PendingHighlight =
   | { readonly format: CodeFormat; readonly startLine: number }
 
 const ASK_AI_HIGHLIGHT_MS = 4000
+
+/** The selection as the assistant is told of it. */
+export function editorSelection(model: EditorScreenModel): EditorSelection | null {
+  const { codeViewSelection, codeViewFormat: format, codeViewPage } = model
+  return codeViewSelection && { ...codeViewSelection, format, pageStartLine: codeViewPage?.startLine ?? 0 }
+}
 
 export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
   ofOntology: { codeViewSelection: null, highlightedLineNumbers: null, pendingHighlight: null },

@@ -11,6 +11,7 @@ type KeptSource = Pick<
 /** Edited texts that the screen has left without a question, such as for a page of help or for a private draft. */
 const kept = new Map<string, KeptSource>()
 let isEditedTextShown = false
+let isWarning = false
 
 function keyOf(projectId: string | null, isDraft: boolean): string {
   return `${projectId} ${isDraft}`
@@ -36,6 +37,8 @@ export function takeKeptSource(projectId: string): KeptSource | undefined {
 /** No server knows of edited source text: whoever closes the window is asked. */
 function warnBeforeLoss(): void {
   const isUnsaved = isEditedTextShown || kept.size > 0
+  if (isUnsaved === isWarning) return
+  isWarning = isUnsaved
   if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource(isUnsaved)
   else if (isUnsaved) window.addEventListener("beforeunload", askBeforeUnload)
   else window.removeEventListener("beforeunload", askBeforeUnload)

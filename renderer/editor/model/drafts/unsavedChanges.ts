@@ -1,4 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { syncService } from "../../../collaboration/SyncService.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
@@ -68,6 +69,16 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId: projectId }) {
+        if (!projectId) return
+        return () => {
+          syncService.stopMonitoring(projectId)
+          console.log("[Dashboard] Stopped monitoring for project:", projectId)
+        }
+      },
+    },
     {
       reads: model => [model.currentProjectId],
       run({ currentProjectId, markAsUnsaved }) {

@@ -1,0 +1,104 @@
+import type { Page } from "@playwright/test"
+import { expect, storeFile, test } from "./application.ts"
+
+const ontology = `
+@prefix : <http://example.org/wine#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+<http://example.org/wine> a owl:Ontology .
+:Beer a owl:Class ; rdfs:label "Beer" .
+:Wine a owl:Class ; rdfs:label "Wine" .
+`
+
+test("a label changed in the source shows in the tree, and the source follows when it is undone there", async ({
+  window: page,
+  server,
+}) => {
+  await storeFile(server, "Cellar", "wine.ttl", ontology)
+  const { tab, row, line, edit, notice } = await openSource(page)
+  await edit()
+  await line('"Beer"').click()
+  await page.keyboard.press("End")
+  for (let count = 0; count < 7; count++) await page.keyboard.press("ArrowLeft")
+  await page.keyboard.type("Craft ")
+  await page.keyboard.press("Control+s")
+  await expect(notice("Code content saved")).toBeVisible()
+
+  await tab("Entities").click()
+  await expect(row("Craft Beer")).toBeVisible()
+  await row("Craft Beer").click()
+  await page.keyboard.press("Control+z")
+  await expect(row("Beer")).toBeVisible()
+  await tab("Code View").click()
+  await expect(line('"Beer"')).toBeVisible()
+})
+
+test("edited source is never lost: not to a mistake, another tab or format, an edit elsewhere or a closed window", async ({
+  window: page,
+  server,
+  desktop,
+}) => {
+  const { projectId, fileId } = await storeFile(server, "Cellar", "wine.ttl", ontology)
+  const { tab, row, button, line, edit, notice } = await openSource(page)
+  await edit()
+  await page.keyboard.press("Control+End")
+  await page.keyboard.type(":Cider a Class .")
+  await page.keyboard.press("Control+s")
+  await expect(page.getByText(/^1 syntax error — lines: \d+$/)).toBeVisible()
+  await expect(page.locator(".error-line")).toContainText(":Cider a Class .")
+
+  await button("Manchester").click()
+  await button("Keep Editing").click()
+  await desktop.control.closeWindow("Kelvarin Studio")
+  await expect
+    .poll(() => desktop.control.dialog())
+    .toMatchObject({ message: "Your edited source text is not saved" })
+  await desktop.control.answerDialog("Go Back")
+  await tab("Entities").click()
+  await server.request(`/api/ontology/mutations/${projectId}--${fileId}`, {
+    ops: [{ type: "createClass", iri: "http://example.org/wine#Ale", label: "Ale" }],
+    userId: "somebody",
+    username: "Somebody",
+    sessionId: "elsewhere",
+  })
+  await tab("Code View").click()
+  await expect(page.getByRole("textbox", { name: "Source text" })).toBeFocused()
+  await page.keyboard.press("Control+End")
+  for (let count = 0; count < 7; count++) await page.keyboard.press("ArrowLeft")
+  await page.keyboard.type("owl:")
+  await page.keyboard.press("Control+s")
+  await button("Compare").click()
+  await expect(page.getByRole("group", { name: "Changed by others" })).toContainText(":Ale a owl:Class")
+  await button("Use This Text").click()
+  await expect(line(":Ale a owl:Class")).toBeVisible()
+  await page.getByRole("button", { name: "Save", exact: true }).click()
+  await expect(notice("Code content saved")).toBeVisible()
+  await tab("Entities").click()
+  await expect(row("Ale")).toBeVisible()
+  await expect(row("Cider")).toBeVisible()
+})
+
+/** Opens the project's file and its Turtle source. */
+async function openSource(page: Page) {
+  const button = (name: string) => page.getByRole("button", { name, exact: true })
+  const tab = (name: string) => page.getByRole("tab", { name })
+  await page.reload()
+  await page.getByText("Cellar").click()
+  await button("wine.ttl").click()
+  await expect(page.getByRole("treeitem").first()).toBeVisible()
+  await tab("Code View").click()
+  await button("Turtle").click()
+  const line = (text: string) => page.locator(".code-line", { hasText: text })
+  await expect(line("@prefix owl:")).toBeVisible()
+  return {
+    tab,
+    button,
+    line,
+    row: (name: string) => page.getByRole("treeitem", { name, exact: true }),
+    notice: (text: string) => page.getByText(text).first(),
+    async edit() {
+      await page.getByRole("main").getByRole("button", { name: "Edit" }).click()
+      await expect(page.getByRole("textbox", { name: "Source text" })).toBeFocused()
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest"
+import { changedLinesFor, withCodeSelectionContext } from "./assistantContext.ts"
+import { SourceText } from "./SourceText.ts"
+import { textareaSelection } from "./selection.ts"
+
+test("the assistant is told of selected lines by their place in the whole text", () => {
+  const selection = textareaSelection(new SourceText("one\ntwo\nthree\nfour"), 13, 0)!
+  const { loopText, actionContext } = withCodeSelectionContext("Why?", {
+    ...selection,
+    format: "turtle",
+    pageStartLine: 10_000,
+  })
+  expect(loopText).toBe(
+    'Why?\n\nThe user has selected lines 10001-10003 of the turtle Code View (zero-based range "turtle:10000-3").\nSelected text:\none\ntwo\nthree',
+  )
+  expect(JSON.parse(actionContext)).toEqual({
+    selection: { format: "turtle", startLine: 10_000, endLine: 10_002 },
+  })
+  const long = withCodeSelectionContext("", {
+    startLine: 4,
+    endLine: 4,
+    text: "x".repeat(5000),
+    format: "jsonld",
+    pageStartLine: 0,
+  })
+  expect(long.loopText).toMatch(
+    /line 5 .* use read_context with range "jsonld:4-1" for the rest\.\nSelected text:\nx{4000}$/,
+  )
+  expect(withCodeSelectionContext("Why?", null)).toEqual({ loopText: "Why?", actionContext: "{}" })
+  expect(textareaSelection(new SourceText("a\n \nb"), 1, 3)).toBeNull()
+})
+
+test("an applied edit is marked where the assistant says, else where its text stands", () => {
+  const lines = ["a", "  b c", "d", "e"]
+  const texts = ["b\nd", "nowhere"]
+  const marks = (format: string) => [
+    ...changedLinesFor({ texts, ranges: [{ format, startLine: 11, lineCount: 9 }] }, lines, "turtle", 10),
+  ]
+  expect(marks("ttl")).toEqual([
+    [2, "full"],
+    [3, "full"],
+    [4, "full"],
+  ])
+  expect(marks("xml")).toEqual([
+    [2, { startCol: 2, endCol: 3 }],
+    [3, "full"],
+  ])
+})
