@@ -17,9 +17,10 @@ test("a label changed in the source shows in the tree, and the source follows wh
   await storeFile(server, "Cellar", "wine.ttl", ontology)
   const { tab, row, line, edit, notice } = await openSource(page)
   await edit()
-  await line('"Beer"').click()
-  await page.keyboard.press("End")
-  for (let count = 0; count < 7; count++) await page.keyboard.press("ArrowLeft")
+  // The text field lies over its lines.
+  await line('"Beer"').click({ force: true })
+  await page.keyboard.press("Home")
+  for (let count = 0; count < '    rdfs:label "'.length; count++) await page.keyboard.press("ArrowRight")
   await page.keyboard.type("Craft ")
   await page.keyboard.press("Control+s")
   await expect(notice("Code content saved")).toBeVisible()

@@ -116,10 +116,13 @@ export function CodeHighlighter({
   )
   useCodeViewSelection(view.block, field, source, onSelectionChange)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is read from its beginning
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another text puts these back
   useEffect(() => {
     setFolded(nothingFolded)
-    setRenderLimit(INITIAL_RENDER_LINES)
+    if (isEditing) return
+    // A text that was refreshed stays where the user reads it.
+    const top = view.topRow()
+    setRenderLimit(top === 0 ? INITIAL_RENDER_LINES : top + GOTO_RENDER_AHEAD_LINES)
   }, [source, format])
 
   const showLine = (line: number) => {
@@ -272,6 +275,7 @@ export function CodeHighlighter({
                 handle={field}
                 source={source}
                 history={history}
+                isUnsaved={hasUnsavedChanges}
                 first={view.first}
                 end={view.end}
                 rowsInSight={view.inSight}

@@ -35,6 +35,7 @@ interface SourceFieldProps {
   readonly end: number
   readonly rowsInSight: number
   readonly history: EditHistory
+  readonly isUnsaved: boolean
   /** Set while the lines must not change under the browser's hands. */
   readonly isHeld: RefObject<boolean>
   readonly handle: Ref<SourceFieldHandle>
@@ -66,6 +67,7 @@ export function SourceField({
   end,
   rowsInSight,
   history,
+  isUnsaved,
   isHeld,
   handle,
   onEdit,
@@ -268,6 +270,7 @@ export function SourceField({
     <textarea
       ref={field}
       aria-label="Source text"
+      data-unsaved={isUnsaved || undefined}
       className="code-field"
       value={text}
       wrap="off"

@@ -11,9 +11,18 @@ const references = [
   "disjointWith",
 ]
 
-/** Names are compared as they are written: the context is not applied. */
+/** Short names stand for what the context says; without a context they are compared as they are written. */
 export function findJsonLdIris(text: string): FoundIris {
-  const nodes = nodesIn(text).flatMap(node => {
+  const content = parse(text)
+  const namespaces = namespacesIn(readField(content, "@context"))
+  const expand = (name: string): string => {
+    const colon = name.indexOf(":")
+    const namespace = namespaces.get(name.slice(0, Math.max(0, colon)))
+    return namespace === undefined || name.startsWith("//", colon + 1)
+      ? name
+      : namespace + name.slice(colon + 1)
+  }
+  const nodes = nodesIn(content).flatMap(node => {
     const id = readField(node, "@id")
     return typeof id === "string" && id !== "" ? [{ id, node }] : []
   })
@@ -23,23 +32,32 @@ export function findJsonLdIris(text: string): FoundIris {
   for (const { id, node } of nodes) {
     const line = lines.get(id) ?? 1
     if (listOf(readField(node, "@type")).some(type => classTypes.includes(type)))
-      declared.push({ iri: id, line })
+      declared.push({ iri: expand(id), line })
     for (const value of references.flatMap(name => listOf(readField(node, name)))) {
       const iri = typeof value === "string" ? value : readField(value, "@id")
-      if (typeof iri === "string") referenced.push({ iri, line })
+      if (typeof iri === "string") referenced.push({ iri: expand(iri), line })
     }
   }
-  return { declared, referenced, knownNamespaces: new Set() }
+  return { declared, referenced, knownNamespaces: new Set(namespaces.values()) }
 }
 
 /** A text that does not parse has none: the save itself tells the user what is wrong with it. */
-function nodesIn(text: string): readonly unknown[] {
-  let content: unknown
+function parse(text: string): unknown {
   try {
-    content = JSON.parse(text)
+    return JSON.parse(text)
   } catch {
     return []
   }
+}
+
+function namespacesIn(context: unknown): ReadonlyMap<string, string> {
+  const entries = listOf(context).flatMap(part =>
+    typeof part === "object" && part !== null ? Object.entries(part) : [],
+  )
+  return new Map(entries.filter((entry): entry is [string, string] => /[#/]$/.test(String(entry[1]))))
+}
+
+function nodesIn(content: unknown): readonly unknown[] {
   if (Array.isArray(content)) return content
   const graph = readField(content, "@graph")
   return Array.isArray(graph) ? graph : [content]

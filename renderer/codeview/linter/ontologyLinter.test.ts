@@ -62,10 +62,10 @@ Declaration(Class(<http://x.org/pDog>))
 Declaration(NamedIndividual(<urn:citation:AB1>))
 )
 `,
-  jsonld: `{ "@graph": [
+  jsonld: `{ "@context": { "p": "http://x.org/p#", "owl": "http://www.w3.org/2002/07/owl#" }, "@graph": [
   { "@id": "http://x.org/p#Bird", "@type": "owl:Class" },
   { "@id": "http://x.org/p#Cat", "@type": ["owl:Class"],
-    "rdfs:subClassOf": [{ "@id": "http://x.org/p#Pet" }, "http://x.org/p#Bird"] },
+    "rdfs:subClassOf": [{ "@id": "p:Pet" }, "p:Bird", "owl:Thing"] },
   { "@id": "http://x.org/pDog", "@type": "Class" },
   { "@id": "urn:citation:AB1", "@type": "owl:Class" }
 ] }

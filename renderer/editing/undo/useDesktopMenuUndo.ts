@@ -6,7 +6,10 @@ export function hasDesktopMenuUndo(): boolean {
   return typeof window.desktopBridge?.onMenuUndoRedo === "function"
 }
 
-/** The desktop shell's undo keys: they undo typing until it has become a change of the ontology. */
+/**
+ * The desktop shell's undo keys: they undo typing until it has become a change of the ontology. A field whose text
+ * outlives other changes says so with `data-unsaved`.
+ */
 export function useDesktopMenuUndo(onUndo: () => void, onRedo: () => void): void {
   const undo = useEffectEvent(onUndo)
   const redo = useEffectEvent(onRedo)
@@ -21,7 +24,8 @@ export function useDesktopMenuUndo(onUndo: () => void, onRedo: () => void): void
       onPageEvent("kelvarin:committed-change", forgetTyping),
       window.desktopBridge?.onMenuUndoRedo(action => {
         const focused = document.activeElement
-        if (isTextField(focused) && typedInto.has(focused)) runTextCommand(action)
+        if (isTextField(focused) && (typedInto.has(focused) || focused.dataset.unsaved))
+          runTextCommand(action)
         else if (!isDialogOpen()) action === "undo" ? undo() : redo()
       }),
     ]
