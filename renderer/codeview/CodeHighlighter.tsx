@@ -228,7 +228,7 @@ export function CodeHighlighter({
         />
       )}
       {syntaxError && <SyntaxErrorStrip lines={errorLines} onShowErrors={() => setShowsErrors(true)} />}
-      <div className="relative flex min-h-0 flex-1 flex-col">
+      <div className="code-frame relative flex min-h-0 flex-1 flex-col">
         <div
           ref={view.scroller}
           role="region"
@@ -240,6 +240,9 @@ export function CodeHighlighter({
           style={{ "--digits": String(source.lineCount).length } as CSSProperties}
           onScroll={view.followScroll}
           onMouseDown={onPress}
+          onFocus={({ target, currentTarget }) => {
+            if (isEditing && target === currentTarget) setFolded(nothingFolded)
+          }}
           onContextMenu={event => copyDoiLink(event, format)}
           onCopy={copyLines}
         >
@@ -284,6 +287,7 @@ export function CodeHighlighter({
                 onSave={save}
                 onCaretMove={setCaret}
                 onReveal={view.showRow}
+                onLeave={() => view.scroller.current?.focus()}
                 onRelease={view.followScroll}
               />
             )}

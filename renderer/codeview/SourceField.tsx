@@ -43,7 +43,8 @@ interface SourceFieldProps {
   readonly onSave: () => void
   readonly onCaretMove: (position: CaretPosition) => void
   /** Brings a line into sight, and so into the field. */
-  readonly onReveal: (line: number) => void
+  readonly onReveal: (line: number, place: "middle" | "inSight") => void
+  readonly onLeave: () => void
   readonly onRelease: () => void
 }
 
@@ -74,6 +75,7 @@ export function SourceField({
   onSave,
   onCaretMove,
   onReveal,
+  onLeave,
   onRelease,
 }: SourceFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
@@ -123,7 +125,8 @@ export function SourceField({
     shown.current = { start: selectionStart, end: selectionEnd }
     select({ start, end, isBackward: selectionDirection === "backward" })
     const isEverything = start === 0 && end === source.length
-    if (!isInside() && !isEverything) onReveal(source.lineAt(selection.current.isBackward ? start : end))
+    if (!isInside() && !isEverything)
+      onReveal(source.lineAt(selection.current.isBackward ? start : end), "inSight")
   }
 
   const apply = ({ start, removed, inserted }: TextEdit) => {
@@ -133,7 +136,7 @@ export function SourceField({
     const line = next.lineAt(caret)
     onCaretMove({ line: line + 1, column: caret - next.startOf(line) + 1 })
     onEdit(next)
-    if (line < first || line >= end) onReveal(line)
+    onReveal(line, "inSight")
   }
 
   const replaceSelection = (inserted: string) => {
@@ -189,7 +192,7 @@ export function SourceField({
     const anchor = isExtending ? (isBackward ? end : start) : offset
     select({ start: Math.min(anchor, offset), end: Math.max(anchor, offset), isBackward: offset < anchor })
     showSelection()
-    onReveal(source.lineAt(offset))
+    onReveal(source.lineAt(offset), "inSight")
   }
 
   const movePage = (direction: 1 | -1, isExtending: boolean) => {
@@ -210,6 +213,8 @@ export function SourceField({
       "command home": () => moveCaret(0, event.shiftKey),
       "command end": () => moveCaret(source.length, event.shiftKey),
       tab: () => replaceSelection("    "),
+      // Tab writes blanks: this is the way out for the keyboard.
+      escape: onLeave,
       pagedown: () => movePage(1, event.shiftKey),
       pageup: () => movePage(-1, event.shiftKey),
     }[isCommand ? `command ${key}` : key]
@@ -218,7 +223,7 @@ export function SourceField({
       run()
     } else if (!isCommand && !isInside() && selection.current.start === selection.current.end) {
       // The user has scrolled away from the caret: the key is meant for where that is.
-      flushSync(() => onReveal(source.lineAt(selection.current.start)))
+      flushSync(() => onReveal(source.lineAt(selection.current.start), "inSight"))
     }
   }
 
@@ -261,7 +266,7 @@ export function SourceField({
       select({ start, end: start + source.line(line).length, isBackward: false })
       showSelection()
       field.current?.focus({ preventScroll: true })
-      onReveal(line)
+      onReveal(line, "middle")
     },
     selectionIn: node => (node === field.current ? selection.current : undefined),
   }))

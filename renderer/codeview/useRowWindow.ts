@@ -9,6 +9,9 @@ const MARGIN = 100
 /** Up to here all rows are drawn, so that selecting and finding text work as on any page. */
 const PLAIN_ROWS = 600
 
+/** A far row is not scrolled to past everything between. */
+type Place = "middle" | "middleAtOnce" | "inSight"
+
 /**
  * Draws the rows in sight of a list that may have a million. What is drawn follows the page's own flow, so rows may
  * wrap; the room above and below is estimated, and the browser keeps what the user looks at in its place.
@@ -20,7 +23,7 @@ export function useRowWindow(rowCount: number) {
   const isHeld = useRef(false)
   const [wantedFirst, setFirst] = useState(0)
   const [inSight, setInSight] = useState(40)
-  const [target, setTarget] = useState<{ readonly row: number; readonly isNear: boolean } | null>(null)
+  const [target, setTarget] = useState<{ readonly row: number; readonly place: Place } | null>(null)
 
   const isPlain = rowCount <= PLAIN_ROWS
   const size = inSight + 2 * MARGIN
@@ -43,8 +46,12 @@ export function useRowWindow(rowCount: number) {
     if (!row || !view) return
     setTarget(null)
     const { top, height } = row.getBoundingClientRect()
-    const middle = top - view.getBoundingClientRect().top - (view.clientHeight - height) / 2
-    view.scrollBy({ top: middle, behavior: target.isNear ? "smooth" : "instant" })
+    const above = top - view.getBoundingClientRect().top
+    const below = above + height - view.clientHeight
+    if (target.place === "inSight")
+      view.scrollBy({ top: Math.min(above, 0) + Math.max(below, 0), behavior: "instant" })
+    else
+      view.scrollBy({ top: (above + below) / 2, behavior: target.place === "middle" ? "smooth" : "instant" })
   }, [target, first])
 
   /** The first row in sight. */
@@ -86,11 +93,11 @@ export function useRowWindow(rowCount: number) {
     followScroll,
     roomAbove: first * LINE_HEIGHT_PX,
     roomBelow: (rowCount - end) * LINE_HEIGHT_PX,
-    /** Brings a row into the middle of the view. */
-    showRow(row: number) {
+    /** Brings a row into the middle of the view, or just into sight. */
+    showRow(row: number, place: "middle" | "inSight" = "middle") {
       const isNear = row >= first && row < end
       if (!isNear) setFirst(Math.max(0, row - MARGIN))
-      setTarget({ row, isNear })
+      setTarget({ row, place: isNear || place === "inSight" ? place : "middleAtOnce" })
     },
   }
 }
