@@ -39,7 +39,7 @@ export function CodeViewTab() {
   const reload = () => model.replaceSourceSafely(() => void model.fetchCodeViewContent(format, true))
 
   return (
-    <div className="flex min-w-0 flex-1 flex-col bg-surface">
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface">
       <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5">
         <div>
           <h2 className="font-semibold">OWL/RDF Code View</h2>
