@@ -142,6 +142,32 @@ test("a quit during the start is no failure", async () => {
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
 }, 40_000)
 
+test("edited source text that no server knows of holds back an update and a quit until the user lets it go", async () => {
+  const desktop = start()
+  await untilWindow(desktop)
+  const page = await desktop.page("http://kelvarin.app.localhost")
+  await page.evaluate(() => window.desktopBridge?.setUnsavedSource(true))
+  const question = () =>
+    expect
+      .poll(() => desktop.control.dialog())
+      .toMatchObject({ message: "Your edited source text is not saved" })
+
+  const update = page.evaluate(() => window.desktopBridge?.updateInstall())
+  await question()
+  await desktop.control.answerDialog("Go Back")
+  expect(await update).toEqual({ ok: false, cancelled: true })
+
+  await desktop.control.quit()
+  await question()
+  await desktop.control.answerDialog("Go Back")
+  expect(said(desktop)).not.toContain("stopped")
+  await desktop.control.quit()
+  await question()
+  await desktop.control.answerDialog("Leave Without Saving")
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop).at(-1)).toBe("stopped")
+}, 60_000)
+
 test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
   const desktop = start("slow start")
   const splash = await desktop.page("file:")

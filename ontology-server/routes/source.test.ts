@@ -52,19 +52,22 @@ test.each([
   ["owlxml", "owl"],
   ["functional", "ofn"],
   ["jsonld", "jsonld"],
-])("a line touched in the %s source is the only one that changes in the stored file", async (format, ending) => {
-  const garden = await serverWith(await readFile("examples/garden.ofn"), "garden.ofn")
-  const { content } = await garden.read("/api/ontology/{pid}/content", { format })
-  const { ask, read, dataFolder } = await serverWith(content, `garden.${ending}`)
-  const shown = await read("/api/ontology/{pid}/content", { format })
-  const touched = shown.content.replace("Helga the Snail", "Helga the Slug")
-  expect(touched).not.toBe(content)
-  await ask("POST", "/api/ontology/{pid}/code-view-save", { content: touched, format })
-  await ask("POST", "/api/desktop/save/{pid}")
-  const files = await readdir(dataFolder, { recursive: true })
-  const stored = files.find(name => name.endsWith("content")) ?? ""
-  expect(await readFile(join(dataFolder, stored), "utf8")).toBe(touched)
-})
+])(
+  "a line touched in the %s source is the only one that changes in the stored file",
+  async (format, ending) => {
+    const garden = await serverWith(await readFile("examples/garden.ofn"), "garden.ofn")
+    const { content } = await garden.read("/api/ontology/{pid}/content", { format })
+    const { ask, read, dataFolder } = await serverWith(content, `garden.${ending}`)
+    const shown = await read("/api/ontology/{pid}/content", { format })
+    const touched = shown.content.replace("Helga the Snail", "Helga the Slug")
+    expect(touched).not.toBe(content)
+    await ask("POST", "/api/ontology/{pid}/code-view-save", { content: touched, format })
+    await ask("POST", "/api/desktop/save/{pid}")
+    const files = await readdir(dataFolder, { recursive: true })
+    const stored = files.find(name => name.endsWith("content")) ?? ""
+    expect(await readFile(join(dataFolder, stored), "utf8")).toBe(touched)
+  },
+)
 
 test("refuses what does not parse, is out of date, loses most of the ontology or contradicts itself", async () => {
   const many = Array.from({ length: 40 }, (_, number) => `:C${number} a owl:Class .\n`).join("")
