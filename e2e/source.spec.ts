@@ -79,6 +79,54 @@ test("edited source is never lost: not to a mistake, another tab or format, an e
   await expect(row("Cider")).toBeVisible()
 })
 
+test("a source of many lines is edited anywhere, also where the field does not reach", async ({
+  window: page,
+  server,
+}) => {
+  const classes = Array.from(
+    { length: 3000 },
+    (_, index) => `:C${index} a owl:Class ; rdfs:label "C${index}" .`,
+  )
+  const { projectId, fileId } = await storeFile(
+    server,
+    "Cellar",
+    "wine.ttl",
+    [ontology, ...classes].join("\n"),
+  )
+  const { line, edit, notice } = await openSource(page)
+  const stored = async () =>
+    (await server.request<{ content: string }>(`/api/ontology/${projectId}--${fileId}/content?format=turtle`))
+      .content
+  const before = await stored()
+  const count = before.split("\n").length
+  const position = page.getByRole("status").filter({ hasText: /^Ln / })
+  await edit()
+  await page.keyboard.press("Control+End")
+  await expect(position).toHaveText(`Ln ${count}, Col 1`)
+  await page.keyboard.type(":Last a owl:Class .")
+  // The caret stays there while the user looks elsewhere, and the next key goes there.
+  await page.getByRole("region", { name: "Source" }).evaluate(view => view.scrollTo(0, 20_000))
+  await expect(line(":Last a owl:Class .")).toBeHidden()
+  await page.keyboard.press("Enter")
+  await expect(line(":Last a owl:Class .")).toBeVisible()
+  await page.keyboard.press("Control+a")
+  await page.keyboard.press("Control+x")
+  await expect(page.locator(".code-line")).toHaveCount(1)
+  await page.keyboard.press("Control+v")
+  await expect(position).toHaveText(`Ln ${count + 1}, Col 1`)
+  await page.keyboard.press("Control+Home")
+  await page.keyboard.press("PageDown")
+  await page.keyboard.press("Control+z")
+  await expect(page.locator(".code-line")).toHaveCount(1)
+  await page.keyboard.press("Control+z")
+  await expect(position).toHaveText(`Ln ${count + 1}, Col 1`)
+  await page.keyboard.press("Control+s")
+  await expect(notice("Code content saved")).toBeVisible()
+  const after = (await stored()).split("\n")
+  expect(after.filter(text => !before.includes(text))).toEqual([":Last a owl:Class ."])
+  expect(after.length).toBe(count + 2)
+})
+
 /** Opens the project's file and its Turtle source. */
 async function openSource(page: Page) {
   const button = (name: string) => page.getByRole("button", { name, exact: true })

@@ -156,8 +156,9 @@ export function CodeHighlighter({
     setWantsEdit(false)
   }, [citationMode])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the field appears
   useEffect(() => {
-    if (hasField) field.current?.focus()
+    if (hasField) field.current?.focus(view.topRow())
   }, [hasField])
 
   const toggleEdit = () => {

@@ -21,7 +21,8 @@ export interface CaretPosition {
 }
 
 export interface SourceFieldHandle {
-  focus(): void
+  /** The caret goes to the first line in sight unless it is in sight already. */
+  focus(firstInSight: number): void
   /** Selects a whole line. */
   selectLine(line: number): void
   /** The selection's offsets in the whole text, when the node is the field. */
@@ -54,6 +55,9 @@ interface Selection {
   readonly end: number
   readonly isBackward: boolean
 }
+
+/** These do nothing at the caret. */
+const keysThatStay = ["shift", "alt", "command control", "command meta", "command a", "command c"]
 
 /** Larger pastes go straight into the text: the browser would lay them out as a whole first. */
 const LONGEST_PASTE = 20_000
@@ -88,6 +92,15 @@ export function SourceField({
   const isInside = () => {
     const { start, end } = selection.current
     return start >= from && end <= from + text.length
+  }
+
+  /** A key there would need lines that the field does not hold. */
+  const isCaretAtEdge = () => {
+    const { start, end: selectionEnd } = selection.current
+    const line = source.lineAt(start)
+    return (
+      start === selectionEnd && ((first > 0 && line <= first) || (end < source.lineCount && line >= end - 1))
+    )
   }
 
   const select = (next: Selection) => {
@@ -141,6 +154,7 @@ export function SourceField({
 
   const replaceSelection = (inserted: string) => {
     const { start, end } = selection.current
+    if (start === end && inserted === "") return
     const edit = { start, removed: source.slice(start, end), inserted: inserted.replaceAll("\r\n", "\n") }
     history.add(edit)
     apply(edit)
@@ -221,7 +235,7 @@ export function SourceField({
     if (run) {
       event.preventDefault()
       run()
-    } else if (!isCommand && !isInside() && selection.current.start === selection.current.end) {
+    } else if (!keysThatStay.includes(isCommand ? `command ${key}` : key) && isCaretAtEdge()) {
       // The user has scrolled away from the caret: the key is meant for where that is.
       flushSync(() => onReveal(source.lineAt(selection.current.start), "inSight"))
     }
@@ -255,9 +269,11 @@ export function SourceField({
   }, [])
 
   useImperativeHandle(handle, () => ({
-    focus() {
-      // Typing goes on where the user looks, unless the caret is in sight already.
-      if (!isInside()) select({ start: from, end: from, isBackward: false })
+    focus(firstInSight) {
+      const line = source.lineAt(selection.current.start)
+      const start = source.startOf(firstInSight)
+      if (line < firstInSight || line >= firstInSight + rowsInSight)
+        select({ start, end: start, isBackward: false })
       showSelection()
       field.current?.focus({ preventScroll: true })
     },

@@ -94,7 +94,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 
     /** While a text is refreshed it can be edited: what was typed by then stays. */
     function show(request: ScreenRequest, text: string, fields: Partial<EditorScreenModel>): void {
-      const source = new SourceText(text)
+      // A text field knows line feeds only.
+      const source = new SourceText(text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text)
       request.set(({ isCodeViewRefreshing, hasUnsavedCodeViewChanges }) =>
         isCodeViewRefreshing && hasUnsavedCodeViewChanges
           ? { codeViewStale: true }
