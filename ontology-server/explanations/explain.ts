@@ -1,5 +1,6 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
 import type { PackedOntology } from "../owl/Ontology.ts"
+import { KoncludeError } from "../reasoning/Konclude.ts"
 import type { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import { startThread } from "../startThread.ts"
 import type { Justification } from "./findJustifications.ts"
@@ -44,16 +45,24 @@ export async function explain(
   }
   const thread = startThread(new URL("./explainThread.ts", import.meta.url), { workerData: task })
   let cancel = () => {}
+  /** Without an answer to one of its questions the thread goes on as if it were no. */
+  let isUnsure = false
   try {
     return await new Promise((resolve, reject) => {
       cancel = () => reject(signal.reason)
       signal.addEventListener("abort", cancel)
       thread.once("error", reject)
       thread.on("message", (message: ThreadMessage) => {
-        if (message.type === "done") resolve(message.explanation)
+        if (message.type === "done")
+          resolve({ ...message.explanation, isLate: message.explanation.isLate || isUnsure })
         else
           konclude
             ?.confirm(message.axioms, [message.statement], { signal })
+            .catch(error => {
+              if (!(error instanceof KoncludeError)) throw error
+              isUnsure = true
+              return [false]
+            })
             .then(([follows]) => thread.postMessage(follows === true))
             .catch(reject)
       })

@@ -20,22 +20,25 @@ export interface KoncludeOptions {
 /** Konclude compares all questions of a call with each other. */
 const mostQuestions = 150
 const callsAtOnce = 3
-/** With a single one Konclude may hang. */
-const threads = 2
+/** For questions that come together; some of them can still be asked singly. */
+const shortTimeLimit = 30_000
+const mostSingly = 500
 const usualTimeLimit = 120_000
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
 
 export class KoncludeError extends Error {
-  override readonly name = "KoncludeError"
+  override readonly name: string = "KoncludeError"
 }
+
+class TimeoutError extends KoncludeError {}
 
 /**
  * The reasoner `konclude`, a program of its own that knows all of OWL 2 DL. Each call is a process with files in a private
  * folder, since its server mode would listen to the whole network.
  *
  * What it says of a whole ontology is not reliable: it overlooks conclusions and claims a false one now and then. Asked
- * whether the contradiction of a statement can have members it is, so `confirm` is the answer to trust.
+ * whether there can be an exception to a statement it is, so `confirm` is the answer to trust.
  */
 export class Konclude {
   readonly #program: string
@@ -59,15 +62,38 @@ export class Konclude {
     statements: readonly OwlAxiom[],
     options: KoncludeOptions = {},
   ): Promise<(boolean | undefined)[]> {
-    const parts = Array.from({ length: Math.ceil(statements.length / mostQuestions) }, (_, index) =>
-      statements.slice(index * mostQuestions, (index + 1) * mostQuestions),
+    const [only, ...others] = statements
+    if (only && others.length === 0) return [await this.#refutes(axioms, only, options)]
+    const answers = await inGroups(statements, mostQuestions, group =>
+      this.#confirm(axioms, group, { ...options, timeLimit: shortTimeLimit }).catch(error => {
+        if (!(error instanceof TimeoutError)) throw error
+        // Some small ontologies keep it at the classes for ever, but not at a single contradiction.
+        return group.map(() => true)
+      }),
     )
-    const answers: (boolean | undefined)[][] = []
-    for (let start = 0; start < parts.length; start += callsAtOnce) {
-      const calls = parts.slice(start, start + callsAtOnce).map(part => this.#confirm(axioms, part, options))
-      answers.push(...(await Promise.all(calls)))
+    const doubtful = statements.filter((_, index) => answers[index])
+    if (doubtful.length > mostSingly) throw new KoncludeError("Konclude was asked too much.")
+    // Now and then it says yes for no reason.
+    const checked = await inGroups(doubtful, 1, ([each]) =>
+      Promise.all(each ? [this.#refutes(axioms, each, options)] : []),
+    )
+    return answers.map(answer => (answer ? checked.shift() : answer))
+  }
+
+  /** Whether nobody can be an exception to the statement. */
+  async #refutes(axioms: Iterable<OwlAxiom>, statement: OwlAxiom, options: KoncludeOptions) {
+    const contradiction = contradictionOf(statement, "")
+    if (!contradiction) return undefined
+    for (const exception of contradiction.classes) {
+      const claim: OwlAxiom = {
+        type: "ClassAssertion",
+        class: exception,
+        individual: "urn:question:exception",
+      }
+      const answer = await this.#run("consistency", joined(axioms, contradiction.axioms, [claim]), options)
+      if (answer.toString().trim() !== "false") return false
     }
-    return answers.flat()
+    return true
   }
 
   async #confirm(axioms: Iterable<OwlAxiom>, statements: readonly OwlAxiom[], options: KoncludeOptions) {
@@ -96,32 +122,40 @@ export class Konclude {
 
   /** Its own view of the class hierarchy: something to start from, not to rely on. */
   async classify(axioms: Iterable<OwlAxiom>, options: KoncludeOptions = {}): Promise<Ontology> {
+    return (await readOntology(await this.#run("classification", axioms, options), "owlxml")).ontology
+  }
+
+  /** What a command writes about an ontology. */
+  async #run(
+    command: "classification" | "consistency",
+    axioms: Iterable<OwlAxiom>,
+    options: KoncludeOptions,
+  ): Promise<Buffer> {
     const folder = await mkdtemp(join(tmpdir(), "reasoning-"))
     try {
       const input = join(folder, "ontology.ofn")
-      const output = join(folder, "classes.owx")
+      const output = join(folder, "answer")
       await writeQuestions(input, axioms, options.signal)
-      await this.#run(["classification", "-w", `${threads}`, "-i", input, "-o", output], options)
-      return (await readOntology(await readFile(output), "owlxml")).ontology
+      await this.#start([command, "-w", "2", "-i", input, "-o", output], options)
+      return await readFile(output)
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
   }
 
-  #run(args: readonly string[], { signal, timeLimit = usualTimeLimit }: KoncludeOptions): Promise<void> {
+  #start(args: readonly string[], { signal, timeLimit = usualTimeLimit }: KoncludeOptions): Promise<void> {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted()
-      // Should this server be killed meanwhile, the system ends the program once it has used up its seconds.
-      const seconds = Math.ceil((timeLimit / 1000) * threads)
-      const limited = ["-c", 'ulimit -t "$0" && exec "$@"', `${seconds}`, this.#program, ...args]
-      const process = spawn("/bin/sh", limited, { stdio: "ignore" })
+      const process = spawn("/bin/sh", ["-c", endsWithInput, "sh", this.#program, ...args], {
+        stdio: ["pipe", "ignore", "ignore"],
+      })
       let reason: unknown
       const end = (why: unknown) => {
         reason = why
-        process.kill("SIGKILL")
+        process.stdin.destroy()
       }
       const cancel = () => end(signal?.reason)
-      const timer = setTimeout(() => end(new KoncludeError("Konclude took too long.")), timeLimit)
+      const timer = setTimeout(() => end(new TimeoutError("Konclude took too long.")), timeLimit)
       signal?.addEventListener("abort", cancel)
       const settle = (error: unknown) => {
         clearTimeout(timer)
@@ -173,6 +207,22 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
   }
 }
 
+/** Works on some items at a time, with several calls at once; gives the answers in order. */
+async function inGroups<Item, Answer>(
+  items: readonly Item[],
+  size: number,
+  work: (group: readonly Item[]) => Promise<readonly Answer[]>,
+): Promise<Answer[]> {
+  const answers: Answer[] = []
+  for (let start = 0; start < items.length; start += size * callsAtOnce) {
+    const groups = Array.from({ length: callsAtOnce }, (_, index) =>
+      items.slice(start + index * size, start + (index + 1) * size),
+    )
+    answers.push(...(await Promise.all(groups.filter(group => group.length > 0).map(work))).flat())
+  }
+  return answers
+}
+
 /** One list after the other; can be gone through again and again. */
 export function joined(...lists: readonly Iterable<OwlAxiom>[]): Iterable<OwlAxiom> {
   return {
@@ -181,6 +231,20 @@ export function joined(...lists: readonly Iterable<OwlAxiom>[]): Iterable<OwlAxi
     },
   }
 }
+
+/**
+ * Runs a program until it ends or the input does. The input ends with this server, however that ends: a program that hangs
+ * must not outlive it.
+ */
+const endsWithInput = `
+  exec 3<&0
+  "$@" 3<&- &
+  program=$!
+  { while read -r line; do :; done <&3; kill -9 $program; } 2>/dev/null &
+  wait $program
+  code=$?
+  kill $! 2>/dev/null
+  exit $code`
 
 /** Whether Konclude takes the axiom into account. */
 export function isKnownToKonclude(axiom: OwlAxiom): boolean {

@@ -17,7 +17,7 @@ import { answerOnly, answerOrJob } from "./askReasoner.ts"
 const contradiction: OwlAxiom = { type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") }
 const mostCauses = 10
 const mostJustifications = 99
-const lateWarning = "These justifications were found in 20 seconds. There may be more."
+const lateWarning = "These justifications were found in the time there was. There may be more."
 /** The page waits ten minutes for an explanation. */
 const patience = 9 * 60_000
 
