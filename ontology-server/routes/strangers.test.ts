@@ -58,7 +58,17 @@ async function miasServer() {
   const { members } = await asMia("GET", "/api/workspaces/lab")
   const token = members.at(-1).invitationToken
   const ids = new Map(
-    Object.entries({ projectId, fileId, workspaceId: "lab", userId: "mia", token, id, pid: id, jobId }),
+    Object.entries({
+      projectId,
+      fileId,
+      workspaceId: "lab",
+      userId: "mia",
+      token,
+      id,
+      pid: id,
+      ontologyId: id,
+      jobId,
+    }),
   )
 
   /** Every request that is neither open nor about the asker's own things, with Mia's ids in it. */
