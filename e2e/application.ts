@@ -74,6 +74,12 @@ export async function storeFile(
   return { projectId: project.projectId, fileId }
 }
 
+/** The ontology in functional syntax, line by line. */
+export async function exportOf(server: Server, ontologyId: string): Promise<readonly string[]> {
+  const answer = await fetch(`${server.address}/api/ontology/export/${ontologyId}?format=functional`)
+  return (await answer.text()).split("\n").filter(Boolean).sort()
+}
+
 export function pageAddress(): string {
   const address = process.env.KELVARIN_PAGE
   if (!address) throw new Error("The page is not served")

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, type Server, storeFile, test } from "./application.ts"
+import { expect, exportOf, storeFile, test } from "./application.ts"
 
 const menu = `@prefix : <http://example.org/menu#> .
 @prefix other: <http://example.org/other#> .
@@ -139,10 +139,4 @@ async function complete(page: Page, typed: string, offer: string): Promise<void>
   await option.waitFor()
   while ((await option.getAttribute("aria-selected")) !== "true") await page.keyboard.press("ArrowDown")
   await page.keyboard.press("Enter")
-}
-
-/** The ontology in functional syntax, line by line. */
-async function exportOf(server: Server, ontologyId: string): Promise<readonly string[]> {
-  const answer = await fetch(`${server.address}/api/ontology/export/${ontologyId}?format=functional`)
-  return (await answer.text()).split("\n").filter(Boolean).sort()
 }

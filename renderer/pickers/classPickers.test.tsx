@@ -1,13 +1,13 @@
-import { render, screen, waitFor } from "@testing-library/react"
+import { screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
+import { useState } from "react"
 import { expect, test, vi } from "vitest"
-import { CollaborationContext } from "../collaboration/CollaborationContext.tsx"
-import { createCollaboration } from "../collaboration/createCollaboration.ts"
-import { AuthContext } from "../core/AuthContext.tsx"
-import { createSession } from "../core/session.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import type { ClassItem } from "../entities/classItem.ts"
 import { ClassSelectorDialog } from "./ClassSelectorDialog.tsx"
+import { DomainClassSelectorDialog } from "./DomainClassSelectorDialog.tsx"
+import { MultiClassSelectorDialog } from "./MultiClassSelectorDialog.tsx"
+import { button, drawDialog, row } from "./testDialog.tsx"
 
 const iri = (name: string) => `http://x.org/p#${name}`
 const node = (name: string, children?: readonly ClassItem[], hasChildren = Boolean(children)): ClassItem => ({
@@ -18,16 +18,7 @@ const node = (name: string, children?: readonly ClassItem[], hasChildren = Boole
 })
 const tree = [node("Thing", [node("Food", undefined, true), node("Dessert", undefined, true)])]
 
-function draw(dialog: React.ReactNode) {
-  const session = createSession()
-  render(
-    <AuthContext value={session}>
-      <CollaborationContext value={createCollaboration(session)}>{dialog}</CollaborationContext>
-    </AuthContext>,
-  )
-}
-
-const row = (name: string) => screen.findByRole("treeitem", { name })
+const shown = (name: string) => screen.findByRole("treeitem", { name })
 
 test.each([
   ["a list", (list: unknown) => list],
@@ -41,15 +32,15 @@ test.each([
       return wrap(params.parentIri === iri("Food") ? [node("Pie")] : [])
     },
   })
-  draw(
+  drawDialog(
     <ClassSelectorDialog isOpen classHierarchy={tree} projectId="p1" onSelect={vi.fn()} onClose={vi.fn()} />,
   )
-  await userEvent.click(await row("Food"))
+  await userEvent.click(await shown("Food"))
   await userEvent.keyboard("{ArrowRight}")
   await screen.findByText(/subclasses of “Food” could not be loaded: No connection/)
   isDown = false
   await userEvent.keyboard("{ArrowLeft}{ArrowRight}{ArrowRight}")
-  await row("Pie")
+  await shown("Pie")
   expect(screen.queryByText(/could not be loaded/)).toBeNull()
 })
 
@@ -68,7 +59,7 @@ test("a class that was never loaded is found by its name, and the picker waits f
   const onClose = vi.fn()
   const onSelect = vi.fn(async (_: ClassItem) => {})
   onSelect.mockRejectedValueOnce(new Error("The server refuses."))
-  draw(
+  drawDialog(
     <ClassSelectorDialog isOpen classHierarchy={tree} projectId="p1" onSelect={onSelect} onClose={onClose} />,
   )
   await userEvent.keyboard("pie")
@@ -82,4 +73,68 @@ test("a class that was never loaded is found by its name, and the picker waits f
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onSelect.mock.calls.map(([{ id }]) => id)).toEqual([iri("Pie"), iri("Pie")])
+})
+
+test("several classes: one under two parents counts once, and one that is not loaded stays", async () => {
+  const pie = node("Pie")
+  const onConfirm = vi.fn()
+  drawDialog(
+    <MultiClassSelectorDialog
+      isOpen
+      classHierarchy={[node("Food", [pie]), node("Dessert", [pie])]}
+      excludeClassIds={[iri("Dessert")]}
+      minSelection={2}
+      initialSelectedIds={[iri("Far")]}
+      onConfirm={onConfirm}
+      onClose={vi.fn()}
+    />,
+  )
+  expect(button("Add (1)").disabled).toBe(true)
+  await userEvent.click(screen.getAllByRole("treeitem", { name: "Pie" })[1]!)
+  await userEvent.click(row("Dessert"))
+  expect(screen.getAllByRole("checkbox", { name: "Pie", checked: true })).toHaveLength(2)
+  // The arrows only move; the space bar chooses.
+  await userEvent.keyboard("{Home} {ArrowDown}")
+  expect(button("Remove Food")).toBeTruthy()
+  await userEvent.click(button("Remove Food"))
+  await userEvent.click(button("Add (2)"))
+  expect(onConfirm.mock.lastCall?.[0].map(({ id }: ClassItem) => id)).toEqual([iri("Far"), iri("Pie")])
+})
+
+/** The opener loads the children of a class into its own tree. */
+function GrowingTree({ onConfirm }: { readonly onConfirm: () => Promise<void> }) {
+  const [hierarchy, setHierarchy] = useState([node("Food", undefined, true)])
+  return (
+    <DomainClassSelectorDialog
+      isOpen
+      classHierarchy={hierarchy}
+      externalExpandedNodes={hierarchy[0]?.children ? [iri("Food")] : []}
+      onToggleNode={async () => setHierarchy([node("Food", [node("Pie"), node("Soup")])])}
+      selectedDomains={[iri("Pie")]}
+      onConfirm={onConfirm}
+      onClose={vi.fn()}
+    />
+  )
+}
+
+test("a domain: what is there cannot be taken, and a tree that grows takes nothing away", async () => {
+  const onConfirm = vi.fn(async () => {
+    throw new Error("This is no class.")
+  })
+  drawDialog(<GrowingTree onConfirm={onConfirm} />)
+  await userEvent.click(screen.getByRole("tab", { name: "Edit raw IRI" }))
+  await userEvent.keyboard("urn:pie")
+  await userEvent.click(screen.getByRole("tab", { name: "Select Class" }))
+  await userEvent.click(button("Expand"))
+  await userEvent.dblClick(await shown("Pie"))
+  expect(onConfirm).not.toHaveBeenCalled()
+  expect(button("OK").disabled).toBe(true)
+  await userEvent.click(screen.getByRole("tab", { name: "Edit raw IRI" }))
+  await userEvent.click(button("OK"))
+  await screen.findByText("This is no class.")
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith("urn:pie")
+  expect(screen.getByDisplayValue("urn:pie")).toBeTruthy()
+  await userEvent.keyboard("{Escape}")
+  await userEvent.click(button("Keep editing"))
+  expect(screen.getByDisplayValue("urn:pie")).toBeTruthy()
 })

@@ -1,7 +1,12 @@
 import { ChangeIriDialog } from "../../dialogs/ChangeIriDialog.tsx"
 import { DeleteClassDialog } from "../../dialogs/DeleteClassDialog.tsx"
 import { mutationService } from "../../editing/mutationService.ts"
+import type { EntityKind } from "../../entities/entityItem.ts"
+import { ClassSelectorDialog } from "../../pickers/ClassSelectorDialog.tsx"
+import { PropertyExpressionEditor } from "../../pickers/PropertyExpressionEditor.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { editorOf } from "../model/readParameters.ts"
+import { usePickerSources } from "./Picker.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 export const changeIri: ScreenDialog<{ readonly id: string; readonly label: string }> = {
@@ -13,6 +18,37 @@ export const changeIri: ScreenDialog<{ readonly id: string; readonly label: stri
         currentIri={id}
         entityLabel={label}
         onSave={changeEntityIri}
+        onClose={onClose}
+      />
+    )
+  },
+}
+
+/** A further parent: those that the entity has stay. */
+export const setParent: ScreenDialog<{ readonly id: string; readonly kind: EntityKind }> = {
+  Dialog({ request: { id, kind }, onClose }) {
+    const { projectId, classes, properties } = usePickerSources()
+    const editor = useEditorScreen(editorOf)
+    if (!projectId) return null
+    if (kind === "Classes") {
+      return (
+        <ClassSelectorDialog
+          isOpen
+          {...classes}
+          title="Set parent class"
+          onSelect={parent => mutationService.addSubClassOf(projectId, id, parent.id, ...editor)}
+          onClose={onClose}
+        />
+      )
+    }
+    const isData = kind === "DataProperties"
+    return (
+      <PropertyExpressionEditor
+        isOpen
+        title="Set parent property"
+        propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
+        propertyType={isData ? "data" : "object"}
+        onConfirm={parent => mutationService.addSubPropertyOf(projectId, id, parent, ...editor)}
         onClose={onClose}
       />
     )

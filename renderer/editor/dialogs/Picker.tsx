@@ -9,7 +9,7 @@ export const picker: ScreenDialog<{ readonly draw: Parameters<OpenPicker>[0] }> 
   Dialog: ({ request, onClose }) => request.draw(usePickerSources(), onClose),
 }
 
-function usePickerSources(): PickerSources {
+export function usePickerSources(): PickerSources {
   const model = useEditorScreen(model => ({
     projectId: model.currentProjectId,
     classHierarchy: model.classHierarchy,

@@ -5,7 +5,7 @@ import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenCont
 import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
-import { changeIri, deleteClass } from "./EntityDialogs.tsx"
+import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
@@ -26,6 +26,7 @@ export const screenDialogs = {
   changeIri,
   deleteClass,
   picker,
+  setParent,
   openFile,
   themeSettings,
   reapplyPullRequest,

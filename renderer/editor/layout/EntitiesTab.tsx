@@ -57,6 +57,7 @@ function HierarchyPane() {
       onChangeEntityIri={handlers.handleChangeEntityIri}
       onMoveClass={shown.entitiesTab === "Classes" ? handlers.handleMoveClass : undefined}
       onMakeSiblingsDisjoint={handlers.handleMakeSiblingsDisjoint}
+      onQuickSetParent={({ id }) => handlers.openDialog("setParent", { id, kind: shown.entitiesTab })}
       onQuickAddNote={handlers.openQuickNoteDialog}
       onViewModeChange={handlers.setHierarchyViewMode}
       onDisplayModeChange={displayMode => set({ displayMode })}

@@ -1,0 +1,181 @@
+import { screen } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { expect, test, vi } from "vitest"
+import type { PropertyItem } from "../entities/propertyItem.ts"
+import { DatatypeRestrictionDialog } from "./DatatypeRestrictionDialog.tsx"
+import { IndividualSelectorDialog } from "./IndividualSelectorDialog.tsx"
+import { MultiPropertySelectorDialog } from "./MultiPropertySelectorDialog.tsx"
+import { PropertyAssertionDialog } from "./PropertyAssertionDialog.tsx"
+import { PropertyChainDialog } from "./PropertyChainDialog.tsx"
+import { PropertySelectorDialog } from "./PropertySelectorDialog.tsx"
+import { SuperPropertySelectorDialog } from "./SuperPropertySelectorDialog.tsx"
+import { button, drawDialog, row } from "./testDialog.tsx"
+
+const iri = (name: string) => `http://x.org/p#${name}`
+const property = (id: string, label = id, children: readonly PropertyItem[] = []): PropertyItem => ({
+  id: iri(id),
+  label,
+  type: "ObjectProperty",
+  children,
+  hasChildren: children.length > 0,
+})
+const tree = [
+  property("top", "top", [property("has", "has", [property("hasPart", "has part")]), property("likes")]),
+]
+const list = [property("has"), property("hasPart", "has part"), property("likes")]
+const frame = { isOpen: true, onClose: () => {} }
+
+test("the properties of a key come from both tabs in the order of picking", async () => {
+  const onConfirm = vi.fn()
+  drawDialog(
+    <MultiPropertySelectorDialog
+      {...frame}
+      title="Disjoint properties"
+      currentPropertyIri={iri("has")}
+      objectProperties={list}
+      dataProperties={[property("size")]}
+      initialSelectedIds={[iri("size")]}
+      onConfirm={onConfirm}
+    />,
+  )
+  expect(screen.getByRole("tab", { name: "Data Properties (1)", selected: true })).toBeTruthy()
+  await userEvent.click(screen.getByRole("tab", { name: "Object Properties (3)" }))
+  await userEvent.click(row("likes"))
+  await userEvent.click(row("has"))
+  expect(button("Confirm (3)").disabled).toBe(true)
+  await userEvent.click(row("has"))
+  await userEvent.click(button("Confirm (2)"))
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith([iri("size"), iri("likes")])
+})
+
+test("one property: the former one is in sight, a double click takes another", async () => {
+  const onConfirm = vi.fn()
+  drawDialog(
+    <PropertySelectorDialog
+      {...frame}
+      title="has"
+      objectPropertyHierarchy={tree}
+      initialSelectedId={iri("hasPart")}
+      initialIsInverse
+      unavailable={new Map([[iri("has"), "current property"]])}
+      onConfirm={onConfirm}
+    />,
+  )
+  expect(row("has part").getAttribute("aria-selected")).toBe("true")
+  screen.getByText("inverse ('has part')")
+  await userEvent.dblClick(row("has"))
+  expect(onConfirm).not.toHaveBeenCalled()
+  await userEvent.dblClick(row("likes"))
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith(iri("likes"), true)
+})
+
+test("a chain can hold a property twice, and loses only the position that is removed", async () => {
+  const onConfirm = vi.fn()
+  drawDialog(
+    <PropertyChainDialog {...frame} properties={list} initialChain={[iri("has")]} onConfirm={onConfirm} />,
+  )
+  expect(button("OK").disabled).toBe(true)
+  await userEvent.click(button("likes"))
+  await userEvent.type(screen.getByLabelText("Search properties"), "has{Enter}")
+  screen.getByText("has o likes o has")
+  await userEvent.click(button("Remove likes, position 2"))
+  await userEvent.click(button("OK"))
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith([iri("has"), iri("has")])
+})
+
+test("a super-property is found by its name and not by its IRI", async () => {
+  drawDialog(
+    <SuperPropertySelectorDialog
+      {...frame}
+      title="Superproperties"
+      annotationPropertyHierarchy={[property("source")]}
+      currentPropertyId={iri("source")}
+      onConfirm={vi.fn()}
+    />,
+  )
+  const search = screen.getByPlaceholderText("Search annotation properties...")
+  await userEvent.type(search, "w3")
+  await screen.findByText("No annotation properties match your search")
+  await userEvent.clear(search)
+  await userEvent.type(search, "comment")
+  expect(await screen.findByRole("treeitem", { name: "rdfs:comment" })).toBeTruthy()
+})
+
+test("of two properties with one name the picked one counts, until its text changes", async () => {
+  const onConfirm = vi.fn(async () => {
+    throw new Error("Not yet.")
+  })
+  drawDialog(
+    <PropertyAssertionDialog
+      isOpen
+      title="Add object property assertion"
+      isObjectProperty
+      objectPropertiesTree={[property("a", "has part"), property("b", "has part")]}
+      targetSuggestions={["a", "b"].map(name => ({ label: "Anna", value: iri(name) }))}
+      onConfirm={onConfirm}
+      onCancel={vi.fn()}
+    />,
+  )
+  await userEvent.click(screen.getAllByRole("treeitem")[1]!)
+  await userEvent.type(screen.getByLabelText("Individual"), `Anna (${iri("b")}){Enter}`)
+  expect(onConfirm).toHaveBeenLastCalledWith(
+    expect.objectContaining({ propertyLabel: "has part", propertyIri: iri("b"), targetIri: iri("b") }),
+  )
+  await userEvent.type(screen.getByLabelText("Object Property"), "s{Enter}")
+  expect(onConfirm).toHaveBeenLastCalledWith(
+    expect.objectContaining({ propertyLabel: "has parts", propertyIri: undefined }),
+  )
+})
+
+test("a value keeps the datatype that was chosen before it was typed", async () => {
+  const onConfirm = vi.fn()
+  drawDialog(
+    <PropertyAssertionDialog
+      isOpen
+      title="Add data property assertion"
+      isObjectProperty={false}
+      initial={{ propertyLabel: "size", propertyIri: iri("size") }}
+      onConfirm={onConfirm}
+      onCancel={vi.fn()}
+    />,
+  )
+  await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:integer")
+  await userEvent.type(screen.getByLabelText("Value"), "7")
+  await userEvent.click(button("OK"))
+  expect(onConfirm).toHaveBeenCalledWith(
+    expect.objectContaining({ targetLabel: "7", datatype: "xsd:integer", language: "" }),
+  )
+})
+
+test("individuals: none is enough where none is asked for, and deleting one asks first", async () => {
+  const onConfirm = vi.fn()
+  const onDeleteIndividual = vi.fn(async () => {})
+  drawDialog(
+    <IndividualSelectorDialog
+      {...frame}
+      individuals={["Anna", "Ben"].map(name => ({ id: iri(name), label: name }))}
+      excludeIndividualIds={[iri("Ben")]}
+      minSelection={0}
+      onDeleteIndividual={onDeleteIndividual}
+      onConfirm={onConfirm}
+    />,
+  )
+  screen.getByText("1 individual available (1 already added)")
+  await userEvent.click(row("Anna"))
+  await userEvent.click(button("Delete selected individual"))
+  screen.getByText('Are you sure you want to delete "Anna"?')
+  expect(onDeleteIndividual).not.toHaveBeenCalled()
+  await userEvent.click(button("Delete"))
+  await userEvent.click(await screen.findByRole("button", { name: "Add (0)" }))
+  expect(onDeleteIndividual).toHaveBeenCalledExactlyOnceWith(iri("Anna"))
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith([])
+})
+
+test("only the tab that is shown gives the range", async () => {
+  const onConfirm = vi.fn()
+  drawDialog(<DatatypeRestrictionDialog {...frame} title="size" onConfirm={onConfirm} />)
+  await userEvent.click(screen.getByRole("option", { name: "xsd:string" }))
+  await userEvent.click(screen.getByRole("tab", { name: "Faceted restriction" }))
+  await userEvent.click(button("OK"))
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith("xsd:integer[>= 0]")
+})
