@@ -78,3 +78,11 @@ test("a question that is cancelled or takes too long ends its program", async ()
   await expect(endless.classify(family, { timeLimit: 100 })).rejects.toThrow("Konclude took too long.")
   expect(await isRunning()).toBe(false)
 })
+
+test("statements that keep it busy together are asked about singly", async () => {
+  const program = join(await temporaryFolder(), "endless-with-classes")
+  const answer = `[ "$1" = consistency ] || exec tail -f /dev/null\nfor output; do :; done\necho false > "$output"`
+  await writeFile(program, `#!/bin/sh\n${answer}\n`, { mode: 0o700 })
+  const statements = axiomsIn("SubClassOf(:Parent :Person) SubClassOf(:Mother :Person)")
+  expect(await new Konclude(program).confirm(family, statements, { timeLimit: 1000 })).toEqual([true, true])
+})

@@ -21,7 +21,7 @@ export interface KoncludeOptions {
 const mostQuestions = 150
 const callsAtOnce = 3
 /** For questions that come together; some of them can still be asked singly. */
-const shortTimeLimit = 30_000
+const shortTimeLimit = 20_000
 const mostSingly = 500
 const usualTimeLimit = 120_000
 /** Axioms that are written between two looks at what else is to be done. */
@@ -42,6 +42,8 @@ class TimeoutError extends KoncludeError {}
  */
 export class Konclude {
   readonly #program: string
+  /** Some small ontologies keep it at the classes for ever, but not at a single contradiction. */
+  readonly #endless = new WeakSet<Iterable<OwlAxiom>>()
 
   constructor(program: string) {
     this.#program = program
@@ -64,13 +66,14 @@ export class Konclude {
   ): Promise<(boolean | undefined)[]> {
     const [only, ...others] = statements
     if (only && others.length === 0) return [await this.#refutes(axioms, only, options)]
-    const answers = await inGroups(statements, mostQuestions, group =>
-      this.#confirm(axioms, group, { ...options, timeLimit: shortTimeLimit }).catch(error => {
+    const answers = await inGroups(statements, mostQuestions, async group => {
+      if (this.#endless.has(axioms)) return group.map(() => true)
+      return this.#confirm(axioms, group, { timeLimit: shortTimeLimit, ...options }).catch(error => {
         if (!(error instanceof TimeoutError)) throw error
-        // Some small ontologies keep it at the classes for ever, but not at a single contradiction.
+        this.#endless.add(axioms)
         return group.map(() => true)
-      }),
-    )
+      })
+    })
     const doubtful = statements.filter((_, index) => answers[index])
     if (doubtful.length > mostSingly) throw new KoncludeError("Konclude was asked too much.")
     // Now and then it says yes for no reason.
