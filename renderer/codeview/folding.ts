@@ -1,3 +1,4 @@
+import type { SourceText } from "./SourceText.ts"
 import { type SliceOptions, workInSlices } from "./workInSlices.ts"
 
 /** What can be folded: the last line of a region by its first one, counted from 0. */
@@ -55,27 +56,28 @@ class FoldScan {
   }
 }
 
-export function computeFoldRegions(text: string, format: string): FoldRegions {
-  const scan = new FoldScan(format)
-  for (const line of text.split("\n")) scan.read(line)
-  return scan.regions
-}
+const LINES_AT_ONCE = 1000
 
-/** As `computeFoldRegions`, without holding up the page. */
-export function findFoldRegions(
-  text: string,
+/** Finds what can be folded without holding up the page. */
+export function computeFoldRegions(
+  source: SourceText,
   format: string,
   onDone: (regions: FoldRegions) => void,
   options?: SliceOptions,
 ): { cancel(): void } {
   const scan = new FoldScan(format)
-  let start = 0
+  let lines: readonly string[] = []
+  let first = 0
+  let next = 0
   return workInSlices(
     () => {
-      const end = text.indexOf("\n", start)
-      scan.read(text.slice(start, end < 0 ? text.length : end))
-      start = end + 1
-      return end >= 0
+      if (next === lines.length) {
+        first += next
+        next = 0
+        lines = source.lines(first, Math.min(first + LINES_AT_ONCE, source.lineCount))
+      }
+      scan.read(lines[next++]!)
+      return first + next < source.lineCount
     },
     { onDone: () => onDone(scan.regions) },
     options,

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { EditHistory, editBetween } from "./EditHistory.ts"
-import { computeFoldRegions, findFoldRegions, visibleLines } from "./folding.ts"
+import { computeFoldRegions, visibleLines } from "./folding.ts"
+import { SourceText } from "./SourceText.ts"
 import { escapeRegExp, matchListWindow, searchLines } from "./searchLines.ts"
 
 /** Runs slices by hand, each as long as a clock allows that ticks at every look. */
@@ -71,10 +72,9 @@ test.each([
 ] as const)("in %s %s … %s … %s folds", (format, ...rest) => {
   const lines = rest.slice(0, 3) as string[]
   const text = lines.join("\n")
-  expect([...computeFoldRegions(text, format)]).toEqual(rest[3])
   const { options, runAll } = slices()
   let found: unknown
-  findFoldRegions(text, format, regions => (found = [...regions]), options)
+  computeFoldRegions(new SourceText(text), format, regions => (found = [...regions]), options)
   runAll()
   expect(found).toEqual(rest[3])
 })

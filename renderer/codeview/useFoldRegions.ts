@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react"
-import { type FoldRegions, findFoldRegions } from "./folding.ts"
+import { computeFoldRegions, type FoldRegions } from "./folding.ts"
 import type { SourceText } from "./SourceText.ts"
 
 const FOLD_DEBOUNCE_MS = 300
@@ -14,7 +14,7 @@ export function useFoldRegions(source: SourceText, format: string): FoldRegions 
     let search: { cancel(): void } | undefined
     const timer = setTimeout(
       () => {
-        search = findFoldRegions(source.text, format, setRegions)
+        search = computeFoldRegions(source, format, setRegions)
       },
       source.length > LONG_TEXT ? FOLD_DEBOUNCE_MS : 0,
     )
