@@ -95,12 +95,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       }
       if (!request.set({ preSaveIssues: [] })) return false
       notificationService.info("Saving…", "Checking consistency and syncing changes.")
-      try {
-        return await send(request, attempt)
-      } catch (error) {
-        if (request.isCurrent()) explainFailure(error, attempt)
-        return false
-      }
+      return send(request, attempt)
     }
 
     async function send(
@@ -222,7 +217,11 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
-          return save(request, { source, format, ...options })
+          const attempt = { source, format, ...options }
+          return save(request, attempt).catch(error => {
+            if (request.isCurrent()) explainFailure(error, attempt)
+            return false
+          })
         })
         return lastSave
       },
