@@ -36,7 +36,7 @@ export function ProjectDashboardHeader({
   const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
   return (
     <ScreenHeader leading={<AppLogo size={24} />} title={title} subtitle={line}>
-      <VersionBadge variant="header" className="mr-1.5" />
+      <VersionBadge variant="header" className="mr-1.5 max-sm:hidden" />
       {canCreateProjects && (
         <Button
           look={isEmpty ? "secondary" : "primary"}

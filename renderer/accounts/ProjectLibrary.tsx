@@ -5,7 +5,7 @@ import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { type PickedFile, toFile } from "../core/pickOntologyFile.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { ToastStack } from "../ui/ToastStack.tsx"
@@ -156,7 +156,7 @@ function Library(props: ProjectLibraryProps) {
   }
 
   const createNewOntologyFile = () => {
-    if (!isDesktopApp() && window.vscode) window.vscode.postMessage({ type: "createNewFile", projectId })
+    if (hasCodeEditorHost()) window.vscode?.postMessage({ type: "createNewFile", projectId })
     else setIsNaming(true)
   }
 

@@ -78,7 +78,7 @@ export function toFile({ fileName, fileContent, isBase64 }: PickedFile): File {
 
 function decodeUtf8(bytes: ArrayBuffer): string | null {
   try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes)
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
   } catch {
     return null
   }

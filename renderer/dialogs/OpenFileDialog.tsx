@@ -4,7 +4,7 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { NewFilePrompt } from "../accounts/NewFilePrompt.tsx"
 import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
@@ -72,8 +72,9 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
   }
 
   const createFile = () => {
-    if (!isDesktopApp()) askHost("createNewFile")
+    if (hasCodeEditorHost()) askHost("createNewFile")
     else if (parentProjectId) setNaming(true)
+    else if (!isDesktopApp()) askHost("createNewFile")
     else void createLocalFile(onClose)
   }
 

@@ -48,7 +48,7 @@ export function ActiveUsers() {
               className="flex items-center gap-3 border-t border-line px-3 py-2 first:border-t-0"
             >
               <span className="min-w-0 flex-1 truncate font-medium">{username}</span>
-              <span className="text-sm text-faint">project: {projectId.slice(0, 8)}…</span>
+              {projectId && <span className="text-sm text-faint">project: {projectId.slice(0, 8)}…</span>}
               <span className="text-sm text-muted tabular-nums">
                 {Math.round((Date.now() - lastActivity) / 60_000)}m ago
               </span>

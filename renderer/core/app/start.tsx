@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client"
+import { installBrowserBridge } from "../../browserHost/BrowserBridge.ts"
 import { CollaborationProvider } from "../../collaboration/CollaborationContext.tsx"
 import "../../editing/textFields.ts"
 import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
@@ -11,6 +12,7 @@ import { UnseenToasts } from "./UnseenToasts.tsx"
 
 /** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
 export function startPage(root: Element): void {
+  installBrowserBridge()
   createRoot(root).render(
     <ThemeProvider>
       <ErrorBoundary>

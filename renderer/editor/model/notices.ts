@@ -1,5 +1,6 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
+import { isHostBridged } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { NoticeLevel } from "./types.ts"
@@ -41,7 +42,9 @@ export const noticeGroup: ScreenGroup<NoticeGroup> = {
           userColor: "#6366f1",
           timestamp: Date.now(),
         })
-        window.vscode?.postMessage({ type: "showNotification", notification: { type, title, message } })
+        // The page's own host in a browser would show it a second time.
+        if (isHostBridged())
+          window.vscode?.postMessage({ type: "showNotification", notification: { type, title, message } })
       },
 
       showViewOnlyNotice: () => set({ accessNotice: "viewer" }),

@@ -1,0 +1,125 @@
+import { apiClient } from "../core/apiClient.ts"
+import { delay } from "../core/delay.ts"
+import {
+  announceExportStatus,
+  downloadExportBlob,
+  EXPORT_DOWNLOAD_TIMEOUT,
+  EXPORT_POLL_INTERVAL,
+  EXPORT_TIME_LIMIT,
+  exportAuthHeaders,
+  runningExports,
+  startExportJob,
+  streamResponseToFile,
+} from "../core/exportDownload.ts"
+
+declare global {
+  interface Window {
+    showSaveFilePicker?: (options: { readonly suggestedName: string }) => Promise<FileSystemFileHandle>
+  }
+}
+
+const CANCELLED = "Export download cancelled."
+const FIRST_PAUSE = 100
+
+/** Has the server write an ontology into a file and saves it where the user wants it. One at a time for a project. */
+export async function downloadOntologyExport(
+  baseUrl: string,
+  projectId: string,
+  format: string,
+  fileName = `ontology-export.${extensionOf(format)}`,
+  draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
+): Promise<Blob | undefined> {
+  if (runningExports.has(projectId)) throw new Error("An export is already in progress for this project.")
+  const file = await pickExportSaveFile(fileName)
+  const controller = new AbortController()
+  const { signal } = controller
+  runningExports.set(projectId, controller)
+  announceExportStatus(projectId, fileName, "started")
+  let outcome: "completed" | "failed" | "cancelled" = "failed"
+  let isTimeout = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  try {
+    const jobId = await startExportJob(baseUrl, projectId, format, draft)
+    await pollExportStatus(baseUrl, jobId, signal)
+    timer = setTimeout(() => {
+      isTimeout = true
+      controller.abort()
+    }, EXPORT_DOWNLOAD_TIMEOUT)
+    const blob = await saveExport(baseUrl, jobId, fileName, file, signal)
+    outcome = "completed"
+    return blob
+  } catch (error) {
+    if (isTimeout) throw new Error("Export download timed out. Please try again.")
+    if (!signal.aborted) throw error
+    outcome = "cancelled"
+    throw new Error(CANCELLED)
+  } finally {
+    clearTimeout(timer)
+    runningExports.delete(projectId)
+    announceExportStatus(projectId, fileName, outcome)
+  }
+}
+
+/** Into the picked file piece by piece; without one through the browser's own download. */
+async function saveExport(
+  baseUrl: string,
+  jobId: string,
+  fileName: string,
+  file: FileSystemFileHandle | undefined,
+  signal: AbortSignal,
+): Promise<Blob | undefined> {
+  const download = async () => {
+    const address = `${baseUrl}/api/ontology/export-async/download/${encodeURIComponent(jobId)}`
+    const answer = await fetch(address, { headers: exportAuthHeaders(), signal })
+    if (!answer.ok) throw new Error(`Export download failed (${answer.status}).`)
+    return answer
+  }
+  let answer = await download()
+  if (file) {
+    try {
+      if (await streamResponseToFile(answer, file)) return undefined
+    } catch (error) {
+      if (signal.aborted) throw error
+      console.error("[exportService] The export could not be written into the chosen file:", error)
+      answer = await download()
+    }
+  }
+  const blob = await answer.blob()
+  downloadExportBlob(blob, fileName)
+  return blob
+}
+
+export async function pollExportStatus(baseUrl: string, jobId: string, signal: AbortSignal): Promise<void> {
+  const deadline = Date.now() + EXPORT_TIME_LIMIT
+  // Small exports are done in the first short pauses.
+  for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL)) {
+    if (signal.aborted) throw new Error(CANCELLED)
+    const { status, error } = await apiClient.request("GET /api/ontology/export-async/status/{jobId}", {
+      baseUrl,
+      params: { jobId },
+    })
+    if (status === "COMPLETED") return
+    if (status === "ERROR") throw new Error(error || "Export failed.")
+    if (Date.now() > deadline)
+      throw new Error("Export is taking much longer than expected. Please try again later.")
+    await delay(pause)
+  }
+}
+
+async function pickExportSaveFile(suggestedName: string): Promise<FileSystemFileHandle | undefined> {
+  try {
+    return await window.showSaveFilePicker?.({ suggestedName })
+  } catch (error) {
+    if (error instanceof DOMException && error.name === "AbortError") throw new Error(CANCELLED)
+    console.warn(
+      "[exportService] The save dialog is not available, so the browser downloads the file:",
+      error,
+    )
+    return undefined
+  }
+}
+
+function extensionOf(format: string): string {
+  if (format === "turtle") return "ttl"
+  return format === "ntriples" ? "nt" : "owl"
+}

@@ -1,0 +1,168 @@
+import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
+import { findStoredFile, hasOntologyExtension } from "../accounts/projectFiles.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
+import { postToPage } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
+import { readField } from "../core/readField.ts"
+
+const EXTENSION_ALERT = "File must have a valid ontology extension (.owl, .rdf, .ttl, .n3, .nt, .jsonld)"
+
+/** Lets the user pick a file; without a project the page asks which one gets it. */
+export async function bridgeOpenLocalFile({
+  projectId,
+  importMode,
+  partition,
+}: PageToHostMessage<"openLocalFile">): Promise<void> {
+  const file = await pickOntologyFile()
+  if (!file || "focusOnly" in file) return
+  if (!projectId) {
+    return postToPage({
+      type: "pendingFileUpload",
+      ...file,
+      ...(importMode !== undefined && { importMode }),
+      ...(partition !== undefined && { partition }),
+    })
+  }
+  try {
+    const existing = await findStoredFile(projectId, file.fileName)
+    if (existing?.id) {
+      postToPage({
+        type: "fileReady",
+        projectId,
+        uploadedFileId: existing.id,
+        uploadedFileName: existing.name,
+      })
+    } else await storeFile(projectId, toFile(file))
+  } catch (error) {
+    showUploadFailure(error, "File upload to project failed")
+  }
+}
+
+/** Stores the file that has waited for its project. */
+export async function bridgeUploadFileToProject({
+  projectId,
+  fileName,
+  fileContent,
+  fileSize,
+  isBase64 = /^[A-Za-z0-9+/=]+$/.test(fileContent),
+}: PageToHostMessage<"uploadFileToProject">): Promise<void> {
+  const file: PickedFile = { fileName, fileContent, fileSize, isBase64 }
+  try {
+    await storeFile(projectId, toFile(file))
+  } catch (error) {
+    // The project's library keeps the file for another try.
+    postToPage({
+      type: "importFailed",
+      projectId,
+      error: showUploadFailure(error, "File upload failed"),
+      filename: fileName,
+    })
+  }
+}
+
+export async function bridgeCreateNamedFile({
+  fileName,
+  projectId,
+}: PageToHostMessage<"createNewFileWithName">): Promise<void> {
+  if (hasOntologyExtension(fileName)) return createFile(fileName, projectId)
+  console.log("[BrowserBridge] Not the name of an ontology file:", fileName)
+  window.alert(EXTENSION_ALERT)
+}
+
+export async function bridgeCreateNewFile({ projectId }: PageToHostMessage<"createNewFile">): Promise<void> {
+  const fileName = await askForName(projectId)
+  if (fileName) await createFile(fileName, projectId)
+  else console.log("[BrowserBridge] The new file was cancelled")
+}
+
+async function askForName(projectId: string | undefined): Promise<string | undefined> {
+  for (let proposal = "my-ontology.owl"; ; ) {
+    const answer = window.prompt("Enter a name for the new ontology file:", proposal)
+    if (!answer) return undefined
+    const name = answer.trim()
+    proposal = answer
+    if (!name) window.alert("File name is required.")
+    else if (!hasOntologyExtension(name)) window.alert(EXTENSION_ALERT)
+    else if (!projectId || !(await isTaken(projectId, name))) return name
+    else if (
+      !window.confirm(
+        `A file named "${name}" already exists in this project.\n\nClick OK to choose a different name, or Cancel to abort.`,
+      )
+    )
+      return undefined
+  }
+}
+
+/** Without an answer the server decides when the file arrives. */
+async function isTaken(projectId: string, name: string): Promise<boolean> {
+  try {
+    return (await findStoredFile(projectId, name)) !== null
+  } catch (error) {
+    console.warn("[BrowserBridge] The name could not be checked:", error)
+    return false
+  }
+}
+
+async function createFile(fileName: string, projectId: string | undefined): Promise<void> {
+  const file = new File([newOntologyDocument(fileName)], fileName, { type: "application/rdf+xml" })
+  const ontologyId = projectId ?? fileName.replace(/\.(owl|rdf|ttl|n3|nt|jsonld)$/i, "")
+  postToPage({ type: "showLoading", projectId: ontologyId })
+  try {
+    await (projectId ? storeFile(projectId, file) : storePlainOntology(ontologyId, file))
+  } catch (error) {
+    notificationService.error("Upload Failed", apiErrorText(error, "File creation failed"))
+  } finally {
+    postToPage({ type: "hideLoading", projectId: ontologyId })
+  }
+}
+
+async function storeFile(projectId: string, file: File): Promise<void> {
+  const body = new FormData()
+  body.append("file", file, file.name)
+  body.append("fileName", file.name)
+  body.append("fileType", "owl")
+  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient.request(
+    "POST /api/projects/{projectId}/files",
+    { params: { projectId }, body },
+  )
+  const uploadedFileId = stored.fileId ?? stored.id
+  postToPage({
+    type: "fileReady",
+    projectId,
+    ...(uploadedFileId && { uploadedFileId }),
+    uploadedFileName: stored.filename ?? file.name,
+  })
+}
+
+/** For somebody who works without projects. The server never replaces an ontology of that name unasked. */
+async function storePlainOntology(id: string, file: File): Promise<void> {
+  const body = new FormData()
+  body.append("file", file, file.name)
+  const stored = await apiClient.request("POST /api/ontology/upload/{id}", {
+    params: { id },
+    query: {},
+    body,
+  })
+  if (readField(stored, "success") === false) throw new Error(apiErrorText({ data: stored }, ""))
+  const projectId = stored.projectId ?? id
+  await apiClient.request("POST /api/ontology/save/{pid}", { params: { pid: projectId }, query: {} }).then(
+    () => notificationService.success("File Created", `${file.name} created and saved to database`),
+    error => console.warn("[BrowserBridge] The new file was not saved yet:", error),
+  )
+  postToPage({ type: "fileReady", projectId, uploadedFileName: file.name })
+}
+
+/** Gives what the user has read. */
+function showUploadFailure(error: unknown, fallback: string): string {
+  const status = readField(error, "status") ?? readField(readField(error, "response"), "status")
+  const isFull = status === 413
+  const reason = apiErrorText(
+    error,
+    isFull ? "The storage limit has been reached. Delete files that are no longer needed." : fallback,
+  )
+  notificationService.error(isFull ? "Storage Limit Exceeded" : "Upload Failed", reason)
+  return reason
+}
