@@ -20,6 +20,14 @@ export interface PackedOntology {
   readonly counts: readonly number[]
 }
 
+export interface OntologySnapshot {
+  readonly table: PackedAxiomTable
+  /** By number of a name: a bit for each of `entityKinds` that it is used as. */
+  readonly kinds: Uint8Array
+  /** By number of an axiom in the table. */
+  readonly isStated: Uint8Array
+}
+
 export const entityKinds: readonly EntityKind[] = [
   "Class",
   "ObjectProperty",
@@ -150,12 +158,6 @@ export class Ontology {
     }
   }
 
-  /** Calls back with the number of each axiom as it is stated, in the order of the table. */
-  eachStated(visit: (node: number) => void): void {
-    const { items, length } = this.#stated
-    for (let node = 0; node < length; node++) if (items[node] === 1) visit(node)
-  }
-
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
   states(node: number): boolean {
     return this.#isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
@@ -280,15 +282,20 @@ export class Ontology {
   }
 
   /**
-   * The same for a thread that only asks what is stated and reads that, while this one goes on changing the ontology. Next to
-   * nothing is copied, so that a large ontology takes no time either.
+   * What it states now, for a thread that only reads it while this one goes on changing the ontology. Next to nothing is copied, so
+   * that a large ontology takes no time either.
    */
-  packToRead(): PackedOntology {
+  snapshot(): OntologySnapshot {
+    const { nameCount } = this.table
+    const { items, length } = this.#entityUses
+    const kinds = new Uint8Array(nameCount)
+    for (let place = 0; place < length; place++)
+      if (items[place]! > 0)
+        kinds[Math.floor(place / entityKinds.length)]! |= 1 << (place % entityKinds.length)
     return {
       table: this.table.pack(true),
-      entityUses: this.#entityUses.items.slice(0, this.#entityUses.length),
-      stated: this.#stated.items.slice(0, this.#stated.length),
-      counts: this.#counts,
+      kinds,
+      isStated: new Uint8Array(this.#stated.items.subarray(0, this.#stated.length)),
     }
   }
 

@@ -67,9 +67,9 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, statedOnly } = this.#classified
-    const packed = ontologies.map(ontology => ontology.packToRead())
+    const snapshots = ontologies.map(ontology => ontology.snapshot())
     const answer = await this.#ask<PackedConclusions>(
-      { type: "classify", ontologies: packed, statedOnly, isSame },
+      { type: "classify", ontologies: snapshots, statedOnly, isSame },
       signal,
     )
     this.#knows = true

@@ -57,7 +57,7 @@ test("classifying finds what single questions find, also after edits", () => {
   for (const seed of seeds) {
     const texts = randomAxioms(seed, 12)
     const ontology = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
-    let reasoner = new Reasoner([ontology])
+    let reasoner = new Reasoner([ontology.snapshot()])
     // One axiom comes, an older one goes.
     for (let edit = 0; edit <= 4; edit++) {
       const axioms = axiomsIn(texts.slice(edit, 8 + edit).join("\n"))
@@ -65,7 +65,7 @@ test("classifying finds what single questions find, also after edits", () => {
       for (const axiom of [...ontology.axioms()])
         if (axiom.type !== "Declaration" && !stated.has(axiom)) ontology.remove(axiom)
       for (const axiom of axioms) ontology.add(axiom)
-      if (!reasoner.update([ontology])) reasoner = new Reasoner([ontology])
+      if (!reasoner.update([ontology.snapshot()])) reasoner = new Reasoner([ontology.snapshot()])
       const expected = statements.filter(statement => entails(axioms, statement))
       expect(concluded(reasoner), `seed ${seed}, edit ${edit}`).toEqual(expected)
     }
@@ -91,7 +91,7 @@ function placed(reasoner: Reasoner, expression: ClassExpression): readonly boole
 test("a query finds what single questions find, whatever was asked before", () => {
   for (const seed of seeds) {
     const axioms = axiomsIn(randomAxioms(seed, 10).join("\n"))
-    const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms])])
+    const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
     if (!reasoner.conclusions.isConsistent) continue
     for (const other of axiomsIn(randomAxioms(seed + 1000, 12).join("\n"))) {
       if (other.type !== "SubClassOf" || !canDecide({ ...other, superClass: other.subClass })) continue

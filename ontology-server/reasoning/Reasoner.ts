@@ -1,5 +1,5 @@
 import type { ClassExpression, EntityKind, Iri, OwlAxiom } from "../owl/axioms.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import type { OntologySnapshot } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
@@ -33,7 +33,7 @@ export class Reasoner implements Classified {
   /** By class: what its members belong to, where only supposing some shows it. */
   #supposed: ReadonlyMap<number, Int32Array> = new Map()
 
-  constructor(ontologies: readonly Ontology[], statedOnly = false) {
+  constructor(ontologies: readonly OntologySnapshot[], statedOnly = false) {
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     this.#knowledge = new Knowledge(inOrder(this.#stated, statedOnly))
     this.#name()
@@ -49,7 +49,7 @@ export class Reasoner implements Classified {
    * Takes in what has changed in the same ontologies. False when that changes too much: then this reasoner is of no use any
    * more, and a new one has to begin anew.
    */
-  update(ontologies: readonly Ontology[]): boolean {
+  update(ontologies: readonly OntologySnapshot[]): boolean {
     if (!this.#conclusions.isConsistent) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))

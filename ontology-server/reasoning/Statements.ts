@@ -1,4 +1,4 @@
-import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { AxiomTable, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type AxiomType,
   axiomFields,
@@ -7,7 +7,7 @@ import {
   isLogicalType,
   type OwlAxiom,
 } from "../owl/axioms.ts"
-import { boundaries, entityKinds, type Ontology } from "../owl/Ontology.ts"
+import { boundaries, entityKinds, type OntologySnapshot } from "../owl/Ontology.ts"
 
 const logicalTypes = (Object.keys(axiomFields) as AxiomType[]).filter(isLogicalType)
 
@@ -16,31 +16,35 @@ const logicalTypes = (Object.keys(axiomFields) as AxiomType[]).filter(isLogicalT
  * its entities.
  */
 export class Statements {
-  readonly #ontology: Ontology
-  /** By number in the ontology's table. */
+  readonly #table: AxiomTable
+  /** By number in the table. */
   readonly #isStated: Uint8Array
   readonly #entities = new Map<EntityKind, number[]>(entityKinds.map(kind => [kind, []]))
 
-  constructor(ontology: Ontology) {
-    this.#ontology = ontology
-    const { nodes } = ontology.table
+  constructor({ table, kinds, isStated }: OntologySnapshot) {
+    this.#table = new AxiomTable(table)
+    const { nodes } = this.#table
     const isLogical = new Uint8Array(256)
     for (const type of logicalTypes) isLogical[kindOf(type)] = 1
     this.#isStated = new Uint8Array(nodes.length)
-    ontology.eachStated(node => {
-      const bare = ontology.table.bare(node)
+    for (let node = 0; node < isStated.length; node++) {
+      if (isStated[node] === 0) continue
+      const bare = this.#table.bare(node)
       this.#isStated[bare] = isLogical[nodes.kind(bare)]!
-    })
-    for (let node = 0; node < nodes.length; node++)
-      if (nodes.kind(node) === nodeKinds.NAME)
-        ontology.eachKind(node, kind => this.#entities.get(kind)!.push(node))
+    }
+    for (let node = 0; node < nodes.length; node++) {
+      if (nodes.kind(node) !== nodeKinds.NAME) continue
+      const used = kinds[this.#table.nameNumber(node)] ?? 0
+      for (const [bit, kind] of entityKinds.entries())
+        if ((used >> bit) & 1) this.#entities.get(kind)!.push(node)
+    }
   }
 
   /** Without owl:Thing and its like. */
   entities(kind: EntityKind): Iri[] {
     return this.#entities
       .get(kind)!
-      .map(node => this.#ontology.table.nameAt(node))
+      .map(node => this.#table.nameAt(node))
       .filter(iri => !boundaries.has(iri))
   }
 
@@ -54,7 +58,7 @@ export class Statements {
   }
 
   *read(isWanted: (type: AxiomType) => boolean): Generator<OwlAxiom> {
-    const { nodes } = this.#ontology.table
+    const { nodes } = this.#table
     const kinds = new Set(logicalTypes.filter(isWanted).map(kindOf))
     for (let node = 0; node < this.#isStated.length; node++)
       if (this.#isStated[node] === 1 && kinds.has(nodes.kind(node))) yield this.#read(node)
@@ -70,6 +74,6 @@ export class Statements {
 
   #read(node: number): OwlAxiom {
     // Of logical types only.
-    return this.#ontology.read(node) as OwlAxiom
+    return this.#table.read(node) as OwlAxiom
   }
 }

@@ -1,6 +1,6 @@
 import { parentPort } from "node:worker_threads"
 import type { ClassExpression } from "../owl/axioms.ts"
-import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import type { OntologySnapshot } from "../owl/Ontology.ts"
 import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
 
@@ -8,7 +8,7 @@ import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
 export type ReasoningRequest =
   | {
       readonly type: "classify"
-      readonly ontologies: readonly PackedOntology[]
+      readonly ontologies: readonly OntologySnapshot[]
       readonly statedOnly: boolean
       /** Whether these are the ontologies that were classified last, changed or not. */
       readonly isSame: boolean
@@ -23,7 +23,7 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
-  const ontologies = request.ontologies.map(packed => new Ontology(packed))
-  if (!request.isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, request.statedOnly)
+  const { ontologies, statedOnly, isSame } = request
+  if (!isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, statedOnly)
   return reasoner.conclusions
 }

@@ -37,11 +37,14 @@ async function measureOne(name: string, ontology: Ontology): Promise<Measurement
   const engine = new OwnEngine()
   // Its thread is there before somebody asks.
   await engine.classify([])
-  delay.enable()
   const classified = await median(3, async () => {
     await engine.classify([])
     return () => engine.classify([ontology])
   })
+  // By now this process has cleared up after the parser.
+  delay.enable()
+  await engine.classify([])
+  await engine.classify([ontology])
   const edited = await median(9, async round => {
     const place = round >> 1
     const edit: Axiom = {
