@@ -42,7 +42,7 @@ export function extractModule(ontologies: readonly Ontology[], signature: Iterab
  * the class matters.
  */
 function* generalAxioms(ontology: Ontology): Generator<OwlAxiom> {
-  yield* new Statements(ontology).read(type => type !== "SubClassOf")
+  yield* new Statements(ontology.snapshot()).read(type => type !== "SubClassOf")
   const { table } = ontology
   for (const node of ontology.nodes("SubClassOf")) {
     const subClass = table.nodes.operand(table.bare(node), 0)
