@@ -1,9 +1,9 @@
-import { Pencil, Plus, RefreshCw, Search, Tag, Trash2 } from "lucide-react"
+import { Pencil, Plus, RefreshCw, Tag, Trash2 } from "lucide-react"
 import { useMemo, useState } from "react"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import { SearchInput } from "../ui/SearchInput.tsx"
 import { annotationPropertyChoice, type NamedEntity } from "./annotationPropertyChoice.ts"
 import { NewAnnotationPropertyForm } from "./NewAnnotationPropertyForm.tsx"
 
@@ -79,14 +79,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
         />
       )}
       <div className="p-2 pb-1">
-        <TextInput
-          type="search"
-          icon={<Search size={13} />}
-          aria-label="Search properties"
-          placeholder="Search properties..."
-          value={search}
-          onChange={event => setSearch(event.target.value)}
-        />
+        <SearchInput placeholder="Search properties..." value={search} onChange={setSearch} />
       </div>
       <ChoiceList
         label="Annotation property"

@@ -1,4 +1,4 @@
-import { FilePlus2, FileText, FolderOpen, RefreshCw, Search, Trash2 } from "lucide-react"
+import { FilePlus2, FileText, FolderOpen, RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { NewFilePrompt } from "../accounts/NewFilePrompt.tsx"
@@ -12,7 +12,7 @@ import { classNames } from "../ui/classNames.ts"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import { SearchInput } from "../ui/SearchInput.tsx"
 
 interface FileRecord {
   readonly id: string
@@ -103,15 +103,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
       }
     >
       <div className="flex gap-1 px-4 pt-1 pb-2">
-        <TextInput
-          autoFocus
-          type="search"
-          icon={<Search size={13} />}
-          aria-label="Search files"
-          placeholder="Search files..."
-          value={search}
-          onChange={event => props.onSearchChange(event.target.value)}
-        />
+        <SearchInput autoFocus placeholder="Search files..." value={search} onChange={props.onSearchChange} />
         {parentProjectId && onRefresh && (
           <IconButton label="Refresh file list" icon={<RefreshCw size={14} />} onClick={onRefresh} />
         )}

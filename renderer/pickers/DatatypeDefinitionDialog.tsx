@@ -1,12 +1,10 @@
-import { Search } from "lucide-react"
 import { useState } from "react"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
-import { Field } from "../ui/Field.tsx"
 import { Notice } from "../ui/Notice.tsx"
+import { SearchInput } from "../ui/SearchInput.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
 import { builtinDatatypes } from "./datatypes.ts"
+import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
 interface DatatypeDefinitionDialogProps {
@@ -50,16 +48,7 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
       {isBuiltin ? (
         <>
           <div className="px-4 py-2">
-            <TextInput
-              autoFocus
-              type="search"
-              icon={<Search size={13} />}
-              aria-label="Search datatypes"
-              placeholder="Search datatypes..."
-              value={search}
-              onChange={event => setSearch(event.target.value)}
-              onKeyDown={event => event.key === "Enter" && event.preventDefault()}
-            />
+            <SearchInput autoFocus placeholder="Search datatypes..." value={search} onChange={setSearch} />
           </div>
           <ChoiceList
             label="Datatype"
@@ -75,18 +64,12 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
         </>
       ) : (
         <div className="flex flex-col gap-3 overflow-y-auto p-4">
-          <Field label="Data Range Expression (Manchester Syntax)">
-            {field => (
-              <TextArea
-                {...field}
-                autoFocus
-                mono
-                placeholder="Enter data range expression..."
-                value={expression}
-                onChange={event => setExpression(event.target.value)}
-              />
-            )}
-          </Field>
+          <ExpressionArea
+            label="Data Range Expression (Manchester Syntax)"
+            placeholder="Enter data range expression..."
+            value={expression}
+            onChange={setExpression}
+          />
           <section aria-labelledby="data-range-examples" className="rounded bg-sunken p-3 text-sm">
             <h3 id="data-range-examples" className="font-medium">
               Examples:

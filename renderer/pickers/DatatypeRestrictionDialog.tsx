@@ -8,10 +8,10 @@ import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { type DatatypeFacet, facetedRestrictionText, facetOperators } from "./dataRanges.ts"
 import { owl2DatatypeIris, withOwnEntries } from "./datatypes.ts"
+import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
 interface DatatypeRestrictionDialogProps {
@@ -86,18 +86,14 @@ function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
         </div>
       )}
       {tab === "expression" && (
-        <Field label="Enter a data range expression (e.g., xsd:integer[>= 0, <= 100])" className="p-4">
-          {field => (
-            <TextArea
-              {...field}
-              autoFocus
-              mono
-              placeholder="Enter data range expression..."
-              value={expression}
-              onChange={event => setExpression(event.target.value)}
-            />
-          )}
-        </Field>
+        <div className="p-4">
+          <ExpressionArea
+            label="Enter a data range expression (e.g., xsd:integer[>= 0, <= 100])"
+            placeholder="Enter data range expression..."
+            value={expression}
+            onChange={setExpression}
+          />
+        </div>
       )}
     </PickerFrame>
   )

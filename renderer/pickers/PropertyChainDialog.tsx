@@ -1,10 +1,10 @@
-import { PanelLeftClose, PanelLeftOpen, Plus, Search, X } from "lucide-react"
+import { PanelLeftClose, PanelLeftOpen, Plus, X } from "lucide-react"
 import { useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import { SearchInput } from "../ui/SearchInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
@@ -127,18 +127,11 @@ function PropertyList({
   return (
     <>
       <div className="p-2">
-        <TextInput
-          type="search"
-          icon={<Search size={13} />}
-          aria-label="Search properties"
+        <SearchInput
           placeholder="Search properties..."
           value={search}
-          onChange={event => setSearch(event.target.value)}
-          onKeyDown={event => {
-            if (event.key !== "Enter") return
-            event.preventDefault()
-            if (text && shown[0]) onAdd(shown[0].id)
-          }}
+          onChange={setSearch}
+          onEnter={() => text && shown[0] && onAdd(shown[0].id)}
         />
       </div>
       {shown.length === 0 && <p className="py-4 text-center text-faint">No properties found</p>}

@@ -1,10 +1,9 @@
 import { useState } from "react"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import { Button } from "../ui/Button.tsx"
-import { Field } from "../ui/Field.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"
+import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 
@@ -60,18 +59,12 @@ function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
         </>
       ) : (
         <div className="flex flex-col gap-3 overflow-y-auto p-4">
-          <Field label="Manchester OWL Syntax">
-            {field => (
-              <TextArea
-                {...field}
-                autoFocus
-                mono
-                placeholder="Enter Manchester OWL Syntax expression for property"
-                value={expression}
-                onChange={event => setExpression(event.target.value)}
-              />
-            )}
-          </Field>
+          <ExpressionArea
+            label="Manchester OWL Syntax"
+            placeholder="Enter Manchester OWL Syntax expression for property"
+            value={expression}
+            onChange={setExpression}
+          />
           <section aria-label="Keywords">
             <h3 className="text-sm font-medium text-muted">KEYWORDS</h3>
             <Button size="small" onClick={() => setExpression(`${expression}${expression && " "}inverse `)}>

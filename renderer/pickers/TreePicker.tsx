@@ -130,6 +130,11 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
         onLoadMoreTopLevel={() => load(props.tree[0]?.id ?? "")}
         isLoadingMoreTopLevel={loading.has(props.tree[0]?.id ?? "")}
       />
+      {search.isTruncated && (
+        <p role="status" className="px-4 py-1 text-sm text-faint">
+          There are more matches. Type more of the name to see them.
+        </p>
+      )}
       {failure && (
         <Notice tone="error" className="m-2">
           {failure}

@@ -38,6 +38,7 @@ export function useTreeSearch({
 }: TreeSearchSource) {
   const [query, setQuery] = useState(initialQuery)
   const [hits, setHits] = useState(noHits)
+  const [isTruncated, setTruncated] = useState(false)
   const [isSearching, setSearching] = useState(false)
   const text = query.trim()
 
@@ -51,6 +52,7 @@ export function useTreeSearch({
       const result = await searchWhenReady(projectId, { ...options, draft: isDraftRequestMode() }, signal)
       if (!result || signal.aborted) return
       setHits(result.groups[type] ?? noHits)
+      setTruncated(result.truncated)
       if (kind !== "Classes") return
       await loadLevelsInOrder(ancestorLevels(result.classAncestors, tree), load, () => signal.aborted)
     } catch (error) {
@@ -66,6 +68,7 @@ export function useTreeSearch({
     return () => {
       controller.abort()
       setHits(noHits)
+      setTruncated(false)
       setSearching(false)
     }
   }, [text])
@@ -93,6 +96,8 @@ export function useTreeSearch({
     /** What the search opens; null without one. */
     expanded: found.above,
     isSearching,
+    /** More match than the tree shows. */
+    isTruncated,
     /** Where whoever leaves the search field by a key arrives. */
     bestMatch:
       found.matches.find(({ label }) => label.toLowerCase() === text.toLowerCase()) ?? found.matches[0],
