@@ -54,8 +54,8 @@ test("a dish is described completely, taken back and described again", async ({ 
   await test.step("a restriction, without its syntax", async () => {
     await add(page, "SubClass Of").click()
     await page.getByRole("tab", { name: "Object restriction creator" }).click()
-    await page.getByLabel("Restriction type").selectOption("Exactly (exact cardinality)")
-    await page.getByLabel("Cardinality").fill("2")
+    await page.getByRole("combobox", { name: "Restriction type" }).selectOption("Exactly (exact cardinality)")
+    await page.getByRole("spinbutton", { name: "Cardinality" }).fill("2")
     const side = (name: string) => page.getByRole("dialog").getByRole("region", { name, exact: true })
     await side("Restricted property").getByRole("treeitem", { name: "has topping" }).click()
     await side("Restriction filler").getByRole("textbox").fill("cheese")

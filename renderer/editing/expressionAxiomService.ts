@@ -1,4 +1,3 @@
-// Waits for the dialogs that write axioms.
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"

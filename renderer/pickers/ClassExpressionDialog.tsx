@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react"
+import { Activity, type ReactNode, useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { expandPrefixedName, iriLocalName, prefixedName } from "../core/iriNames.ts"
 import type { ClassAxiomType, RestrictionData } from "../entities/classItem.ts"
@@ -144,8 +144,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     classExpression: (
       <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 py-3">
         <ExpressionField
-          // While another tab is open there is nothing to check.
-          projectId={tab === "classExpression" ? (projectId ?? undefined) : undefined}
+          projectId={projectId ?? undefined}
           label="Class Expression"
           rows={8}
           placeholder={placeholder}
@@ -192,12 +191,6 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     ),
   }
 
-  // Whatever was chosen on a tab is there again when the user comes back to it.
-  const [seen, setSeen] = useState<readonly ClassExpressionTab[]>([tab])
-  const show = (id: ClassExpressionTab) => {
-    setTab(id)
-    if (!seen.includes(id)) setSeen([...seen, id])
-  }
   const { allowedTabs } = rest
   return (
     <PickerFrame
@@ -218,7 +211,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         tab === "hierarchy" ? (
           <ChosenEntity entity={chosenClass} />
         ) : (
-          restriction && <span className="font-mono text-ink">{restriction.text}</span>
+          restriction && <span className="font-mono text-ink">{restriction.labels}</span>
         )
       }
     >
@@ -226,22 +219,17 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         label={title}
         tabs={allTabs.filter(({ id }) => allowedTabs?.includes(id) ?? true)}
         selected={tab}
-        onSelect={show}
-        className="flex-wrap"
+        onSelect={setTab}
+        className="flex-wrap gap-y-0"
       />
-      {allTabs
-        .filter(({ id }) => seen.includes(id))
-        .map(({ id, label }) => (
-          <div
-            key={id}
-            role="tabpanel"
-            aria-label={String(label)}
-            hidden={id !== tab}
-            className={id === tab ? "flex min-h-0 flex-1 flex-col" : undefined}
-          >
+      {allTabs.map(({ id, label }) => (
+        // Whatever was chosen on a tab is there again when the user comes back to it.
+        <Activity key={id} mode={id === tab ? "visible" : "hidden"}>
+          <div role="tabpanel" aria-label={String(label)} className="flex min-h-0 flex-1 flex-col">
             {bodies[id]}
           </div>
-        ))}
+        </Activity>
+      ))}
     </PickerFrame>
   )
 }

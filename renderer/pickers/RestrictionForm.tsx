@@ -25,7 +25,7 @@ const restrictionTypes = [
   ["value", "Value (has value)"],
 ] as const
 
-/** The restriction as a text for people and in parts for the edit; null while something is missing. */
+/** The restriction as a text, with its labels for people, and in parts; null while something is missing. */
 export function restrictionFrom(choice: RestrictionChoice, axiomType: ClassAxiomType) {
   const { type, property, restrictionType, filler } = choice
   // Every individual has the top property to every other: that restricts nothing.
@@ -41,13 +41,13 @@ export function restrictionFrom(choice: RestrictionChoice, axiomType: ClassAxiom
     isDataProperty,
     ...(cardinality !== undefined && { cardinality }),
   }
-  const words = [
-    iriLocalName(property.id),
-    restrictionType,
-    cardinality,
-    isDataProperty ? filler.label : iriLocalName(filler.id),
-  ]
-  return { text: words.filter(word => word !== undefined).join(" "), data }
+  const write = (...names: readonly [property: string, filler: string]) =>
+    [names[0], restrictionType, cardinality, names[1]].filter(word => word !== undefined).join(" ")
+  return {
+    text: write(iriLocalName(property.id), isDataProperty ? filler.label : iriLocalName(filler.id)),
+    labels: write(property.label, filler.label),
+    data,
+  }
 }
 
 interface RestrictionFormProps {
@@ -64,8 +64,11 @@ export function RestrictionForm({ choice, onChange, offersValue, property, fille
   const { restrictionType, cardinality } = choice
   return (
     // A double click opens a branch here; the restriction needs both sides.
-    <div onDoubleClick={event => event.stopPropagation()} className="flex min-h-0 flex-1 flex-col">
-      <div className="flex min-h-0 flex-1 divide-x divide-line">
+    <div
+      onDoubleClick={event => event.stopPropagation()}
+      className="flex min-h-0 flex-1 flex-col overflow-y-auto"
+    >
+      <div className="flex min-h-52 flex-1 divide-x divide-line">
         <Column title="Restricted property">{property}</Column>
         <Column title="Restriction filler">{filler}</Column>
       </div>
