@@ -20,6 +20,7 @@ import { OntologyImports } from "./store/OntologyImports.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
+import { QuietSaves } from "./store/QuietSaves.ts"
 
 export interface ServerOptions {
   /** Everything the server keeps lies in here. */
@@ -75,7 +76,13 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         void ontologyImports.of(open)
         return open
       },
-      touched: id => projects.touch(id),
+      touched: id => {
+        projects.touch(id)
+        if (!desktopMode && (ontologies.get(id)?.unsavedCount ?? 0) > 0) quietSaves.expect(id)
+      },
+    })
+    const quietSaves = new QuietSaves(async id => {
+      if (projects.find(id)) await (await ontologies.open(id)).save(true)
     })
     const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
     const notes = new PersonalNotes(dataFolder)
@@ -130,6 +137,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       requests: router.requests,
       async close() {
         reasoning.close()
+        quietSaves.close()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
         await new Promise(resolve => server.close(resolve))
         clearTimeout(cut)

@@ -302,9 +302,12 @@ export class OpenOntology {
     return "offset" in content ? this.#log.readBody(content) : content
   }
 
-  /** Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved. */
-  save(): Promise<boolean> {
-    this.#saveCount++
+  /**
+   * Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved.
+   * Nobody has asked for a quiet save, so it changes nothing else.
+   */
+  save(isQuiet = false): Promise<boolean> {
+    if (!isQuiet) this.#saveCount++
     const save = this.#lastSave.then(() => this.#save())
     this.#lastSave = save.catch(() => {})
     return save

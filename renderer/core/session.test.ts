@@ -174,6 +174,18 @@ describe("while signed in", () => {
     localStorage.setItem("deploymentType", "cloud")
   })
 
+  test.each([
+    ["lives on", {}, "ann"],
+    ["has ended on the server", new ApiError("Unauthorized", 401), undefined],
+  ])("a refused request shows whether the session %s", async (_, refreshed, userId) => {
+    localStorage.setItem("authToken", testToken({ ...ann, exp: hourFromNow() }))
+    openPage()
+    answers["GET /api/auth/refresh"] = refreshed
+    apiClient.onUnauthorized?.()
+    await vi.waitFor(() => expect(requests).toContain("GET /api/auth/refresh"))
+    await vi.waitFor(() => expect(state().user?.userId).toBe(userId))
+  })
+
   test("a session that expires ends with a message", () => {
     vi.useFakeTimers()
     openPage()

@@ -17,6 +17,7 @@ export interface Session extends StoreApi<SessionModel> {
 export function createSession(): Session {
   const store = createStore<SessionModel>()((...model) => ({
     user: null,
+    suspendedUser: null,
     loading: true,
     needsWorkspaceSelection: false,
     maintenanceActive: false,

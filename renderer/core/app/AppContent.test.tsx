@@ -102,6 +102,28 @@ test("maintenance keeps what was typed", async () => {
   expect(await screen.findByDisplayValue("wine")).toBeTruthy()
 })
 
+test.each([
+  ["the same user finds what they have typed", "ann", "wine"],
+  ["somebody else finds nothing of it", "bob", ""],
+])("after an ended session %s", async (_, userId, typed) => {
+  localStorage.setItem("authToken", testToken({ userId: "ann", workspaceId: "w1", workspaceRole: "OWNER" }))
+  openPage()
+  const field = await screen.findByPlaceholderText("Search projects...")
+  await userEvent.type(field, "wine")
+  localStorage.setItem("authToken", testToken({ userId: "ann", exp: 1 }))
+  act(() => apiClient.onUnauthorized?.())
+  await screen.findByText("Session expired. Please login again.")
+  vi.spyOn(apiClient, "post").mockImplementation(async url =>
+    url.endsWith("/login")
+      ? { jwt: testToken({ userId }) }
+      : { jwt: testToken({ userId, workspaceId: "w1" }), workspaceId: "w1", role: "OWNER" },
+  )
+  localStorage.setItem("lastWorkspaceId", "w1")
+  await act(() => auth.login(userId, "secret"))
+  await waitFor(() => expect(screen.queryByText(/Session expired/)).toBeNull())
+  expect(await screen.findByPlaceholderText("Search projects...")).toHaveProperty("value", typed)
+})
+
 test("signing in as somebody else closes what was open", async () => {
   localStorage.setItem("authToken", testToken({ userId: "ann", workspaceId: "w1" }))
   window.history.replaceState(

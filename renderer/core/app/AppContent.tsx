@@ -24,11 +24,16 @@ export function AppContent() {
     isDesktop: isDesktopApp(),
     storedDeploymentType: readStoredDeploymentType(),
   }
-  const isUnderMaintenance = chooseScreen(facts) === "MaintenancePage"
-  const screen = chooseScreen({ ...facts, auth: { ...auth, maintenanceActive: false } })
+  // What the user works with, also while something else covers it.
+  const work: AppFacts = {
+    ...facts,
+    auth: { ...auth, user: auth.user ?? auth.suspendedUser, maintenanceActive: false },
+  }
+  const screen = chooseScreen(work)
+  const shown = chooseScreen(facts)
   useSessionChanges(store, session)
   const { navigateTo, clearHistory } = useRouter(
-    computeRoute(facts),
+    computeRoute(work),
     (route, fromBrowserNav) => handleRouteChange(store, route, fromBrowserNav),
     !auth.loading,
   )
@@ -43,7 +48,7 @@ export function AppContent() {
   return (
     <AppScreen
       screen={screen}
-      isUnderMaintenance={isUnderMaintenance}
+      cover={shown === screen ? undefined : shown}
       app={app}
       auth={auth}
       choice={choice}

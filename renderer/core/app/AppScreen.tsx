@@ -27,7 +27,8 @@ import {
 
 interface AppScreenProps {
   readonly screen: ScreenName
-  readonly isUnderMaintenance: boolean
+  /** What lies over it for the moment. */
+  readonly cover: ScreenName | undefined
   readonly app: AppState
   readonly auth: AuthContextValue
   readonly choice: ProjectAndFileChoice
@@ -35,12 +36,11 @@ interface AppScreenProps {
 }
 
 /**
- * Draws the chosen screen and ties it to the application. Maintenance only hides it: what was typed there is
- * still there afterwards.
+ * Draws the chosen screen and ties it to the application. Maintenance and the end of a session only hide it: what was
+ * typed there is still there afterwards.
  */
-export function AppScreen({ isUnderMaintenance, ...props }: AppScreenProps) {
-  const { maintenanceMessage, resumeAfterMaintenance } = props.auth
-  const { screen } = props
+export function AppScreen({ cover, ...props }: AppScreenProps) {
+  const { screen, auth } = props
   useEffect(() => {
     // Where the user goes next is ready by then.
     if (screen === "ProjectDashboard") void ProjectLibrary.preload()
@@ -48,23 +48,16 @@ export function AppScreen({ isUnderMaintenance, ...props }: AppScreenProps) {
   }, [screen])
   return (
     <>
-      <Activity mode={isUnderMaintenance ? "hidden" : "visible"}>
+      {/* Nobody finds there what somebody else has typed. */}
+      <Activity key={(auth.user ?? auth.suspendedUser)?.userId} mode={cover ? "hidden" : "visible"}>
         <Suspense fallback={null}>{renderScreen(props)}</Suspense>
       </Activity>
-      {isUnderMaintenance && (
-        <MaintenancePage message={maintenanceMessage} onTryAgain={resumeAfterMaintenance} />
-      )}
+      {cover && <Suspense fallback={null}>{renderScreen({ ...props, screen: cover })}</Suspense>}
     </>
   )
 }
 
-function renderScreen({
-  screen,
-  app,
-  auth,
-  choice,
-  actions,
-}: Omit<AppScreenProps, "isUnderMaintenance">): ReactNode {
+function renderScreen({ screen, app, auth, choice, actions }: Omit<AppScreenProps, "cover">): ReactNode {
   const authForm = {
     deploymentType: app.deploymentType ?? "cloud",
     onSwitchDeploymentType: actions.handleDeploymentSelected,
@@ -125,6 +118,8 @@ function renderScreen({
       return (
         <ResetPasswordPage initialToken={app.resetToken ?? undefined} onBackToLogin={actions.backToSignIn} />
       )
+    case "MaintenancePage":
+      return <MaintenancePage message={auth.maintenanceMessage} onTryAgain={auth.resumeAfterMaintenance} />
     case "StartupScreen":
       return <StartupScreen />
     case "DeploymentChooser":
@@ -164,13 +159,10 @@ function renderScreen({
           onGoToWorkspace={isDesktopApp() ? undefined : actions.goToWorkspace}
         />
       )
-    default:
+    case "DesktopDownloadPage":
       return (
         <FullPage icon={<Construction size={28} />} title="Not available yet">
-          <p className="text-muted">
-            Signing in, workspaces and administration in a browser come with a later version. The desktop
-            application works without them.
-          </p>
+          <p className="text-muted">The desktop application cannot be downloaded here yet.</p>
         </FullPage>
       )
   }

@@ -15,10 +15,11 @@ const RESTORED_ROUTE_DURATION = 100
 export function useSessionChanges(store: AppStore, session: Session): void {
   useEffect(
     () =>
-      session.subscribe(({ user }, before) => {
-        if (user === before.user) return
+      session.subscribe(({ user, suspendedUser }, before) => {
+        // The place of somebody whose session has ended waits for them.
+        if (user === before.user || (!user && suspendedUser)) return
         if (!user || user.workspaceId) store.setState({ skipWorkspaceRequested: false })
-        const isOtherUser = user?.userId !== before.user?.userId
+        const isOtherUser = user?.userId !== (before.user ?? before.suspendedUser)?.userId
         // Who is signed in when the page opens keeps the place that its address names.
         if (isOtherUser && !before.loading) store.setState({ ...noProject, ...noFile })
         // An invitation that led to the sign-in form waits to be accepted.

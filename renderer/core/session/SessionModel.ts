@@ -6,6 +6,8 @@ import type { SigningIn } from "./signingIn.ts"
 
 export interface SessionFields {
   readonly user: AuthUser | null
+  /** Whose session ended by itself: their work waits behind the sign-in form. */
+  readonly suspendedUser: AuthUser | null
   /** Until it is known whether somebody is signed in. */
   readonly loading: boolean
   readonly needsWorkspaceSelection: boolean

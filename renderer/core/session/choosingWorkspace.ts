@@ -74,11 +74,13 @@ export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get
     },
 
     async enterLastWorkspace(answer, claims) {
-      const workspaceId = localStore.get("lastWorkspaceId")
+      const { suspendedUser } = get()
+      const suspended = suspendedUser?.userId === claims.userId ? suspendedUser?.workspaceId : undefined
+      const workspaceId = suspended ?? localStore.get("lastWorkspaceId")
       const isDue =
         !isSkipWorkspaceMode() &&
         !claims.workspaceId &&
-        (readStoredDeploymentType() === "cloud" || answer.isAdmin === true)
+        (suspended !== undefined || readStoredDeploymentType() === "cloud" || answer.isAdmin === true)
       if (!workspaceId || !isDue) return false
       try {
         const grant = await requestWorkspace(workspaceId)

@@ -45,8 +45,9 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     clearSessionCache()
     clearLastOpenedState()
     forgetSpreadsheetImport()
-    set(({ signOuts }) => ({
+    set(({ user, signOuts }) => ({
       user: null,
+      suspendedUser: isExpired ? user : null,
       needsWorkspaceSelection: false,
       workspaceResetPending: false,
       signOuts: signOuts + 1,
@@ -72,7 +73,23 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     if (isDesktopApp() || !get().user) return
     const token = localStore.get("authToken")
     if (!token || isTokenExpired(token)) signOut(true)
-    else console.log("[AuthContext] 401 received but token is still valid — ignoring (not a session expiry)")
+    else void askWhetherSessionLives()
+  }
+
+  let isAsking = false
+  /** The server may have ended a session whose token still runs, such as after a new password. */
+  async function askWhetherSessionLives(): Promise<void> {
+    if (isAsking) return
+    isAsking = true
+    const { signOuts } = get()
+    try {
+      await apiClient.request("GET /api/auth/refresh")
+      console.log("[AuthContext] 401 received but the session lives — ignoring")
+    } catch (error) {
+      if (readField(error, "status") === 401 && get().signOuts === signOuts) signOut(true)
+    } finally {
+      isAsking = false
+    }
   }
 
   function onHostMessage(event: MessageEvent): void {

@@ -12,6 +12,8 @@ export interface EditorCommand extends Command<EditorScreenModel> {
 const draftSaveDisabledMessage =
   "Save is off in draft mode. Your edits are kept in your draft; raise a pull request to publish them."
 
+const sharedSaveMessage = "Nothing to save: everybody sees your edits at once, and they are kept."
+
 const conflictHints: Readonly<Record<string, string>> = {
   checking: "checking…",
   clean: "✓ No conflicts",
@@ -27,7 +29,10 @@ export const editorCommands = {
   },
   save: {
     name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
-    tooltip: model => (draftMode(model) ? draftSaveDisabledMessage : undefined),
+    tooltip: model => {
+      if (draftMode(model)) return draftSaveDisabledMessage
+      return isDesktopApp() || model.hasUnsavedChanges ? undefined : sharedSaveMessage
+    },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
     icon: Save,
     isEnabled: model =>
