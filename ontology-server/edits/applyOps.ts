@@ -35,7 +35,7 @@ function isReplacement(ops: readonly EditOp[]): boolean {
   return (
     others.length === 0 &&
     old?.iri === replacement?.iri &&
-    /^delete/.test(old?.type ?? "") &&
+    /^(delete|remove)/.test(old?.type ?? "") &&
     /^add/.test(replacement?.type ?? "")
   )
 }

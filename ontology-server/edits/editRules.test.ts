@@ -639,6 +639,11 @@ test("a statement that takes the place of another one keeps what was said about 
     '+ SubClassOf(Annotation(:source "me") :Pizza ObjectMinCardinality(2 :hasTopping :Tomato))',
   ])
   expect(open.history.nextUndos(1)).toMatchObject([{ set: { label: "Change superclass of Pizza" } }])
+  await edit(
+    { type: "removeClassAssertion", iri: ":lunch", classIri: ":Pizza" },
+    { type: "addClassAssertion", iri: ":lunch", classIri: ":hasTopping some :Tomato" },
+  )
+  expect(open.history.nextUndos(1)).toMatchObject([{ set: { label: "Change type of lunch" } }])
 })
 
 test("a condition can be named by the row that shows it, also an inherited one", async () => {

@@ -1,22 +1,10 @@
+import { builtinAnnotationProperties } from "../pickers/datatypes.ts"
+
 /** An entity as the dialogs list it. */
 export interface NamedEntity {
   readonly id: string
   readonly label?: string | undefined
 }
-
-const vocabularies = {
-  owl: ["backwardCompatibleWith", "deprecated", "incompatibleWith", "priorVersion", "versionInfo"],
-  rdfs: ["comment", "isDefinedBy", "label", "seeAlso"],
-}
-
-const namespaces = {
-  owl: "http://www.w3.org/2002/07/owl#",
-  rdfs: "http://www.w3.org/2000/01/rdf-schema#",
-}
-
-const builtins = (["owl", "rdfs"] as const).flatMap(prefix =>
-  vocabularies[prefix].map(name => ({ id: namespaces[prefix] + name, label: `${prefix}:${name}` })),
-)
 
 /** The text after the last "#"; the whole IRI when there is none. */
 function fragmentOf(iri: string): string {
@@ -37,7 +25,7 @@ export function annotationPropertyChoice(
   available: readonly NamedEntity[],
   search: string,
 ): readonly Required<NamedEntity>[] {
-  const byId = new Map(builtins.map(builtin => [builtin.id, builtin]))
+  const byId = new Map(builtinAnnotationProperties.map(builtin => [builtin.id, builtin]))
   for (const property of available) {
     if (!byId.has(property.id)) byId.set(property.id, { id: property.id, label: nameOf(property) })
   }

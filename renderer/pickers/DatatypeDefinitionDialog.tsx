@@ -59,7 +59,7 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
           />
           <Notice className="mx-4 mt-2 shrink-0" title="Tip:">
             Select a built-in datatype to use as-is, or switch to "Data range expression" tab to create
-            restrictions like <code>xsd:integer[&gt;= 0, &lt;= 100]</code>
+            restrictions like <span className="font-mono">xsd:integer[&gt;= 0, &lt;= 100]</span>
           </Notice>
         </>
       ) : (
