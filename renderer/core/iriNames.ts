@@ -8,6 +8,11 @@ export function isIriText(text: string): boolean {
   return /^(https?:\/\/|urn:)/.test(text)
 }
 
+/** Whether a text names one thing wherever it is read, whatever its scheme; "ex:Beer" does not. */
+export function isAbsoluteIri(text: string): boolean {
+  return /^([a-z][a-z\d+.-]*:\/\/|urn:)/i.test(text)
+}
+
 /** Whether an axiom's id names an entity, and not the axiom itself. */
 export function isEntityId(id: string): boolean {
   return /^(https?|urn):/.test(id)

@@ -27,6 +27,15 @@ export const tabToSearchType: Readonly<Record<EntityKind, SearchEntityType>> = {
   Individuals: "INDIVIDUAL",
 }
 
+export const searchTypeToTab: Readonly<Record<SearchEntityType, EntityKind>> = {
+  CLASS: "Classes",
+  OBJECT_PROPERTY: "ObjectProperties",
+  DATA_PROPERTY: "DataProperties",
+  ANNOTATION_PROPERTY: "AnnotationProperties",
+  DATATYPE: "Datatypes",
+  INDIVIDUAL: "Individuals",
+}
+
 export interface OntologySearchOptions {
   readonly query: string
   readonly types: readonly SearchEntityType[]
@@ -49,6 +58,10 @@ export interface SearchHit {
   readonly id: string
   readonly label: string
   readonly matches?: readonly SearchMatch[]
+}
+
+export interface TypedSearchHit extends SearchHit {
+  readonly type: SearchEntityType
 }
 
 export interface SearchMatch {
@@ -75,6 +88,19 @@ export interface OntologySearchResult {
   readonly warming: boolean
   readonly groups: Readonly<Partial<Record<SearchEntityType, readonly SearchHit[]>>>
   readonly classAncestors: readonly ClassAncestor[]
+}
+
+/** What is searched for and where, as the user last chose it. */
+export interface EntitySearchSettings
+  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "draft"> {
+  readonly includesImports?: boolean
+}
+
+export interface EntitySearchState {
+  readonly status: "idle" | "loading" | "warming" | "error"
+  readonly error: string
+  /** What was found last; it stays while the next search runs. */
+  readonly result: OntologySearchResult | null
 }
 
 export function buildSearchParams(
@@ -124,14 +150,25 @@ export async function searchWhenReady(
   projectId: string,
   options: OntologySearchOptions,
   signal: AbortSignal,
+  onStatus?: (status: "loading" | "warming") => void,
 ): Promise<OntologySearchResult | null> {
   for (let attempt = 0, wait = 300; attempt < 6; attempt++, wait = 1500) {
     await delay(wait, signal)
     if (signal.aborted) return null
+    onStatus?.("loading")
     const result = await searchOntology(projectId, options, signal)
     if (!result.warming) return result
+    onStatus?.("warming")
   }
   return null
+}
+
+/** All hits in one list: type by type in the given order, each in the server's. */
+export function flattenSearchGroups(
+  { groups }: Pick<OntologySearchResult, "groups">,
+  types: readonly SearchEntityType[] = searchEntityTypes,
+): readonly TypedSearchHit[] {
+  return types.flatMap(type => (groups[type] ?? []).map(hit => ({ ...hit, type })))
 }
 
 export function searchGroupIds(result: OntologySearchResult, type: SearchEntityType): ReadonlySet<string> {

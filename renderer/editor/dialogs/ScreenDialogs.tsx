@@ -6,6 +6,7 @@ import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.ts
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
+import { entitySearch } from "./EntitySearch.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
@@ -28,6 +29,7 @@ export const screenDialogs = {
   picker,
   setParent,
   openFile,
+  entitySearch,
   themeSettings,
   reapplyPullRequest,
   revertPullRequest,

@@ -7,6 +7,7 @@ import { draftMode } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { EditMenu } from "./EditMenu.tsx"
 import { FileMenu } from "./FileMenu.tsx"
+import { HeaderSearchBox } from "./HeaderSearchBox.tsx"
 import { HelpMenu } from "./HelpMenu.tsx"
 import { closedMenuPanels, type MenuPanels, type MenuProps } from "./menuPanels.ts"
 import { ViewMenu } from "./ViewMenu.tsx"
@@ -83,6 +84,7 @@ export function TopMenuBar() {
         </div>
       ))}
       <div className="ml-auto flex items-center gap-2">
+        <HeaderSearchBox />
         <UndoStatusIndicator menu={undoMenu} />
       </div>
     </header>

@@ -1,4 +1,4 @@
-import { Code, FolderOpen, LayoutDashboard, Palette, Save, Users } from "lucide-react"
+import { Code, FolderOpen, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
 import { draftMode } from "./access.ts"
@@ -38,6 +38,14 @@ export const editorCommands = {
     isEnabled: model =>
       !draftMode(model) && model.hasUnsavedChanges && !model.isSaving && model.currentProjectId !== null,
     run: model => model.handleSave(),
+  },
+  searchOntology: {
+    name: "Search ontology",
+    icon: Search,
+    keys: ["Ctrl+F"],
+    worksInFields: true,
+    isOffered: model => model.activeEditorTab === "Entities",
+    run: model => model.openEntitySearch(),
   },
   projectDashboard: {
     name: "Project Dashboard",

@@ -41,6 +41,7 @@ import { annotationLabelGroup } from "./trees/annotationLabels.ts"
 import { changedListGroup } from "./trees/changedLists.ts"
 import { classHierarchyGroup } from "./trees/classHierarchy.ts"
 import { entityListGroup } from "./trees/entityLists.ts"
+import { entitySearchGroup } from "./trees/entitySearch.ts"
 import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
 import { navigationGroup } from "./trees/navigation.ts"
 import { shownKindGroup } from "./trees/shownKind.ts"
@@ -74,6 +75,7 @@ export const screenGroups = [
   annotationLabelGroup,
   changedListGroup,
   navigationGroup,
+  entitySearchGroup,
 
   addItemGroup,
   annotationGroup,

@@ -1,70 +1,165 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
 import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { iriLocalName } from "../../../core/iriNames.ts"
+import { iriLocalName, isAbsoluteIri, lastSegment } from "../../../core/iriNames.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
-import { pathToNode } from "../../../hierarchy/entityTree.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
+import { findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
 import {
   ancestorLevels,
+  type ClassAncestor,
   loadLevelsInOrder,
   searchGroupIds,
   searchOntology,
+  searchTypeToTab,
+  type TypedSearchHit,
 } from "../../../hierarchy/ontologySearch.ts"
 import { currentUserId } from "../readParameters.ts"
+import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { heldEntity } from "./heldEntities.ts"
+import { entitiesOf, heldEntity } from "./heldEntities.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
 
 export interface NavigationGroup {
   readonly operations: {
     /** Selects an entity by its IRI, loaded or not. */
     showEntity(request: EntityNavigation): void
-    /** Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none. */
-    revealEntity(iri: string): Promise<boolean>
+    /** Selects the entity that a text names: its IRI, however it is encoded, or the end of it. */
+    openByIri(iri: string): void
+    /** Shows what was found in its tree or list; `ancestors` are the classes above all hits. */
+    openSearchResult(hit: TypedSearchHit, ancestors: readonly ClassAncestor[]): void
+    /**
+     * Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none.
+     * `ancestors` are the classes above it, where they are known.
+     */
+    revealEntity(iri: string, ancestors?: readonly ClassAncestor[]): Promise<boolean>
+  }
+}
+
+const kinds: readonly EntityKind[] = [
+  "Classes",
+  "Individuals",
+  "ObjectProperties",
+  "DataProperties",
+  "AnnotationProperties",
+  "Datatypes",
+]
+
+function decoded(iri: string): string {
+  try {
+    return decodeURIComponent(iri.trim())
+  } catch {
+    return iri.trim()
   }
 }
 
 export const navigationGroup: ScreenGroup<NavigationGroup> = {
-  operations: (set, get) => ({
-    showEntity({ entityIRI, entityLabel, entityType, changeType, projectId }) {
-      const { currentProjectId } = get()
-      if (!entityIRI || (projectId && currentProjectId && projectId !== currentProjectId)) return
-      const kind = entityTabForChange(entityType, changeType)
-      // The entity editor reads the rest by the IRI.
-      const label = heldEntity(get(), kind, entityIRI)?.label ?? (entityLabel || iriLocalName(entityIRI))
-      set({
-        activeEditorTab: "Entities",
-        entitiesTab: kind,
-        selectedItem: { id: entityIRI, label },
-      })
-      void get().revealEntity(entityIRI)
-    },
+  operations: (set, get) => {
+    async function select(
+      kind: EntityKind,
+      entity: EntityName,
+      ancestors?: readonly ClassAncestor[],
+    ): Promise<void> {
+      set({ activeEditorTab: "Entities", entitiesTab: kind, selectedItem: entity })
+      const isFilteredOut = !findNode(get().filterRecursively(), entity.id)
+      if (isFilteredOut) set({ searchQuery: "" })
+      const isShown = await get().revealEntity(entity.id, ancestors)
+      if (isShown || get().selectedItem !== entity || viewModeOf(get()) === "asserted") return
+      // The reasoner has not placed it anywhere.
+      get().setHierarchyViewMode("asserted")
+      await get().revealEntity(entity.id, ancestors)
+    }
 
-    async revealEntity(iri) {
-      const request = get().startRequest({ name: "revealEntity", forSelection: true })
-      const wayTo = () => pathToNode(sourceData(get()), iri)
-      if (get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted" && wayTo().length === 0) {
-        const pattern = `^${iri.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}$`
-        const userId = currentUserId(get())
-        const search = searchOntology(
-          request.projectId,
-          { query: pattern, regex: true, types: ["CLASS"], limit: 1, userId, draft: isDraftRequestMode() },
-          request.signal,
-        )
-        const found = await request.answer(search).catch(() => null)
-        // Without an answer nobody knows.
-        if (!found) return true
-        if (!searchGroupIds(found, "CLASS").has(iri)) return false
-        const levels = ancestorLevels(found.classAncestors, get().classHierarchy)
-        await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
+    /** The classes above one that the tree has not loaded; null when it does not exist. */
+    async function findAncestors(
+      request: ScreenRequest,
+      iri: string,
+    ): Promise<readonly ClassAncestor[] | null> {
+      const pattern = `^${iri.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}$`
+      const options = { query: pattern, regex: true, types: ["CLASS"], limit: 1 } as const
+      const identity = { userId: currentUserId(get()), draft: isDraftRequestMode() }
+      const found = await searchOntology(request.projectId, { ...options, ...identity }, request.signal)
+      return searchGroupIds(found, "CLASS").has(iri) ? found.classAncestors : null
+    }
+
+    /** Of very many top-level classes only the first are loaded. */
+    async function loadTopLevel(request: ScreenRequest, iris: readonly string[]): Promise<void> {
+      const isThere = () => iris.every(iri => findNode(get().classHierarchy, iri))
+      for (let loaded = -1; !isThere() && get().hasMoreTopLevelClasses && request.isCurrent(); ) {
+        const count = get().classHierarchy[0]?.children?.length ?? 0
+        if (count === loaded) return
+        loaded = count
+        await get().loadMoreTopLevel()
       }
-      const way = wayTo()
-      const above = way.slice(0, -1)
-      request.set(({ expandedNodes }) => ({
-        expandedNodes: [...new Set([...expandedNodes, ...above.map(({ id }) => id)])],
-      }))
-      return way.length > 0
-    },
-  }),
+    }
+
+    return {
+      showEntity({ entityIRI, entityLabel, entityType, changeType, projectId }) {
+        const { currentProjectId } = get()
+        if (!entityIRI || (projectId && currentProjectId && projectId !== currentProjectId)) return
+        const kind = entityTabForChange(entityType, changeType)
+        // The entity editor reads the rest by the IRI.
+        const label = heldEntity(get(), kind, entityIRI)?.label ?? (entityLabel || iriLocalName(entityIRI))
+        void select(kind, { id: entityIRI, label })
+        notificationService.info("Navigated", `Opened ${label} in ${kind}`)
+      },
+
+      openByIri(text) {
+        const given = text.trim()
+        const iri = decoded(text)
+        const tail = lastSegment(iri)
+        const entities = () =>
+          kinds.flatMap(kind => entitiesOf(get(), kind).map(({ id, label }) => ({ kind, id, label })))
+        // Several entities may share the last part of their IRIs: it counts only when nothing else is given.
+        const found =
+          entities().find(({ id }) => id === given) ??
+          entities().find(({ id }) => decoded(id) === iri) ??
+          (tail && !isAbsoluteIri(iri)
+            ? entities().find(({ id }) => lastSegment(decoded(id)) === tail)
+            : undefined)
+        if (found) return void select(found.kind, { id: found.id, label: found.label })
+        const label = tail || iri
+        void select("Classes", { id: isAbsoluteIri(given) ? given : iri, label })
+        notificationService.info(
+          "Opened in Entities",
+          `${label} wasn’t in the loaded tree yet — opened by IRI`,
+        )
+      },
+
+      openSearchResult({ id, label, type }, ancestors) {
+        set({ searchQuery: "" })
+        void select(searchTypeToTab[type], { id, label }, ancestors)
+      },
+
+      async revealEntity(iri, ancestors) {
+        const request = get().startRequest({ name: "revealEntity", forSelection: true })
+        const wayTo = () => pathToNode(sourceData(get()), iri)
+        if (get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted" && wayTo().length === 0) {
+          try {
+            const above = ancestors ?? (await request.answer(findAncestors(request, iri)))
+            if (!request.isCurrent()) return true
+            if (!above) return false
+            const highest = Math.min(...above.map(({ depth }) => depth))
+            const roots = above.flatMap(({ id, depth }) => (id && depth === highest ? [id] : []))
+            await loadTopLevel(request, roots.length > 0 ? roots : [iri])
+            const levels = ancestorLevels(above, get().classHierarchy)
+            await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
+          } catch (error) {
+            console.error("[Dashboard] Could not load the parents of an entity:", error)
+            // Without an answer nobody knows.
+            return true
+          }
+        }
+        const way = wayTo()
+        const above = way.slice(0, -1)
+        request.set(({ expandedNodes }) => ({
+          expandedNodes: [...new Set([...expandedNodes, ...above.map(({ id }) => id)])],
+        }))
+        return way.length > 0
+      },
+    }
+  },
   effects: [
     {
       reads: () => [],

@@ -1,0 +1,48 @@
+import { Search } from "lucide-react"
+import { commandTooltip, keyLabel } from "../../ui/command.ts"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
+import { editorCommands } from "../model/commands.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+
+/** Looks like a search field, but the dialog that it opens takes what is typed. */
+export function HeaderSearchBox() {
+  const store = useEditorScreenStore()
+  const { searchOntology } = editorCommands
+  const [key = ""] = searchOntology.keys
+  const isOffered = useEditorScreen(searchOntology.isOffered)
+  if (!isOffered) return null
+  const open = (seed?: string) => store.getState().openEntitySearch(seed)
+  return (
+    <>
+      <div className="relative hidden lg:block">
+        <TextInput
+          // The keyboard has the key for it; whoever only passes by with Tab wants no dialog.
+          tabIndex={-1}
+          aria-label={searchOntology.name}
+          placeholder={`${searchOntology.name}…`}
+          icon={<Search size={13} />}
+          value=""
+          onFocus={({ currentTarget, relatedTarget }) => {
+            // The dialog gives the focus back when it closes, and must not be opened by that.
+            if (relatedTarget instanceof HTMLElement) relatedTarget.focus({ preventScroll: true })
+            else currentTarget.blur()
+            open()
+          }}
+          onChange={event => open(event.target.value)}
+          className="w-52"
+        />
+        <kbd className="pointer-events-none absolute inset-y-0 right-2 flex items-center font-sans text-xs text-faint">
+          {keyLabel(key).replace("+", " ")}
+        </kbd>
+      </div>
+      <IconButton
+        className="lg:hidden"
+        label={searchOntology.name}
+        tooltip={commandTooltip(searchOntology, store.getState())}
+        icon={<searchOntology.icon size={15} />}
+        onClick={() => open()}
+      />
+    </>
+  )
+}
