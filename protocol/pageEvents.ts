@@ -41,6 +41,9 @@ export interface PageEvents {
   /** The rename key was pressed for the selected entity. */
   triggerRename: { readonly itemId: string }
   "collaboration:navigate-to-entity": EntityNavigation
+  "graph-view:add-class": GraphClassRequest
+  "graph-view:class-created": GraphClassCreated
+  "graph-view:delete-class": GraphClassDeletion
   "kelvarin:export-status": ExportStatus
   /** The user signed out: whatever is still held of them in memory must go. */
   "kelvarin:signed-out": undefined
@@ -143,4 +146,27 @@ export interface EntityNavigation {
   readonly entityLabel?: string
   readonly entityType?: string
   readonly changeType?: string
+}
+
+/** Asks for a new class beside or below one that a graph shows. */
+export interface GraphClassRequest {
+  readonly projectId?: string
+  readonly targetNodeId: string
+  /** "sibling"; anything else means a subclass. */
+  readonly action?: string
+  readonly parentId?: string
+  readonly parentLabel?: string
+}
+
+export interface GraphClassCreated {
+  readonly projectId?: string
+  readonly id: string
+  readonly label: string
+  readonly parentId: string
+}
+
+export interface GraphClassDeletion {
+  readonly projectId?: string
+  readonly nodeId: string
+  readonly nodeLabel?: string
 }

@@ -26,6 +26,8 @@ export interface SearchOptions {
   readonly inIris: boolean
   /** Also finds entities by the namespace of their IRIs, which many share. */
   readonly inNamespaces: boolean
+  /** An entity with this IRI is the only hit of its type. */
+  readonly exactly?: Iri | undefined
   readonly hideDeprecated: boolean
   readonly hideBuiltins: boolean
 }
@@ -50,7 +52,9 @@ export async function searchEntities(
   const groups: Partial<Record<SearchType, SearchHit[]>> = {}
   let truncated = false
   for (const type of options.types) {
-    const found = await search.find(candidatesOf(indexes, searchTypes[type], options))
+    const kind = searchTypes[type]
+    const found =
+      (await search.findExactly(indexes, kind)) ?? (await search.find(candidatesOf(indexes, kind, options)))
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
   }
@@ -116,17 +120,32 @@ class EntitySearch {
   async find(candidates: readonly Candidate[]): Promise<SearchHit[]> {
     const wanted = this.#options.limit + 1
     const ranks = await this.#labelRanks(candidates)
-    const found = [0, 1, 2].flatMap(rank =>
-      candidates.filter((_, place) => ranks[place] === rank).slice(0, wanted),
-    )
-    const others = found.length < wanted ? candidates.filter((_, place) => ranks[place] === undefined) : []
-    if (this.#options.inIris) found.push(...(await this.#withIri(others)).slice(0, wanted))
-    if (this.#options.inAnnotations && found.length < wanted) {
-      const known = new Set(found)
-      const rest = others.filter(candidate => !known.has(candidate))
-      found.push(...(await this.#withAnnotation(rest, wanted)))
+    const byRank: [Candidate[], Candidate[], Candidate[]] = [[], [], []]
+    let others: Candidate[] = []
+    for (let place = 0; place < candidates.length; place++) {
+      const rank = ranks[place]
+      const group = rank === undefined ? others : byRank[rank]
+      group.push(candidates[place]!)
     }
+    const found = byRank.flat()
+    if (this.#options.inIris && found.length < wanted) {
+      const met = new Set(await this.#withIri(others))
+      found.push(...met)
+      if (met.size > 0) others = others.filter(candidate => !met.has(candidate))
+    }
+    if (this.#options.inAnnotations && found.length < wanted)
+      found.push(...(await this.#withAnnotation(others, wanted)))
     return Promise.all(found.slice(0, wanted).map(candidate => this.#hit(candidate)))
+  }
+
+  async findExactly(indexes: readonly EntityIndex[], kind: EntityKind): Promise<SearchHit[] | undefined> {
+    const { exactly } = this.#options
+    if (exactly === undefined) return
+    for (const index of indexes) {
+      const name = index.find(exactly)
+      if (name !== undefined && index.entities(kind).includes(name))
+        return [await this.#hit({ index, name, key: "" })]
+    }
   }
 
   async #labelRanks(candidates: readonly Candidate[]): Promise<LabelRank[]> {
@@ -155,8 +174,9 @@ class EntitySearch {
     await this.#searchTexts(candidates)
     const found: Candidate[] = []
     for (const candidate of candidates) {
-      if (!this.#likelyAnnotated(candidate.index).has(candidate.name)) continue
-      const likely = annotationsOf(candidate, value => this.#isMet(candidate.index, value))
+      const { index, name } = candidate
+      if (!this.#likelyAnnotated(index).has(name)) continue
+      const likely = annotationsOf(candidate, value => this.#isMet(index, value))
       if (likely.length === 0) continue
       const ranges = await this.#query.find(likely.map(({ value }) => value))
       if (ranges.some(places => places.length > 0)) found.push(candidate)

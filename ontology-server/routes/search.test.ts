@@ -27,6 +27,7 @@ test.each([
   ["white space", { q: "hotpizza", ignoreWhitespace: "true" }, ["Hot  pizza"]],
   ["nothing deprecated", { q: "hot", hideDeprecated: "true" }, []],
   ["a full IRI", { q: x("P2") }, ["Hot  pizza"]],
+  ["one by its IRI", { q: x("P"), limit: "1" }, ["Hot  pizza"]],
   ["signs are no expression", { q: "p.zza" }, []],
   ["an expression", { q: "^p.z+a$", regex: "true" }, ["Pizza"]],
 ])("search: %s", async (_, options, labels) => {

@@ -26,9 +26,12 @@ export function searchRoutes(router: Router, services: Services): void {
             groups: {},
             classAncestors: [],
           }
+        const limit = flag("showAll") ? mostHits : query.number("limit", 50)
         const options = {
           types: query.text("types", Object.keys(searchTypes).join()).split(",").filter(isSearchType),
-          limit: flag("showAll") ? mostHits : query.number("limit", 50),
+          limit,
+          // Whoever wants a single hit need not wait for a look at everything else.
+          exactly: limit === 1 ? text : undefined,
           scope: scopeIn(query),
           inAnnotations: flag("annotations"),
           inIris: query.flag("searchIris", true),

@@ -1,7 +1,6 @@
 import { Search } from "lucide-react"
 import { useEffect, useEffectEvent, useId, useRef, useState } from "react"
 import {
-  type ClassAncestor,
   type EntitySearchSettings,
   type EntitySearchState,
   flattenSearchGroups,
@@ -25,7 +24,7 @@ interface EntitySearchDialogProps {
   readonly collapsedTypes: readonly SearchEntityType[]
   readonly onCollapsedTypesChange: (types: readonly SearchEntityType[]) => void
   readonly allowClosure: boolean
-  readonly onNavigate: (hit: TypedSearchHit, ancestors: readonly ClassAncestor[]) => void
+  readonly onNavigate: (hit: TypedSearchHit) => void
   readonly onClose: () => void
 }
 
@@ -59,7 +58,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
   const open = (hit: TypedSearchHit | undefined) => {
     if (!hit) return
     onClose()
-    props.onNavigate(hit, result?.classAncestors ?? [])
+    props.onNavigate(hit)
   }
 
   useEffect(() => {

@@ -42,6 +42,7 @@ import { changedListGroup } from "./trees/changedLists.ts"
 import { classHierarchyGroup } from "./trees/classHierarchy.ts"
 import { entityListGroup } from "./trees/entityLists.ts"
 import { entitySearchGroup } from "./trees/entitySearch.ts"
+import { graphRequestGroup } from "./trees/graphRequests.ts"
 import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
 import { navigationGroup } from "./trees/navigation.ts"
 import { shownKindGroup } from "./trees/shownKind.ts"
@@ -76,6 +77,7 @@ export const screenGroups = [
   changedListGroup,
   navigationGroup,
   entitySearchGroup,
+  graphRequestGroup,
 
   addItemGroup,
   annotationGroup,

@@ -27,13 +27,10 @@ export interface NavigationGroup {
     showEntity(request: EntityNavigation): void
     /** Selects the entity that a text names: its IRI, however it is encoded, or the end of it. */
     openByIri(iri: string): void
-    /** Shows what was found in its tree or list; `ancestors` are the classes above all hits. */
-    openSearchResult(hit: TypedSearchHit, ancestors: readonly ClassAncestor[]): void
-    /**
-     * Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none.
-     * `ancestors` are the classes above it, where they are known.
-     */
-    revealEntity(iri: string, ancestors?: readonly ClassAncestor[]): Promise<boolean>
+    /** Shows what was found in its tree or list. */
+    openSearchResult(hit: TypedSearchHit): void
+    /** Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none. */
+    revealEntity(iri: string): Promise<boolean>
   }
 }
 
@@ -56,28 +53,26 @@ function decoded(iri: string): string {
 
 export const navigationGroup: ScreenGroup<NavigationGroup> = {
   operations: (set, get) => {
-    async function select(
-      kind: EntityKind,
-      entity: EntityName,
-      ancestors?: readonly ClassAncestor[],
-    ): Promise<void> {
+    async function select(kind: EntityKind, entity: EntityName): Promise<void> {
       set({ activeEditorTab: "Entities", entitiesTab: kind, selectedItem: entity })
       const isFilteredOut = !findNode(get().filterRecursively(), entity.id)
       if (isFilteredOut) set({ searchQuery: "" })
-      const isShown = await get().revealEntity(entity.id, ancestors)
+      const isShown = await get().revealEntity(entity.id)
       if (isShown || get().selectedItem !== entity || viewModeOf(get()) === "asserted") return
       // The reasoner has not placed it anywhere.
       get().setHierarchyViewMode("asserted")
-      await get().revealEntity(entity.id, ancestors)
+      await get().revealEntity(entity.id)
     }
 
-    /** The classes above one that the tree has not loaded; null when it does not exist. */
+    /**
+     * The classes above one that the tree has not loaded; null when it does not exist. A search for many gives the
+     * classes above all of them, which would take long to load.
+     */
     async function findAncestors(
       request: ScreenRequest,
       iri: string,
     ): Promise<readonly ClassAncestor[] | null> {
-      const pattern = `^${iri.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}$`
-      const options = { query: pattern, regex: true, types: ["CLASS"], limit: 1 } as const
+      const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true } as const
       const identity = { userId: currentUserId(get()), draft: isDraftRequestMode() }
       const found = await searchOntology(request.projectId, { ...options, ...identity }, request.signal)
       return searchGroupIds(found, "CLASS").has(iri) ? found.classAncestors : null
@@ -85,7 +80,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
 
     /** Of very many top-level classes only the first are loaded. */
     async function loadTopLevel(request: ScreenRequest, iris: readonly string[]): Promise<void> {
-      const isThere = () => iris.every(iri => findNode(get().classHierarchy, iri))
+      const isThere = () => iris.some(iri => findNode(get().classHierarchy, iri))
       for (let loaded = -1; !isThere() && get().hasMoreTopLevelClasses && request.isCurrent(); ) {
         const count = get().classHierarchy[0]?.children?.length ?? 0
         if (count === loaded) return
@@ -127,17 +122,17 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
         )
       },
 
-      openSearchResult({ id, label, type }, ancestors) {
+      openSearchResult({ id, label, type }) {
         set({ searchQuery: "" })
-        void select(searchTypeToTab[type], { id, label }, ancestors)
+        void select(searchTypeToTab[type], { id, label })
       },
 
-      async revealEntity(iri, ancestors) {
+      async revealEntity(iri) {
         const request = get().startRequest({ name: "revealEntity", forSelection: true })
         const wayTo = () => pathToNode(sourceData(get()), iri)
         if (get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted" && wayTo().length === 0) {
           try {
-            const above = ancestors ?? (await request.answer(findAncestors(request, iri)))
+            const above = await request.answer(findAncestors(request, iri))
             if (!request.isCurrent()) return true
             if (!above) return false
             const highest = Math.min(...above.map(({ depth }) => depth))

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { OWL_THING } from "../../../entities/classItem.ts"
+import { answerRequests } from "../answerRequests.ts"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startScreen } from "../startScreen.ts"
+
+const notices: string[] = []
+beforeEach(() => {
+  notices.length = 0
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  vi.spyOn(notificationService, "notify").mockImplementation(({ message }) => void notices.push(message))
+})
+afterEach(() => vi.restoreAllMocks())
+
+const x = (name: string) => `http://x.org/wine#${name}`
+const entity = (name: string) => ({ id: x(name), label: name })
+
+/** Drink and Food are loaded; below Drink stand Wine, then Riesling, which the tree does not know yet. */
+function openScreen() {
+  const below: Record<string, string[]> = { Drink: ["Wine"], Wine: ["Riesling"] }
+  answerRequests({
+    "GET /api/ontology/classes/children/p": ({ params }) => ({
+      classes: (below[String(params.parentIri).split("#")[1]!] ?? []).map(name => ({
+        id: x(name),
+        label: name,
+        hasChildren: name in below,
+      })),
+    }),
+    "GET /api/ontology/search/p": ({ params }) => ({
+      groups: params.q === x("Riesling") ? { CLASS: [{ id: x("Riesling"), label: "Riesling" }] } : {},
+      classAncestors: [
+        { id: x("Wine"), depth: 2 },
+        { id: x("Drink"), depth: 1 },
+      ],
+    }),
+  })
+  const store = createEditorScreenStore()
+  const drink = { ...entity("Drink"), hasChildren: true }
+  store.setState({
+    currentProjectId: "p",
+    classHierarchy: [
+      { id: OWL_THING, label: "owl:Thing", hasChildren: true, children: [drink, entity("Food")] },
+    ],
+    individuals: [{ id: "http://x.org/cellar#Food", label: "the food" }, entity("Käse")],
+  })
+  return store
+}
+
+test.each<[text: string, kind: string, id: string]>([
+  ["http://x.org/cellar#Food", "Individuals", "http://x.org/cellar#Food"],
+  [` ${encodeURIComponent(x("Food"))} `, "Classes", x("Food")],
+  [encodeURI(x("Käse")), "Individuals", x("Käse")],
+  ["ex/Food", "Classes", x("Food")],
+  ["http://y.org/Food", "Classes", "http://y.org/Food"],
+  ["http://y.org/a%20b", "Classes", "http://y.org/a%20b"],
+])("%s opens among %s", (text, entitiesTab, id) => {
+  const store = openScreen()
+  store.getState().openByIri(text)
+  expect(store.getState()).toMatchObject({ entitiesTab, selectedItem: { id }, activeEditorTab: "Entities" })
+})
+
+test("the way to a class that is found deep below is loaded and expanded", async () => {
+  const store = openScreen()
+  store.setState({ searchQuery: "cheese" })
+  store.getState().openSearchResult({ type: "CLASS", id: x("Riesling"), label: "Riesling" })
+  await vi.waitFor(() => expect(store.getState().expandedNodes).toContain(x("Wine")))
+  expect(store.getState()).toMatchObject({ searchQuery: "", selectedItem: { id: x("Riesling") } })
+})
+
+test("of two hits the one opened last stays", async () => {
+  const store = openScreen()
+  const { openSearchResult } = store.getState()
+  openSearchResult({ type: "CLASS", id: x("Riesling"), label: "Riesling" })
+  openSearchResult({ type: "INDIVIDUAL", id: x("Käse"), label: "Käse" })
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(store.getState()).toMatchObject({ entitiesTab: "Individuals", selectedItem: { id: x("Käse") } })
+  expect(store.getState().expandedNodes).not.toContain(x("Wine"))
+})
+
+test("a graph adds beside a class, shows what it created and deletes after a question", () => {
+  const store = openScreen()
+  const end = startScreen(store)
+  firePageEvent("graph-view:add-class", { projectId: "other", targetNodeId: x("Food") })
+  expect(store.getState().dialogs).toEqual({})
+  firePageEvent("graph-view:add-class", { targetNodeId: x("Food"), action: "sibling" })
+  expect(store.getState().dialogs.createClass).toEqual({
+    type: "sibling",
+    parentLabel: "owl:Thing",
+    parentIri: OWL_THING,
+  })
+  firePageEvent("graph-view:class-created", { id: x("Tea"), label: "Tea", parentId: x("Food") })
+  expect(store.getState().classHierarchy[0]?.children?.[1]?.children).toMatchObject([{ label: "Tea" }])
+  firePageEvent("graph-view:delete-class", { nodeId: x("Tea") })
+  expect(store.getState().dialogs.deleteClass).toMatchObject({ iri: x("Tea") })
+  firePageEvent("graph-view:delete-class", { nodeId: "gone" })
+  expect(notices).toEqual(['Class "gone" not found in hierarchy.'])
+  end()
+})
