@@ -105,6 +105,23 @@ test.each([
   expect(body.offers.map((offer: { text: string }) => offer.text)).toEqual(texts)
 })
 
+test.each([
+  ["Red and 红酒", "ObjectIntersectionOf"],
+  ["'Red and 红酒'", "Class"],
+  ["Red and green salad", "Class"],
+  ["hasPart only Red", "ObjectAllValuesFrom"],
+])("%s is read as %s although other names begin like it", async (expression, type) => {
+  const { ask } = await serverWith(
+    dishes.replace(
+      "Declaration(Class(:Red))",
+      `Declaration(Class(:Red)) Declaration(Class(:B_3)) AnnotationAssertion(rdfs:label :B_3 "Red and 红酒")
+       Declaration(ObjectProperty(:hasPartOnly)) AnnotationAssertion(rdfs:label :hasPartOnly "hasPart only")`,
+    ),
+  )
+  const { body } = await ask("POST", "/api/ontology/{pid}/expression/parse", { expression })
+  expect(body).toMatchObject({ success: true, type })
+})
+
 test("a name that fits two entities is refused, unless it is a prefixed one", async () => {
   const { ask } = await serverWith(pets)
   const parse = async (expression: string) =>

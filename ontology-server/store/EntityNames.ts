@@ -105,9 +105,15 @@ export class EntityNames implements NameSource {
       const name = rest.slice(0, end)
       const found = this.#only(this.#candidates(name, kinds), name)
       const match = this.#matchOf(found, kinds, position + end)
-      if (match) return match
+      if (match && !this.#isExpression(name, kinds)) return match
     }
     return undefined
+  }
+
+  /** "Red and white" means both when there is a "Red": the long name then needs quotes. */
+  #isExpression(name: string, kinds: readonly EntityKind[]): boolean {
+    const first = /^(.*?)\s+(?:and|or|that|some|only|value|self|min|max|exactly)\b/i.exec(name)?.[1]
+    return first !== undefined && this.#candidates(first, kinds).length > 0
   }
 
   /**

@@ -34,13 +34,13 @@ const texts: Readonly<Partial<Record<EntityKind, BarTexts>>> = {
   Classes: { noun: "class", child: "subclass", top: "owl:Thing", deleted: "entity" },
   ObjectProperties: {
     noun: "object property",
-    child: "sub property",
+    child: "subproperty",
     top: "owl:topObjectProperty",
     deleted: "property",
   },
   DataProperties: {
     noun: "data property",
-    child: "sub property",
+    child: "subproperty",
     top: "owl:topDataProperty",
     deleted: "property",
   },
