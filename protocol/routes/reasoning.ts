@@ -1,4 +1,11 @@
-import type { Annotations, AxiomEntry, EntityName, IndividualItem, PropertyItem } from "../entities.ts"
+import type {
+  Annotations,
+  AxiomEntry,
+  EntityName,
+  EntityWord,
+  IndividualItem,
+  PropertyItem,
+} from "../entities.ts"
 import type { Done } from "./answers.ts"
 
 /** What can be asked of a reasoner about a stated or inferred row, by the kind of statement. */
@@ -203,7 +210,7 @@ export interface InconsistencyReport extends Downgradable {
 export interface JustificationAxiom {
   /** Functional syntax with labels. */
   readonly text: string
-  readonly entities: readonly (NamedEntity & { readonly kind: string })[]
+  readonly entities: readonly (NamedEntity & { readonly kind: EntityWord })[]
   readonly membershipNote?: string
   readonly role?: "CONFLICT"
 }

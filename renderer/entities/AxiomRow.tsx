@@ -14,6 +14,8 @@ import {
 } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { axiomEntityType } from "./EntityTypeIcon.tsx"
+import { ExplainButton } from "./explanations/ExplainButton.tsx"
+import { entailmentForAxiomRow } from "./explanations/entailmentRequests.ts"
 import { ManchesterDefinition, type Navigate } from "./ManchesterDefinition.tsx"
 import type { KnownProperties } from "./manchesterPieces.ts"
 import { rememberPlace } from "./rowFocus.ts"
@@ -125,7 +127,7 @@ export function AxiomRow({
         iri={related}
         isInferred={isInferred}
         isBusy={isDeleting}
-        projectId={projectId}
+        projectId={isInferred ? undefined : projectId}
         parentEntityIri={parentEntityIri}
         sectionName={sectionName}
         annotationsTitle="Axiom Annotations"
@@ -141,6 +143,13 @@ export function AxiomRow({
             : isInActiveOntology
               ? "border-warning/40"
               : "border-transparent"
+        }
+        explanation={
+          <ExplainButton
+            {...{ projectId, onNavigate }}
+            request={entailmentForAxiomRow(axiom, { parentEntityIri, dataProperties })}
+            label={axiom.definition || related}
+          />
         }
         buttons={
           <>

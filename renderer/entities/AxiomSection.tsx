@@ -71,10 +71,10 @@ export function AxiomSection({
       note={renderRowFooter?.(axiom)}
     />
   )
-  const { properties, dataProperties, onNavigate } = handlers
+  const { properties, dataProperties, onNavigate, projectId, parentEntityIri } = handlers
   const inferredRow = (axiom: AxiomEntry) => (
     <AxiomRow
-      {...{ axiom, properties, dataProperties, onNavigate }}
+      {...{ axiom, properties, dataProperties, onNavigate, projectId, parentEntityIri }}
       isInferred
       ontologyIri="Inferred by reasoner"
     />

@@ -24,6 +24,8 @@ interface EditorRowProps {
   readonly annotationsTooltip: string
   readonly isAnnotated?: boolean
   readonly isViewOnly: boolean
+  /** Tells why the statement follows; an `ExplainButton`. */
+  readonly explanation?: ReactNode
   /** What else can be done with the row. */
   readonly buttons: ReactNode
   readonly tooltip?: string | undefined
@@ -49,6 +51,7 @@ export function EditorRow({
   annotationsTooltip,
   isAnnotated = false,
   isViewOnly,
+  explanation,
   buttons,
   tooltip,
   className,
@@ -89,6 +92,7 @@ export function EditorRow({
           {isInferred && <Badge tone="warning">Inferred</Badge>}
         </div>
         <span className="flex h-6 shrink-0 items-center">
+          <span className={isInferred ? "flex" : shownOnHover}>{explanation}</span>
           <span className={shownOnHover}>
             <CopyIriButtons iri={iri} />
           </span>

@@ -39,7 +39,7 @@ export function ManchesterText({
 }) {
   return (
     <span className="wrap-break-word">
-      {pieces.map(({ text, isKeyword, entity }, index) => {
+      {pieces.map(({ text, isKeyword, entity, tooltip = entity?.iri }, index) => {
         // Pieces have no identity of their own: they are the text.
         const key = `${index}:${text}`
         if (!entity || !onNavigate) {
@@ -53,7 +53,7 @@ export function ManchesterText({
           <button
             key={key}
             type="button"
-            title={entity.iri}
+            title={tooltip}
             className="inline cursor-pointer text-left underline decoration-line-strong underline-offset-[3px] select-text hover:decoration-current"
             onClick={event => {
               event.stopPropagation()

@@ -31,7 +31,7 @@ export function MultiItemSection({
   onViewOnlyAction,
   ...shared
 }: MultiItemSectionProps) {
-  const row = { ...shared, entityType: itemEntityType, sectionName: title, isViewOnly }
+  const row = { ...shared, entityType: itemEntityType, sectionName: title, themeColor, isViewOnly }
   const isEmpty = items.length + inferredItems.length === 0
   return (
     <section aria-label={title} data-testid={`multi-section-${title}`} className={sectionSpacing(isEmpty)}>

@@ -3,8 +3,11 @@ import { useState } from "react"
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
+import type { SectionTheme } from "./AxiomSection.tsx"
 import { relatedIri } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
+import { ExplainButton } from "./explanations/ExplainButton.tsx"
+import { entailmentForSectionItem } from "./explanations/entailmentRequests.ts"
 import { itemEntity, itemPieces } from "./itemPieces.ts"
 import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
 
@@ -16,6 +19,8 @@ export interface SectionItemRowProps {
   readonly entityType?: EntityWord | undefined
   readonly isInferred?: boolean
   readonly sectionName?: string
+  /** Green sections are about data properties. */
+  readonly themeColor?: SectionTheme
   readonly onNavigate?: Navigate | undefined
   readonly projectId?: string | undefined
   readonly parentEntityIri?: string | undefined
@@ -31,6 +36,7 @@ export function SectionItemRow({
   entityType,
   isInferred = false,
   sectionName,
+  themeColor = "blue",
   onNavigate,
   projectId,
   parentEntityIri,
@@ -41,6 +47,7 @@ export function SectionItemRow({
   const entity = itemEntity(item, names, entityType)
   const pieces = itemPieces(item, names, entityType)
   const name = entity?.label ?? pieces.map(({ text }) => text).join("")
+  const kind = entity?.type ?? entityType ?? "class"
 
   const remove = async () => {
     setRemoving(true)
@@ -53,7 +60,7 @@ export function SectionItemRow({
   }
   return (
     <EditorRow
-      mark={entity?.type ?? entityType ?? "class"}
+      mark={kind}
       iri={relatedIri(item)}
       isInferred={isInferred}
       isBusy={isRemoving}
@@ -63,6 +70,14 @@ export function SectionItemRow({
       annotationsTitle={`Annotations for ${sectionName ?? "Axiom"}: '${name}'`}
       annotationsTooltip={`Annotations for ${sectionName ?? "axiom"}`}
       isViewOnly={isViewOnly}
+      explanation={
+        <ExplainButton
+          {...{ projectId, onNavigate }}
+          request={entailmentForSectionItem(item, { parentEntityIri, sectionName, kind, themeColor })}
+          label={name}
+          tooltip={`Explanation for '${name}'`}
+        />
+      }
       className={isRemoving ? "border-transparent opacity-50" : "border-transparent"}
       buttons={
         !isInferred && (

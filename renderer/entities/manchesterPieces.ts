@@ -12,6 +12,8 @@ export interface ManchesterPiece {
   readonly isKeyword?: boolean
   /** Where a name leads. */
   readonly entity?: LinkedEntity
+  /** Stands for the entity's IRI where the pointer rests. */
+  readonly tooltip?: string
 }
 
 export interface KnownProperties {

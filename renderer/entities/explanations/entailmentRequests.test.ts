@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { AxiomEntry } from "./classItem.ts"
+import type { AxiomEntry } from "../classItem.ts"
 import { entailmentForAxiomRow, entailmentForSectionItem } from "./entailmentRequests.ts"
 
 const pizza = "http://x.org/menu#Pizza"
@@ -8,11 +8,10 @@ const has = "http://x.org/menu#has"
 const restriction = { id: "_:ax-1", isRestriction: true, propertyIri: has, fillerIri: other } as const
 const place = {
   parentEntityIri: pizza,
-  sectionName: "General class axioms",
   dataProperties: [{ id: "http://x.org/menu#price" }],
-  resolveGCAAxiom: (text: string) =>
-    text === "A and B SubClassOf C" ? { subjectIris: ["A", "B"] as const, targetIri: "C" } : undefined,
 }
+const named = (iri: string) => ({ iri, type: "class", label: iri }) as const
+const names = { "'Hot dish'": named("A"), B: named("B"), C: named("C") }
 
 test.each<[string, AxiomEntry, object | undefined]>([
   [
@@ -42,8 +41,13 @@ test.each<[string, AxiomEntry, object | undefined]>([
   ],
   [
     "a general axiom",
-    { id: "_:ax-2", type: "SubClassOf", definition: "A and B SubClassOf C" },
+    { id: "_:ax-2", type: "SubClassOf", definition: "('Hot dish' and B) SubClassOf C", names },
     { entailmentType: "INTERSECTION_SUBCLASS_OF", subjectIri: "A", targetIri: "C", propertyIri: "B" },
+  ],
+  [
+    "a general axiom with more than names",
+    { id: "_:ax-3", type: "SubClassOf", definition: "B and (has some B) SubClassOf C", names },
+    undefined,
   ],
 ])("what can be asked about %s", (_, axiom, request) => {
   const found = entailmentForAxiomRow(axiom, place)

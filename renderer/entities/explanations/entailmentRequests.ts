@@ -1,20 +1,13 @@
-import type { EntityWord } from "../../protocol/entities.ts"
-import type { EntailmentRequest, EntailmentType } from "../../protocol/routes/reasoning.ts"
-import { isHttpIri } from "../core/iriNames.ts"
-import type { SectionTheme } from "./AxiomSection.tsx"
-import { type AxiomEntry, isTrueFlag, relatedIri } from "./classItem.ts"
-import { targetIri } from "./itemPieces.ts"
-
-/** Splits a general class axiom "(A and B) SubClassOf C" into its named parts; nothing for any other. */
-export type ResolveGeneralAxiom = (
-  definition: string,
-) => { readonly subjectIris: readonly [string, string]; readonly targetIri: string } | undefined
+import type { EntityWord } from "../../../protocol/entities.ts"
+import type { EntailmentRequest, EntailmentType } from "../../../protocol/routes/reasoning.ts"
+import { isHttpIri } from "../../core/iriNames.ts"
+import type { SectionTheme } from "../AxiomSection.tsx"
+import { type AxiomEntry, isTrueFlag, relatedIri } from "../classItem.ts"
+import { targetIri } from "../itemPieces.ts"
 
 interface AxiomRowPlace {
   readonly parentEntityIri: string | undefined
-  readonly sectionName: string | undefined
   readonly dataProperties: readonly { readonly id: string }[]
-  readonly resolveGCAAxiom?: ResolveGeneralAxiom | undefined
 }
 
 const namedRelations: Readonly<Record<string, EntailmentType>> = {
@@ -26,7 +19,7 @@ const namedRelations: Readonly<Record<string, EntailmentType>> = {
 /** What can be asked about an axiom's row; nothing for what no reasoner justifies. */
 export function entailmentForAxiomRow(
   axiom: AxiomEntry,
-  { parentEntityIri, sectionName, dataProperties, resolveGCAAxiom }: AxiomRowPlace,
+  { parentEntityIri, dataProperties }: AxiomRowPlace,
 ): EntailmentRequest | undefined {
   if (!parentEntityIri) return undefined
   const related = relatedIri(axiom.id)
@@ -39,12 +32,16 @@ export function entailmentForAxiomRow(
     return { entailmentType: relation, subjectIri: parentEntityIri, targetIri: related }
   }
   const restriction = entailmentOfRestriction(axiom, dataProperties)
-  if (restriction) return { ...restriction, subjectIri: parentEntityIri }
-  const general =
-    sectionName === "General class axioms" ? resolveGCAAxiom?.(axiom.definition ?? "") : undefined
-  if (!general) return undefined
-  const [subjectIri, propertyIri] = general.subjectIris
-  return { entailmentType: "INTERSECTION_SUBCLASS_OF", subjectIri, targetIri: general.targetIri, propertyIri }
+  return restriction ? { ...restriction, subjectIri: parentEntityIri } : entailmentOfGeneralAxiom(axiom)
+}
+
+/** "(A and B) SubClassOf C" with named classes. */
+function entailmentOfGeneralAxiom({ definition = "", names = {} }: AxiomEntry) {
+  const sides = /^\(?(.+?) and (.+?)\)? SubClassOf (.+)$/i.exec(definition)?.slice(1) ?? []
+  const [subjectIri, propertyIri, targetIri] = sides.map(name => names[name]?.iri)
+  return subjectIri && propertyIri && targetIri
+    ? ({ entailmentType: "INTERSECTION_SUBCLASS_OF", subjectIri, targetIri, propertyIri } as const)
+    : undefined
 }
 
 function entailmentOfRestriction(
