@@ -9,6 +9,7 @@ import type { User } from "../store/User.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
 import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
+import { relateAllDisjoint } from "./relatingClasses.ts"
 
 /** Makes typed edits, one on top of the other, as one change set: all of them or none. */
 export async function applyOps(
@@ -31,9 +32,9 @@ function titleOf(op: EditOp | undefined): string | undefined {
 
 /** The page replaces a statement by taking the old one away and adding the new one. */
 function isReplacement(ops: readonly EditOp[]): boolean {
-  const [old, replacement, ...others] = ops
+  const [old, replacement] = ops
   return (
-    others.length === 0 &&
+    ops.length === 2 &&
     old?.iri === replacement?.iri &&
     /^(delete|remove)/.test(old?.type ?? "") &&
     /^add/.test(replacement?.type ?? "")
@@ -47,7 +48,30 @@ function withAnnotationsOf(old: readonly Axiom[], { added, removed }: AxiomChang
   return { added: added.map(axiom => (isLogicalAxiom(axiom) ? { ...axiom, annotations } : axiom)), removed }
 }
 
+/** The classes of which the page sends every pair as disjoint, which is one statement about all of them. */
+function allDisjoint(ops: readonly EditOp[]): readonly Iri[] | undefined {
+  const isPair = ({ type, iri, target }: EditOp) =>
+    type === "addDisjointWith" && isFullIri(iri) && isFullIri(target) && iri !== target
+  if (ops.length < 3 || !ops.every(isPair)) return undefined
+  const classes = [...new Set(ops.flatMap(({ iri, target }) => [iri, target]))]
+  const pairs = new Set(ops.map(({ iri, target }) => [iri, target].toSorted().join(" ")))
+  return pairs.size === (classes.length * (classes.length - 1)) / 2 ? classes : undefined
+}
+
 function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
+  const disjoint = allDisjoint(ops)
+  if (disjoint) {
+    for (const iri of disjoint) checkSubject(open, { type: "addDisjointWith", iri })
+    const value = disjoint.map(iri => open.names.label(iri)).join(", ")
+    yield {
+      label: `Make ${disjoint.length} classes disjoint`,
+      changes: relateAllDisjoint(open, disjoint),
+      operations: [
+        { operationType: "addDisjointWith", operationData: { iri: disjoint[0], target: value, value } },
+      ],
+    }
+    return
+  }
   let replaced: readonly Axiom[] = []
   for (const op of ops) {
     const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
@@ -86,7 +110,7 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 }
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
-function checkSubject({ names, ontology }: OpenOntology, { type, iri }: EditOp): void {
+function checkSubject({ names, ontology }: OpenOntology, { type, iri }: Pick<EditOp, "type" | "iri">): void {
   if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
   if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
   if (/^(add|update)/.test(type) && !isStandardIri(iri) && ontology.naming(iri).length === 0)

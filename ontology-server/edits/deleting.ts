@@ -1,4 +1,5 @@
 import {
+  type Annotation,
   type Axiom,
   type AxiomChanges,
   type AxiomType,
@@ -15,72 +16,75 @@ import { namesEntity } from "./replaceIri.ts"
 import { refuseImported } from "./stating.ts"
 
 export const deletionRules = {
-  deleteClass: remove("Delete class"),
-  deleteObjectProperty: remove("Delete object property"),
-  deleteDataProperty: remove("Delete data property"),
-  deleteAnnotationProperty: remove("Delete annotation property"),
-  deleteDatatype: remove("Delete datatype"),
-  deleteIndividual: remove("Delete individual"),
+  deleteClass: remove("Delete class", "Class"),
+  deleteObjectProperty: remove("Delete object property", "ObjectProperty"),
+  deleteDataProperty: remove("Delete data property", "DataProperty"),
+  deleteAnnotationProperty: remove("Delete annotation property", "AnnotationProperty"),
+  deleteDatatype: remove("Delete datatype", "Datatype"),
+  deleteIndividual: remove("Delete individual", "NamedIndividual"),
 } as const satisfies Record<string, EditRule>
 
-function remove(title: string): EditRule {
-  return { title, changes: (open, { iri }) => deleteEntity(open, iri) }
+function remove(title: string, kind: EntityKind): EditRule {
+  return { title, changes: (open, { iri }) => deleteEntity(open, iri, kind) }
 }
-
-/** Kinds that people make on purpose: none of these may vanish because another entity goes. */
-const ownKinds: readonly EntityKind[] = ["Class", "ObjectProperty", "DataProperty", "NamedIndividual"]
 
 /** They hold IRIs that are no entities. */
 export const headerTypes: readonly AxiomType[] = ["OntologyIri", "VersionIri", "Import"]
 
-/** Removes an entity with everything that names it. */
-function deleteEntity(open: OpenOntology, iri: Iri): AxiomChanges {
+/** Whether an axiom has to do with what is deleted. */
+type Concerns = (axiom: Axiom) => boolean
+
+/** Removes an entity with everything that names it; of one that is a class and an individual only what it is as one of them. */
+function deleteEntity(open: OpenOntology, iri: Iri, kind: EntityKind): AxiomChanges {
   if (isStandardIri(iri))
     throw new Refusal("invalid", "Entities of the standard vocabulary cannot be deleted.")
   const { ontology } = open
-  const removed = ontology.naming(iri).filter(({ type }) => !headerTypes.includes(type))
-  const importing = open.imports.find(each => each.ontology.kindsOf(iri).length > 0)
+  const isMore = ontology.kindsOf(iri).some(other => other !== kind)
+  const concerns: Concerns = isMore
+    ? axiom => Ontology.of([axiom]).countUses(iri, kind) > 0
+    : axiom => namesEntity(axiom, iri)
+  const removed = ontology.naming(iri).filter(axiom => !headerTypes.includes(axiom.type) && concerns(axiom))
+  const importing = open.imports.find(each => each.ontology.kindsOf(iri).includes(kind))
   if (removed.length === 0 && importing) refuseImported(importing.iri)
-  const added = removed.flatMap(axiom => withoutEntity(axiom, iri) ?? [])
-  // Whoever was known only through this entity stays, for itself.
-  const before = Ontology.of(removed)
-  const after = Ontology.of(added)
-  for (const kind of ownKinds)
-    for (const other of before.entities(kind)) {
-      const uses =
-        ontology.countUses(other, kind) - before.countUses(other, kind) + after.countUses(other, kind)
-      if (uses === 0 && other !== iri && !isStandardIri(other))
-        added.push({ type: "Declaration", kind, entity: other })
-    }
-  return { added, removed }
+  return {
+    added: removed.flatMap(axiom => withoutEntity(axiom, concerns) ?? []),
+    removed: [...removed, { type: "Declaration", kind, entity: iri }],
+  }
 }
 
 /** Axioms of more than two members lose only those that name the entity, and annotated ones only the annotation. */
-function withoutEntity(axiom: Axiom, iri: Iri): Axiom | undefined {
+function withoutEntity(axiom: Axiom, concerns: Concerns): Axiom | undefined {
   if ("annotations" in axiom && axiom.annotations) {
     const { annotations, ...bare } = axiom
-    const kept = annotations.filter(annotation => !namesEntity(annotation, iri))
-    const rest = namesEntity(bare, iri) ? withoutEntity(bare, iri) : bare
+    const stays = (annotation: Annotation) => !concerns({ type: "OntologyAnnotation", ...annotation })
+    const kept = annotations.filter(stays)
+    const rest = concerns(bare) ? withoutEntity(bare, concerns) : bare
     const mayCarry = rest && (isOwlAxiom(rest) || rest.type === "OntologyAnnotation")
     return mayCarry && kept.length > 0 ? { ...rest, annotations: kept } : rest
   }
-  const stays = (member: object | string) => !namesEntity(member, iri)
   switch (axiom.type) {
     case "EquivalentClasses":
     case "DisjointClasses":
+    case "DisjointUnion": {
+      const stays = (member: (typeof axiom.classes)[number]) => !concerns({ ...axiom, classes: [member] })
       return ifSeveral(axiom.classes.filter(stays), classes => ({ ...axiom, classes }))
-    case "DisjointUnion":
-      if (axiom.class === iri) return undefined
-      return ifSeveral(axiom.classes.filter(stays), classes => ({ ...axiom, classes }))
+    }
     case "EquivalentObjectProperties":
-    case "DisjointObjectProperties":
+    case "DisjointObjectProperties": {
+      const stays = (member: (typeof axiom.properties)[number]) =>
+        !concerns({ ...axiom, properties: [member] })
       return ifSeveral(axiom.properties.filter(stays), properties => ({ ...axiom, properties }))
+    }
     case "EquivalentDataProperties":
-    case "DisjointDataProperties":
+    case "DisjointDataProperties": {
+      const stays = (member: Iri) => !concerns({ ...axiom, properties: [member] })
       return ifSeveral(axiom.properties.filter(stays), properties => ({ ...axiom, properties }))
+    }
     case "SameIndividual":
-    case "DifferentIndividuals":
+    case "DifferentIndividuals": {
+      const stays = (member: Iri) => !concerns({ ...axiom, individuals: [member] })
       return ifSeveral(axiom.individuals.filter(stays), individuals => ({ ...axiom, individuals }))
+    }
     default:
       return undefined
   }

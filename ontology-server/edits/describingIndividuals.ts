@@ -16,15 +16,7 @@ export const individualRules = {
   },
   removeClassAssertion: {
     title: "Delete type of",
-    changes: (open, op) => {
-      const changes = retract(open, typeAssertion(open, op))
-      if (changes.removed.length === 0) return changes
-      // Without its last type the individual stays.
-      const isNamedElsewhere = open.ontology.countUses(op.iri, "NamedIndividual") > changes.removed.length
-      return isNamedElsewhere
-        ? changes
-        : { ...changes, added: [{ type: "Declaration", kind: "NamedIndividual", entity: op.iri }] }
-    },
+    changes: (open, op) => retract(open, typeAssertion(open, op)),
   },
   addObjectPropertyAssertion: addLink("Add relation to", "ObjectPropertyAssertion"),
   deleteObjectPropertyAssertion: removeLink("Delete relation of", "ObjectPropertyAssertion"),

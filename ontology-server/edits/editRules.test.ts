@@ -15,6 +15,7 @@ import { desktopUser } from "../store/User.ts"
 import { applyOps } from "./applyOps.ts"
 import { readOp } from "./EditRule.ts"
 import { type EditType, editRules } from "./editRules.ts"
+import { renameEntity } from "./renameEntity.ts"
 
 const stored = `
 Prefix(:=<http://x.org/p#>)
@@ -72,7 +73,9 @@ beforeAll(async () => {
   write = functionalWriter(Prefixes.of((await readOntology(stored)).ontology)).axiom
 })
 afterAll(() => rm(folder, { recursive: true }))
-beforeEach(async () => {
+beforeEach(() => openText(stored))
+
+async function openText(text: string) {
   await rm(join(folder, "changes.log"), { force: true })
   const file = {
     ontologyId: "p--f",
@@ -82,8 +85,8 @@ beforeEach(async () => {
     path: join(folder, "content"),
     name: "p.ofn",
   }
-  open = await OpenOntology.restore(file, { ...(await readOntology(stored)), storedBytes: 0 })
-})
+  open = await OpenOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0 })
+}
 
 const axioms = (ontology: Ontology) => [...ontology.axioms()].map(write)
 /** Changes as "+ axiom" and "- axiom". */
@@ -277,6 +280,7 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
   [
     { type: "deleteFromAllDisjointClasses", iri: ":Pizza", target: ":Cheese" },
     `- DisjointClasses(:Pizza :Cheese :Tomato)
+     + DisjointClasses(:Cheese :Tomato)
      + DisjointClasses(:Pizza :Tomato)`,
   ],
   [
@@ -486,7 +490,10 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     '- NegativeDataPropertyAssertion(:price :lunch "8"^^xsd:integer)',
   ],
   [{ type: "addSameIndividual", iri: ":lunch", target: ":snack" }, "+ SameIndividual(:lunch :snack)"],
-  [{ type: "deleteSameIndividual", iri: ":lunch", target: ":meal" }, "- SameIndividual(:lunch :meal)"],
+  [
+    { type: "deleteSameIndividual", iri: ":lunch", target: ":meal" },
+    "- SameIndividual(:lunch :meal)\n+ Declaration(NamedIndividual(:meal))",
+  ],
   [
     { type: "addDifferentIndividual", iri: ":lunch", target: ":meal" },
     "+ DifferentIndividuals(:lunch :meal)",
@@ -514,6 +521,79 @@ test.each(cases)("$type, undone exactly and made again", async (op, changes) => 
   expect(axioms(open.ontology)).toEqual(after)
   await edit(op).catch(() => {}) // What is created is there now.
   expect(axioms(open.ontology)).toEqual(after)
+})
+
+/** A class that is an individual too. */
+const spaniel = `
+  Declaration(Class(:Spaniel)) SubClassOf(:Spaniel :Dog) DisjointClasses(:Spaniel :Poodle :Pug)
+  ClassAssertion(:Spaniel :rex) ClassAssertion(:Breed :Spaniel) AnnotationAssertion(:note :Spaniel "Soft")`
+const pairs = ["A B", "A C", "B C"].map(pair => pair.split(" "))
+
+test.each<[what: string, text: string, ops: Record<string, string>[], changes: string]>([
+  [
+    "a class without a declaration moves to another parent",
+    "SubClassOf(:Pug :Cat)",
+    [
+      { type: "deleteSubClassOf", iri: ":Pug", target: ":Cat" },
+      { type: "addSubClassOf", iri: ":Pug", target: ":Dog" },
+    ],
+    `- SubClassOf(:Pug :Cat)
+     + SubClassOf(:Pug :Dog)
+     + Declaration(Class(:Dog))`,
+  ],
+  [
+    "both ends of the only relation between two individuals stay",
+    "ObjectPropertyAssertion(:likes :rex :max)",
+    [{ type: "deleteObjectPropertyAssertion", iri: ":rex", property: ":likes", target: ":max" }],
+    `- ObjectPropertyAssertion(:likes :rex :max)
+     + Declaration(NamedIndividual(:max))
+     + Declaration(NamedIndividual(:rex))`,
+  ],
+  [
+    "an annotation property stays when its last annotation goes",
+    'Declaration(Class(:Dog)) AnnotationAssertion(:note :Dog "Barks")',
+    [{ type: "deleteAnnotation", iri: ":Dog", property: ":note", value: "Barks" }],
+    `- AnnotationAssertion(:note :Dog "Barks")
+     + Declaration(AnnotationProperty(:note))`,
+  ],
+  [
+    "a deleted class stays an individual",
+    spaniel,
+    [{ type: "deleteClass", iri: ":Spaniel" }],
+    `- Declaration(Class(:Spaniel))
+     - SubClassOf(:Spaniel :Dog)
+     - DisjointClasses(:Spaniel :Poodle :Pug)
+     + DisjointClasses(:Poodle :Pug)
+     - ClassAssertion(:Spaniel :rex)
+     + Declaration(NamedIndividual(:rex))`,
+  ],
+  [
+    "a deleted individual stays a class",
+    spaniel,
+    [{ type: "deleteIndividual", iri: ":Spaniel" }],
+    "- ClassAssertion(:Breed :Spaniel)",
+  ],
+  [
+    "of four disjoint classes only the pair is parted",
+    "DisjointClasses(:A :B :C :D)",
+    [{ type: "deleteFromAllDisjointClasses", iri: ":A", target: ":B" }],
+    `- DisjointClasses(:A :B :C :D)
+     + DisjointClasses(:B :C :D)
+     + DisjointClasses(:A :C :D)`,
+  ],
+  [
+    "all pairs of several classes are one statement",
+    "SubClassOf(:A :D) SubClassOf(:B :D) SubClassOf(:C :D)",
+    pairs.map(([iri, target]) => ({ type: "addDisjointWith", iri: `:${iri}`, target: `:${target}` })),
+    "+ DisjointClasses(:A :B :C)",
+  ],
+])("%s", async (_, text, ops, changes) => {
+  await openText(`Prefix(:=<http://x.org/p#>)\nOntology(<http://x.org/p> ${text})`)
+  const before = axioms(open.ontology)
+  await edit(...ops)
+  expect(changesSince(before).toSorted()).toEqual(changes.split(/\n\s*/).toSorted())
+  await step("undo")
+  expect(axioms(open.ontology)).toEqual(before)
 })
 
 const stale = "This was changed or removed meanwhile. Reload and try again."
@@ -671,6 +751,9 @@ test("what only an import says is refused by its name", async () => {
   ]
   for (const op of ops)
     await expect(edit(op)).rejects.toThrow("This is stated in the imported ontology http://x.org/menu.")
+  expect(() => renameEntity(open, "http://x.org/p#Pizza", "http://x.org/p#Pie")).toThrow(
+    "The imported ontology http://x.org/menu names Pizza too and would keep the old IRI.",
+  )
   await expect(edit({ type: "createClass", iri: ":Soup" })).rejects.toThrow(
     "An entity with this IRI already exists.",
   )

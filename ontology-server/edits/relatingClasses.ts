@@ -11,7 +11,7 @@ import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
-import { readClass, readEntity, readIriList } from "./naming.ts"
+import { readClass, readIriList } from "./naming.ts"
 import { readRestriction } from "./readRestriction.ts"
 import { joined, nothing, refuseImported, refuseStale, replace, retract, state } from "./stating.ts"
 
@@ -26,16 +26,7 @@ export const classRelationRules = {
   addDisjointWith: add("Add disjoint class to", "DisjointWith"),
   deleteDisjointWith: remove("Delete disjoint class of", "DisjointWith"),
   updateDisjointWith: update("Change disjoint class of", "DisjointWith"),
-  deleteFromAllDisjointClasses: {
-    title: "Delete disjoint class of",
-    changes: (open, { iri, target }) => {
-      const other = readEntity(open, target, ["Class"])
-      const shared = open.ontology
-        .find("DisjointClasses", "classes", iri)
-        .filter(({ classes }) => classes.length > 2 && classes.includes(other))
-      return joined(...shared.map(axiom => withoutMember(axiom, other)))
-    },
-  },
+  deleteFromAllDisjointClasses: remove("Delete disjoint class of", "DisjointWith"),
   addIntersection: addExpression("Add condition to", (open, op) =>
     operation(open, "ObjectIntersectionOf", op.value),
   ),
@@ -125,10 +116,15 @@ export function relate(
   other: ClassExpression,
 ): AxiomChanges {
   refuseItself(iri, other)
-  const isStated = classRows(open, iri, type).some(
-    row => !row.ontologyIri && isSameExpression(row.other, other),
-  )
-  return isStated ? nothing : state(open, classAxiom(type, iri, other))
+  const axiom = classAxiom(type, iri, other)
+  const isStated = axiom.type !== "SubClassOf" && open.ontology.relates(axiom.type, "classes", axiom.classes)
+  return isStated ? nothing : state(open, axiom)
+}
+
+/** States that no two of several classes share a member. */
+export function relateAllDisjoint(open: OpenOntology, classes: readonly Iri[]): AxiomChanges {
+  const isStated = open.ontology.relates("DisjointClasses", "classes", classes)
+  return isStated ? nothing : { added: [{ type: "DisjointClasses", classes }], removed: [] }
 }
 
 function refuseItself(iri: Iri, other: ClassExpression): void {

@@ -3,6 +3,7 @@ import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { lettingGo } from "../store/withDeclarations.ts"
 import { headerTypes } from "./deleting.ts"
 import { replaceIri } from "./replaceIri.ts"
 
@@ -12,11 +13,18 @@ export function renameEntity(open: OpenOntology, oldIri: Iri, iri: Iri): AxiomCh
     throw new Refusal("invalid", "The new IRI must be a full one, without blanks or quotes.")
   if (isStandardIri(oldIri) || isStandardIri(iri))
     throw new Refusal("invalid", "Entities of the standard vocabulary cannot be renamed.")
+  const importing = open.imports.find(({ ontology }) => ontology.kindsOf(oldIri).length > 0)
+  if (importing)
+    throw new Refusal(
+      "conflict",
+      `The imported ontology ${importing.iri} names ${open.names.label(oldIri)} too and would keep the old IRI.`,
+    )
   const removed = open.ontology.naming(oldIri).filter(({ type }) => !headerTypes.includes(type))
   if (removed.length === 0) throw new Refusal("missing", "This entity does not exist any more.")
   if (oldIri === iri) return { added: [], removed: [] }
   const isTaken =
     open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
   if (isTaken) throw new Refusal("conflict", "An entity with this IRI already exists.")
-  return { added: removed.map(axiom => replaceIri(axiom, oldIri, iri)), removed }
+  const added = removed.map(axiom => replaceIri(axiom, oldIri, iri))
+  return lettingGo(open.ontology, { added, removed })
 }

@@ -204,6 +204,17 @@ export class Ontology {
     return this.#find(type, field, value).length > 0
   }
 
+  /** Whether one axiom of a type has all of these values in a list. */
+  relates<Type extends AxiomType>(type: Type, field: FieldOf<Type>, values: readonly Part[]): boolean {
+    const [first = [], ...others] = values.map(value => this.#find(type, field, value))
+    return (
+      others.reduce((shared, axioms) => {
+        const known = new Set(shared.length > 0 ? axioms : [])
+        return shared.filter(axiom => known.has(axiom))
+      }, first).length > 0
+    )
+  }
+
   #find(type: AxiomType, field: string, value: Part): number[] {
     const { nodes } = this.table
     const kind = kindOf(type)

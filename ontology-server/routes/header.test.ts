@@ -136,7 +136,7 @@ test("general class axioms are found by what they say, whatever their place", as
 test("imports are found among the ontologies held here, by IRI or file name, in circles too", async () => {
   const food =
     "Ontology(<http://x.org/food> Import(<http://x.org/pizza>) Declaration(Class(<http://x.org/Food>)))"
-  const { ask, at, others, list } = await openPizza({ "food.ofn": food })
+  const { ask, at, pid, others, list } = await openPizza({ "food.ofn": food })
   const add = async (importIri: string) => (await ask("POST", at("/imports"), { importIri })).body.resolution
   expect(await add("unknown.owl")).toMatchObject({ status: "declaredOnly", reason: expect.any(String) })
   expect(await add("food.ofn")).toEqual({ status: "loaded", tripleCount: 3 })
@@ -153,8 +153,10 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
     updatedImports: [{ name: "food.ofn", projectId: others[0] }],
     skippedImports: [],
   })
-  const inFood = await ask("GET", `/api/ontology/metadata/${others[0]}/imports`)
-  expect(inFood.body.data).toEqual(["http://x.org/pizza/2"])
+  const inFood = async () => (await ask("GET", `/api/ontology/metadata/${others[0]}/imports`)).body.data
+  expect(await inFood()).toEqual(["http://x.org/pizza/2"])
+  await ask("POST", `/api/ontology/${pid}/undo`, {})
+  expect(await inFood()).toEqual(["http://x.org/pizza"])
   await ask("DELETE", at("/imports?importIri=http://x.org/food.ofn"))
   expect(await list("/imports")).toEqual(["http://x.org/unknown.owl", "http://x.org/food"])
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)

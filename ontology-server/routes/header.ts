@@ -16,7 +16,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 import { generalAxiomList } from "./generalAxioms.ts"
-import { moveImports } from "./moveImports.ts"
+import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Page counters that are the number of axioms of one type. */
@@ -159,20 +159,17 @@ export function headerRoutes(router: Router, services: Services): void {
     const oldVersion = header.statements("VersionIri")
     const added: Axiom[] = [{ type: "OntologyIri", iri }]
     if (versionIri) added.push({ type: "VersionIri", iri: versionIri })
-    const answer = await commit(
-      open,
-      user,
-      { added, removed: [...old, ...oldVersion] },
-      "Change ontology IRI",
-      "updateOntologyIri",
-      { value: iri, oldValue: old[0]?.iri ?? "", versionIri, oldVersionIri: oldVersion[0]?.iri ?? "" },
+    const { result, moved } = await withImporters(services, open, user, () =>
+      commit(
+        open,
+        user,
+        { added, removed: [...old, ...oldVersion] },
+        "Change ontology IRI",
+        "updateOntologyIri",
+        { value: iri, oldValue: old[0]?.iri ?? "", versionIri, oldVersionIri: oldVersion[0]?.iri ?? "" },
+      ),
     )
-    const oldIri = old[0]?.iri
-    const moved =
-      oldIri === undefined || oldIri === iri
-        ? { updatedImports: [], skippedImports: [] }
-        : await moveImports(services, open.id, oldIri, iri, user)
-    return { ...answer, ...moved }
+    return { ...result, ...moved }
   })
 
   router.on("GET /api/ontology/metadata/{pid}/imports", async ({ params }) => ({

@@ -1,5 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Services } from "../Services.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 
 interface MovedImport {
@@ -12,14 +14,37 @@ interface SkippedImport extends MovedImport {
   readonly reason: string
 }
 
-/** An ontology has a new IRI: the others that import it follow, where the asker may edit them. */
-export async function moveImports(
+interface MovedImports {
+  readonly updatedImports: readonly MovedImport[]
+  readonly skippedImports: readonly SkippedImport[]
+}
+
+/**
+ * Makes an edit, undo or redo that may give the ontology another IRI: the others that import it follow, where the asker
+ * may edit them.
+ */
+export async function withImporters<Result>(
+  services: Services,
+  open: OpenOntology,
+  user: User,
+  edit: () => Promise<Result>,
+): Promise<{ result: Result; moved: MovedImports }> {
+  const iriNow = () => OntologyHeader.of(open).statements("OntologyIri")[0]?.iri
+  const oldIri = iriNow()
+  const result = await edit()
+  const newIri = iriNow()
+  const isMoved = oldIri !== undefined && newIri !== undefined && oldIri !== newIri
+  const moved = isMoved && (await moveImports(services, open.id, oldIri, newIri, user))
+  return { result, moved: moved || { updatedImports: [], skippedImports: [] } }
+}
+
+async function moveImports(
   { projects, access, imports, ontologies }: Services,
   movedId: string,
   oldIri: Iri,
   newIri: Iri,
   user: User,
-): Promise<{ updatedImports: MovedImport[]; skippedImports: SkippedImport[] }> {
+): Promise<MovedImports> {
   const updatedImports: MovedImport[] = []
   const skippedImports: SkippedImport[] = []
   for (const { ontologyId, name } of [...projects.files()]) {

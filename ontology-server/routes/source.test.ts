@@ -96,6 +96,15 @@ test("refuses what does not parse, is out of date, loses most of the ontology or
   expect((await save(pets, "turtle", { confirmLargeReduction: true })).status).toBe(200)
 })
 
+test("whom the text does not name any more is gone", async () => {
+  const { source, save, read } = await serverWithPets(`${pets}:tom a :Cat .\n`)
+  const { content } = await source("turtle")
+  const text = content.replace(/\n:tom [^.]*\.\n/, "")
+  await save(text, "turtle")
+  expect((await source("turtle")).content).toBe(text)
+  expect(await read("/api/ontology/individuals/{pid}")).toEqual([])
+})
+
 test("an inconsistent ontology may be mended in steps", async () => {
   const { source, save } = await serverWithPets(`${pets}:tom a :Cat , :Dog .\n:rex a :Cat , :Dog .\n`)
   const { content } = await source("turtle")

@@ -7,6 +7,7 @@ import type { Services } from "../Services.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 type Direction = "undo" | "redo"
@@ -44,7 +45,10 @@ export function undoRoutes(router: Router, services: Services): void {
     try {
       const known = open.history.answer(opId)
       if (known && "refusal" in known) throw new Refusal("conflict", known.refusal.text, known.refusal.extra)
-      const auditId = known?.auditId ?? (await step(open, direction, query, user, opId))
+      if (known) return { success: true, auditId: known.auditId, state: stateOf(open) }
+      const { result: auditId } = await withImporters(services, open, user, () =>
+        step(open, direction, query, user, opId),
+      )
       return { success: true, auditId, state: stateOf(open) }
     } finally {
       running.delete(key)
@@ -97,12 +101,10 @@ export function undoRoutes(router: Router, services: Services): void {
       const later = await open.changesSince(direction, entry)
       const content = await open.contentOf(entry)
       if (open.sourceVersion !== sourceVersion) continue
-      const { done, skipped, auditId } = await open.step(direction, entry, content, {
-        user,
-        later,
-        partly: true,
-        dryRun,
-      })
+      const { result } = await withImporters(services, open, user, () =>
+        open.step(direction, entry, content, { user, later, partly: true, dryRun }),
+      )
+      const { done, skipped, auditId } = result
       const answer = {
         dryRun,
         direction: direction === "undo" ? ("UNDO" as const) : ("REDO" as const),

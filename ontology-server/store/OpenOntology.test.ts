@@ -11,17 +11,19 @@ const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }
 const food: Axiom = { type: "SubClassOf", subClass: x("Bread"), superClass: x("Food") }
 const note = { user: desktopUser, label: "Edit", operations: [] }
 
+const stored = `Prefix(:=<http://x.org/#>)
+Ontology(<http://x.org/>
+Declaration(Class(:Food))
+Declaration(Class(:Bread))
+Declaration(Class(:Pizza)))`
+
 /** Ontologies named "a" and "b", each in a folder of its own; `restart` forgets what is in memory. */
-async function ontologies(options: { idleBytes?: number } = {}) {
+async function ontologies({ content = stored, ...options }: { idleBytes?: number; content?: string } = {}) {
   const folders = new Map([
     ["a", await temporaryFolder()],
     ["b", await temporaryFolder()],
   ])
-  for (const folder of folders.values())
-    await writeFile(
-      join(folder, "content"),
-      "Prefix(:=<http://x.org/#>)\nOntology(<http://x.org/>\nDeclaration(Class(:Food))\nDeclaration(Class(:Bread))\nDeclaration(Class(:Pizza)))",
-    )
+  for (const folder of folders.values()) await writeFile(join(folder, "content"), content)
   const restart = () =>
     new OpenOntologies({
       find(id) {
@@ -104,6 +106,23 @@ test("a kill between the stored file and its note in the log does no harm", asyn
   await writeFile(log, unsaved)
   const again = await restart().open("a")
   expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
+})
+
+test("an undo is not held up by a declaration that came with the saved file", async () => {
+  const content =
+    "Prefix: : <http://x.org/#>\nOntology: <http://x.org/>\nClass: Food\nIndividual: toast\n  Types: Food"
+  const { restart } = await ontologies({ content })
+  const open = await restart().open("a")
+  // This format knows no individual without one.
+  const toast: Axiom = { type: "Declaration", kind: "NamedIndividual", entity: x("toast") }
+  await open.commit({ added: [], removed: [toast] }, note)
+  await open.save()
+  const again = await restart().open("a")
+  const [entry] = again.history.nextUndos(1)
+  const { done, skipped } = await again.step("undo", entry!, await again.contentOf(entry!), {
+    user: desktopUser,
+  })
+  expect([done, skipped]).toMatchObject([[{ label: "Edit" }], []])
 })
 
 test("a save that fails loses nothing and leaves everything unsaved", async () => {

@@ -35,7 +35,10 @@ export function obstacleTo(
 ): string | undefined {
   const gone = changes.removed.find(axiom => !ontology.has(axiom))
   if (gone) return `“${nameOf(subjectOf(gone))}” no longer exists.`
-  const back = changes.added.find(axiom => ontology.has(axiom))
+  // A declaration alone is no sign of that: some formats declare all that they name, so it may come with a saved file.
+  const back = changes.added.find(
+    axiom => ontology.has(axiom) && (axiom.type !== "Declaration" || later?.touch(axiom)),
+  )
   if (back) return takenAgain(changes, nameOf(subjectOf(back)))
   return later && obstacleIn(later, changes, ontology, nameOf)
 }

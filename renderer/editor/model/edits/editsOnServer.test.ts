@@ -133,13 +133,13 @@ test("siblings become disjoint in one edit, after a question", async () => {
   expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
   await vi.waitFor(() => expect(notices.at(-1)).toContain("made 3 classes pairwise disjoint"))
 
-  // Every pair is a statement: thousands of siblings would make millions.
-  const many = Array.from({ length: 300 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
+  // Every pair is sent: thousands of siblings would make millions.
+  const many = Array.from({ length: 500 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
   store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
   store.setState({ selectedItem: many[0], dialogs: {} })
   model().handleMakeSiblingsDisjoint()
   expect(model().dialogs).toEqual({})
-  expect(notices.at(-1)).toContain("44,850 statements")
+  expect(notices.at(-1)).toContain("124,750 pairs")
 })
 
 test("a refused IRI leaves both entities as they are", async () => {

@@ -19,8 +19,8 @@ export interface MovingGroup {
   }
 }
 
-/** Every pair is a statement of its own: 200 classes make 19,900, which a server writes within seconds. */
-const MOST_DISJOINT = 200
+/** Every pair is sent: 400 classes make 79,800, which is 10 MB and takes about a second. */
+const MOST_DISJOINT = 400
 
 export const movingGroup: ScreenGroup<MovingGroup> = {
   operations: (_set, get) => {
@@ -79,7 +79,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (count > MOST_DISJOINT) {
           const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
           return notifyUser(
-            `${count.toLocaleString("en")} sibling classes would need ${pairs} statements, one for each pair. This works for up to ${MOST_DISJOINT} classes.`,
+            `${count.toLocaleString("en")} sibling classes make ${pairs} pairs. This works for up to ${MOST_DISJOINT} classes.`,
             "warning",
           )
         }
