@@ -2,17 +2,26 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { axiomText } from "../entities/axiomText.ts"
 import { classDetails } from "../entities/classRecords.ts"
+import {
+  annotationPropertyUsages,
+  classUsages,
+  datatypeUsages,
+  individualUsages,
+  propertyUsages,
+} from "../entities/usages.ts"
 import { Fields } from "../http/Fields.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { readOntology } from "../owl/readOntology.ts"
-import { owl } from "../owl/vocabulary.ts"
+import { isStandardIri, owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import type { RefusalKind } from "../Refusal.ts"
 import { OpenOntology } from "../store/OpenOntology.ts"
 import { desktopUser } from "../store/User.ts"
 import { applyOps } from "./applyOps.ts"
+import { deletionRules } from "./deleting.ts"
 import { readOp } from "./EditRule.ts"
 import { type EditType, editRules } from "./editRules.ts"
 import { renameEntity } from "./renameEntity.ts"
@@ -521,6 +530,44 @@ test.each(cases)("$type, undone exactly and made again", async (op, changes) => 
   expect(axioms(open.ontology)).toEqual(after)
   await edit(op).catch(() => {}) // What is created is there now.
   expect(axioms(open.ontology)).toEqual(after)
+})
+
+const usagesByKind = {
+  Class: classUsages,
+  ObjectProperty: propertyUsages,
+  DataProperty: propertyUsages,
+  AnnotationProperty: annotationPropertyUsages,
+  Datatype: datatypeUsages,
+  NamedIndividual: individualUsages,
+}
+const deletionOf = {
+  Class: "deleteClass",
+  ObjectProperty: "deleteObjectProperty",
+  DataProperty: "deleteDataProperty",
+  AnnotationProperty: "deleteAnnotationProperty",
+  Datatype: "deleteDatatype",
+  NamedIndividual: "deleteIndividual",
+} as const
+
+test("whatever the deletion of an entity would change is one of its usages", async () => {
+  await openText(
+    stored.replace(
+      /\)$/,
+      `DLSafeRule(Body(ClassAtom(:Food Variable(:x))) Head(ObjectPropertyAtom(:contains Variable(:x) :lunch)))
+       DatatypeDefinition(:Price DataOneOf("1"^^:Size)) SubClassOf(:Soup ObjectHasValue(:hasTopping :meal))
+       SubAnnotationPropertyOf(:source rdfs:comment))`,
+    ),
+  )
+  const missing: string[] = []
+  for (const kind of entityKinds)
+    for (const iri of [...open.ontology.entities(kind)].filter(iri => !isStandardIri(iri))) {
+      const shown = new Set(usagesByKind[kind](open, iri).map(({ context }) => context))
+      const { removed } = deletionRules[deletionOf[kind]].changes(open, readOp(new Fields({ type: "", iri })))
+      for (const axiom of removed)
+        if (axiom.type !== "Declaration" && !shown.has(axiomText(open, axiom)))
+          missing.push(`${iri}: ${write(axiom)}`)
+    }
+  expect(missing).toEqual([])
 })
 
 /** A class that is an individual too. */

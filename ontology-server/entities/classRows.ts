@@ -1,7 +1,7 @@
 import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { axiomId, definitionPartId } from "./axiomId.ts"
-import { ClassTree } from "./ClassTree.ts"
 import { findStated, type Stated } from "./findStated.ts"
 
 export type ClassAxiomType = "SubClassOf" | "EquivalentTo" | "DisjointWith"
@@ -68,32 +68,31 @@ export interface AncestorRow {
 }
 
 export function ancestorRows(open: OpenOntology, iri: Iri): AncestorRow[] {
-  return [iri, ...new ClassTree(open, "closure").ancestors(iri)].flatMap(ancestor => {
-    const stated = superclassRows(open, ancestor)
-      .filter(({ other }) => typeof other !== "string")
-      .map(({ id, other, ontologyIri }) => ({
-        id,
-        ancestor,
-        condition: other,
-        isFromDefinition: false,
-        ...(ontologyIri !== undefined && { ontologyIri }),
-      }))
-    const defined = equivalentRows(open, ancestor)
-      .filter(({ other }) => typeof other !== "string")
-      .flatMap(({ other, ontologyIri }) =>
-        partsOf(other).map(condition => ({
-          id:
-            typeof condition === "string"
-              ? condition
-              : definitionPartId(classAxiom("SubClassOf", ancestor, condition)),
+  /** Whoever is above the class, by a statement or as part of a definition; grows while it is gone through. */
+  const ancestors = new Set([iri])
+  const rows: AncestorRow[] = []
+  for (const ancestor of ancestors) {
+    const inherit = ({ other, ontologyIri }: ClassRow, isFromDefinition: boolean) => {
+      const parts = isFromDefinition ? partsOf(other) : [other]
+      for (const part of parts) if (typeof part === "string" && !isStandardIri(part)) ancestors.add(part)
+      // Named classes have rows of their own.
+      if (typeof other === "string") return
+      for (const condition of parts) {
+        const axiom = classAxiom("SubClassOf", ancestor, condition)
+        const partId = typeof condition === "string" ? condition : definitionPartId(axiom)
+        rows.push({
+          id: isFromDefinition ? partId : axiomId(axiom),
           ancestor,
           condition,
-          isFromDefinition: true,
+          isFromDefinition,
           ...(ontologyIri !== undefined && { ontologyIri }),
-        })),
-      )
-    return [...stated, ...defined]
-  })
+        })
+      }
+    }
+    for (const row of superclassRows(open, ancestor)) inherit(row, false)
+    for (const row of equivalentRows(open, ancestor)) inherit(row, true)
+  }
+  return rows
 }
 
 function partsOf(definition: ClassExpression): readonly ClassExpression[] {

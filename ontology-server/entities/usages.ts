@@ -1,5 +1,6 @@
 import type { UsageEntry } from "../../protocol/entities.ts"
-import type { Axiom, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import type { Axiom, AxiomType, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationText } from "./annotationsOf.ts"
 import { axiomText } from "./axiomText.ts"
@@ -49,7 +50,7 @@ function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
   const labelOf = (target: RelationTarget) =>
     typeof target === "string" ? open.names.label(target) : open.names.expression(target)
   return [...own, ...imported].flatMap(axiom =>
-    usesOf(axiom, iri).map(({ type, subject, target, value }) => ({
+    allUses(axiom, iri, usesOf).map(({ type, subject, target, value }) => ({
       type,
       subject: targetText(open, subject),
       subjectLabel: labelOf(subject),
@@ -59,6 +60,40 @@ function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
       context: axiomText(open, axiom),
     })),
   )
+}
+
+/** These only say that there is something of this name. */
+const nameTypes: readonly AxiomType[] = ["Declaration", "OntologyIri", "VersionIri", "Import"]
+const otherTypes: Partial<Record<AxiomType, string>> = {
+  Rule: "rule",
+  HasKey: "key",
+  DisjointUnion: "union",
+  AnnotationAssertion: "annotation",
+  OntologyAnnotation: "annotation",
+}
+
+/** Whatever the deletion of an entity would change is a use of it. */
+function allUses(axiom: Axiom, iri: Iri, usesOf: UsesOf): readonly Use[] {
+  const uses = usesOf(axiom, iri)
+  if (uses.length > 0 || isStandardIri(iri) || nameTypes.includes(axiom.type)) return uses
+  if (axiom.type === "AnnotationAssertion" && axiom.subject === iri)
+    return [{ type: "annotation", subject: axiom.property, value: annotationText(axiom.value) }]
+  return [{ type: otherTypes[axiom.type] ?? "restriction", subject: subjectOf(axiom) ?? iri }]
+}
+
+/** Whom an axiom is about, of several equals the first; a rule is about nobody. */
+function subjectOf(axiom: Axiom): RelationTarget | undefined {
+  if ("subject" in axiom) return axiom.subject
+  if ("individual" in axiom) return axiom.individual
+  if ("property" in axiom) return axiom.property
+  if ("subClass" in axiom) return axiom.subClass
+  if ("class" in axiom) return axiom.class
+  if ("classes" in axiom) return axiom.classes[0]
+  if ("subProperty" in axiom) return axiom.subProperty
+  if ("superProperty" in axiom) return axiom.superProperty
+  if ("properties" in axiom) return axiom.properties[0]
+  if ("individuals" in axiom) return axiom.individuals[0]
+  return "datatype" in axiom ? axiom.datatype : undefined
 }
 
 function usesOfClass(axiom: Axiom, iri: Iri): readonly Use[] {

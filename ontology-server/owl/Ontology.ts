@@ -11,7 +11,7 @@ import {
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
 import { IntList } from "./IntList.ts"
-import { owl, rdfs } from "./vocabulary.ts"
+import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 export interface PackedOntology {
   readonly table: PackedAxiomTable
@@ -60,6 +60,16 @@ export const boundaries: ReadonlySet<Iri> = new Set([
 const { NAME, SET, LIST, TYPED_LITERAL, ANNOTATED } = nodeKinds
 
 const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
+const TRIPLE = kindOf("Triple")
+
+/** What is counted for each name: the kinds, and that an older vocabulary calls it a property without saying which. */
+const usesPerName = entityKinds.length + 1
+const SOME_PROPERTY = entityKinds.length
+const [OBJECT_PROPERTY, DATA_PROPERTY, ANNOTATION_PROPERTY] = [
+  entityKinds.indexOf("ObjectProperty"),
+  entityKinds.indexOf("DataProperty"),
+  entityKinds.indexOf("AnnotationProperty"),
+]
 
 type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string
 
@@ -72,7 +82,7 @@ type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "an
  */
 export class Ontology {
   readonly table: AxiomTable
-  /** How often an axiom names it as each kind of entity: six numbers for each name. */
+  /** How often an axiom names it as each kind of entity: `usesPerName` numbers for each name. */
   readonly #entityUses: IntList
   /** By node: 1 for axioms that the ontology states. */
   readonly #stated: IntList
@@ -239,39 +249,40 @@ export class Ontology {
   kindsOf(name: Iri): EntityKind[] {
     const node = this.table.findName(name)
     if (node === UNKNOWN || boundaries.has(name)) return []
-    const place = this.table.nameNumber(node) * entityKinds.length
-    return entityKinds.filter((_, kind) => (this.#entityUses.items[place + kind] ?? 0) > 0)
+    return entityKinds.filter((_, kind) => this.#usesAs(node, kind) > 0)
   }
 
   /** How often axioms name an entity as one of this kind. */
   countUses(name: Iri, kind: EntityKind): number {
     const node = this.table.findName(name)
-    if (node === UNKNOWN) return 0
-    return (
-      this.#entityUses.items[this.table.nameNumber(node) * entityKinds.length + entityKinds.indexOf(kind)] ??
-      0
-    )
+    return node === UNKNOWN ? 0 : this.#usesAs(node, entityKinds.indexOf(kind))
+  }
+
+  #usesAs(name: number, kind: number): number {
+    const { items } = this.#entityUses
+    const place = this.table.nameNumber(name) * usesPerName
+    const uses = items[place + kind] ?? 0
+    if (kind !== ANNOTATION_PROPERTY) return uses
+    const isOther = (items[place + OBJECT_PROPERTY] ?? 0) > 0 || (items[place + DATA_PROPERTY] ?? 0) > 0
+    return isOther ? uses : uses + (items[place + SOME_PROPERTY] ?? 0)
   }
 
   /** The same for one kind and by the number of the name; also says so of owl:Thing and its like. */
   isUsedAs(name: number, kind: EntityKind): boolean {
-    const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
-    return (this.#entityUses.items[place] ?? 0) > 0
+    return this.#usesAs(name, entityKinds.indexOf(kind)) > 0
   }
 
   /** Calls back with each kind for which `isUsedAs` says so. */
   eachKind(name: number, visit: (kind: EntityKind) => void): void {
-    const place = this.table.nameNumber(name) * entityKinds.length
     for (let index = 0; index < entityKinds.length; index++)
-      if ((this.#entityUses.items[place + index] ?? 0) > 0) visit(entityKinds[index]!)
+      if (this.#usesAs(name, index) > 0) visit(entityKinds[index]!)
   }
 
   /** The entities of one kind in the order in which they first came, without owl:Thing and its like. */
   *entities(kind: EntityKind): Generator<Iri> {
-    const offset = entityKinds.indexOf(kind)
+    const index = entityKinds.indexOf(kind)
     for (const node of this.table.names()) {
-      const place = this.table.nameNumber(node) * entityKinds.length + offset
-      if ((this.#entityUses.items[place] ?? 0) <= 0) continue
+      if (this.#usesAs(node, index) <= 0) continue
       const name = this.table.textAt(node)
       if (!boundaries.has(name)) yield name
     }
@@ -320,7 +331,8 @@ export class Ontology {
     const { nodes } = this.table
     const kind = nodes.kind(node)
     this.#counts[kind === ANNOTATED ? nodes.kind(nodes.operand(node, 0)) : kind]! += change
-    if (kind !== ANNOTATION_ASSERTION) this.#countEntities(node, undefined, change)
+    if (kind === TRIPLE) this.#countOldType(node, change)
+    else if (kind !== ANNOTATION_ASSERTION) this.#countEntities(node, undefined, change)
     else {
       // The same in short for most of a large ontology.
       this.#countEntity(nodes.operand(node, 0), "AnnotationProperty", change)
@@ -337,6 +349,18 @@ export class Ontology {
         variants.push(owner)
     })
     return variants.sort((one, other) => one - other)
+  }
+
+  /** Vocabularies older than OWL know classes and properties too, in the words of RDF. */
+  #countOldType(triple: number, change: number): void {
+    const { nodes } = this.table
+    const subject = nodes.operand(triple, 0)
+    const object = nodes.operand(triple, 2)
+    if (this.table.nameAt(nodes.operand(triple, 1)) !== rdf("type") || nodes.kind(object) !== NAME) return
+    const type = this.table.nameAt(object)
+    if ((type !== rdfs("Class") && type !== rdf("Property")) || this.table.nameAt(subject).startsWith("_:"))
+      return
+    this.#countUse(subject, type === rdfs("Class") ? entityKinds.indexOf("Class") : SOME_PROPERTY, change)
   }
 
   /** Adds to the uses of each entity below this node; `role` is that of the place where the node stands. */
@@ -367,7 +391,11 @@ export class Ontology {
 
   #countEntity(name: number, kind: EntityKind, change: number): void {
     if (kind === "NamedIndividual" && this.table.textAt(name).startsWith("_:")) return
-    const place = this.table.nameNumber(name) * entityKinds.length + entityKinds.indexOf(kind)
+    this.#countUse(name, entityKinds.indexOf(kind), change)
+  }
+
+  #countUse(name: number, use: number, change: number): void {
+    const place = this.table.nameNumber(name) * usesPerName + use
     if (place < this.#entityUses.length) this.#entityUses.items[place]! += change
     else this.#entityUses.put(place, change)
   }

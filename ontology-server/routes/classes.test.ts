@@ -149,8 +149,24 @@ test("usages of a class name who uses it and how", async () => {
     "annotation Margherita",
     "instance _:unnamed",
     "instance yours",
+    "restriction Pizza",
     "subclass Margherita",
     "superclass Food",
+  ])
+})
+
+test("conditions are inherited along the named parts of definitions too", async () => {
+  const { read } = await serverWith(`Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p>
+    EquivalentClasses(:Lunch ObjectIntersectionOf(:Snack ObjectSomeValuesFrom(:at :Noon)))
+    EquivalentClasses(:Snack :Bite) SubClassOf(:Bite ObjectSomeValuesFrom(:has :Taste)))`)
+  const { anonymousAncestorAxioms } = await read("/api/ontology/classes/details/{pid}", {
+    classIri: x("Lunch"),
+  })
+  const rows: { ancestorIri: string; definition: string }[] = anonymousAncestorAxioms
+  expect(rows.map(({ ancestorIri, definition }) => [ancestorIri, definition])).toEqual([
+    [x("Lunch"), "Snack"],
+    [x("Lunch"), "at some Noon"],
+    [x("Bite"), "has some Taste"],
   ])
 })
 

@@ -63,6 +63,31 @@ test("properties tell their axioms, whatever their kind", async () => {
   })
 })
 
+test("terms of older vocabularies are listed as what they are, and keep their types", async () => {
+  const { ask, read } = await serverWith(
+    `@prefix : <http://x.org/p#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+    @prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .
+    :Person a rdfs:Class . :note a rdf:Property .
+    :knows a rdf:Property ; rdfs:range :Person . :age a rdf:Property ; rdfs:range rdfs:Literal .`,
+    "people.ttl",
+  )
+  const lists = async () => {
+    const kinds = ["classes/all", "object-properties", "data-properties", "annotation-properties"]
+    const found = await Promise.all(kinds.map(kind => read(`/api/ontology/${kind}/{pid}`)))
+    return found.map(list => list.map(({ id }: { id: string }) => id.replace(/.*#/, "")).join(" "))
+  }
+  expect(await lists()).toEqual(["Person", "knows", "age", "note"])
+  const ops = [
+    { type: "deletePropertyRange", iri: x("knows"), target: x("Person") },
+    { type: "createClass", iri: x("Child"), parent: x("Person") },
+  ]
+  await ask("POST", "/api/ontology/mutations/{pid}", { ops })
+  expect(await lists()).toEqual(["Child Person", "knows", "age", "note"])
+  const { content } = await read("/api/ontology/{pid}/content", { format: "turtle" })
+  expect(content).toContain(":Person a rdfs:Class .")
+  expect(content).toContain(":note a rdf:Property .")
+})
+
 test("individuals tell their types and what is asserted of them", async () => {
   const { read } = await serverWith(people)
   expect(await read("/api/ontology/individuals/{pid}", { classIri: x("Person") })).toMatchObject([
@@ -155,7 +180,7 @@ test.each([
     { individualIri: x("bob") },
     ["assertion Ann", "assertion Ann", "assertion Person", "different Ann", "same robert"],
   ],
-  ["datatypes/usage/{pid}", { datatypeIri: x("Age") }, ["range age"]],
+  ["datatypes/usage/{pid}", { datatypeIri: x("Age") }, ["range age", "restriction Age"]],
   ["datatypes/usage/{pid}", { datatypeIri: xsd("integer") }, ["restriction Age"]],
   [
     "annotation-properties/{pid}/usage",
