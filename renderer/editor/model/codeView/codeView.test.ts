@@ -79,6 +79,45 @@ test("the last format asked for is shown, whatever order the answers come in; a 
   ])
 })
 
+test("a text that an edit has overtaken is loaded again; one that cannot be loaded is not asked for without end", async () => {
+  let answer = (_: object) => {}
+  const { store, until, shown, changeElsewhere } = codeView({
+    "GET /api/ontology/p/content": () => new Promise(resolve => (answer = resolve)),
+  })
+  const reply = async (content: object) => {
+    await vi.waitFor(() =>
+      expect(store.getState().isCodeViewLoading || store.getState().isCodeViewRefreshing).toBe(true),
+    )
+    await new Promise(resolve => setTimeout(resolve, 20))
+    answer({ success: true, sourceVersion: 1, ...content })
+  }
+  await new Promise(resolve => setTimeout(resolve, 20))
+  changeElsewhere()
+  await reply({ content: "before" })
+  await reply({ content: "after" })
+  await until("after")
+  changeElsewhere()
+  await reply({ success: false, error: "Too many names" })
+  await vi.waitFor(() => expect(store.getState().codeViewLoadFailure).not.toBeNull())
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect([shown(), store.getState().isCodeViewRefreshing]).toEqual(["after", false])
+})
+
+test("the format that was chosen while the file was still being opened is the one that is shown", async () => {
+  let answer = (_: object) => {}
+  const { store, until } = codeView({
+    "GET /api/ontology/p/content": () => new Promise(resolve => (answer = resolve)),
+  })
+  store.setState({ fileLoadInFlight: true })
+  void store.getState().fetchCodeViewContent("turtle")
+  await new Promise(resolve => setTimeout(resolve, 20))
+  store.setState({ fileLoadInFlight: false })
+  await new Promise(resolve => setTimeout(resolve, 20))
+  answer({ success: true, content: "turtle", sourceVersion: 1 })
+  await until("turtle")
+  expect(store.getState().codeViewFormat).toBe("turtle")
+})
+
 test("typed text outlives edits elsewhere and visits to other ontologies, and never gets into them", async () => {
   const { store, until, shown, type, changeElsewhere } = codeView()
   await until("p rdfxml 1.")

@@ -84,8 +84,8 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
   effects: [
     {
       reads: model => [model.codeViewContent, model.codeViewFormat],
-      run(_model, store) {
-        store.setState({ codeViewSelection: null })
+      run({ codeViewSelection }, store) {
+        if (codeViewSelection) store.setState({ codeViewSelection: null })
       },
     },
     {

@@ -15,6 +15,7 @@ import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { draftParams, isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
+import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -37,6 +38,8 @@ export interface CodeViewTextGroup {
     readonly isCodeViewDraft: boolean
     /** The ontology has changed since the text was loaded. */
     readonly codeViewStale: boolean
+    /** When it last changed: a text that was asked for before that is out of date when it comes. */
+    readonly codeViewChangedAt: number
     readonly hasUnsavedCodeViewChanges: boolean
     readonly isCodeViewLoading: boolean
     /** The text stays shown while a newer one is loaded. */
@@ -65,6 +68,7 @@ const noText = {
   codeViewSourceVersion: null,
   isCodeViewDraft: false,
   codeViewStale: false,
+  codeViewChangedAt: 0,
   hasUnsavedCodeViewChanges: false,
   isCodeViewLoading: false,
   isCodeViewRefreshing: false,
@@ -96,7 +100,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     function show(request: ScreenRequest, text: string, fields: Partial<EditorScreenModel>): void {
       // A text field knows line feeds only.
       const source = new SourceText(text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text)
-      request.set(({ isCodeViewRefreshing, hasUnsavedCodeViewChanges }) =>
+      request.set(({ isCodeViewRefreshing, hasUnsavedCodeViewChanges, codeViewChangedAt }) =>
         isCodeViewRefreshing && hasUnsavedCodeViewChanges
           ? { codeViewStale: true }
           : {
@@ -106,7 +110,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
               codeViewContent: source,
               codeViewBase: source,
               isCodeViewDraft: isDraftRequestMode(),
-              codeViewStale: false,
+              codeViewStale: codeViewChangedAt > request.startedAt,
               hasUnsavedCodeViewChanges: false,
             },
       )
@@ -199,15 +203,17 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           )
           if (answer && !answer.success) throw new Error(answer.error)
           if (answer)
-            request.set({
+            request.set(({ codeViewChangedAt }) => ({
               codeViewContent: new SourceText(answer.content ?? ""),
               codeViewPage: toContentPageInfo(answer, start),
-              codeViewStale: false,
-            })
+              codeViewStale: codeViewChangedAt > request.startedAt,
+            }))
         } catch (error) {
           console.error("[Dashboard] Could not load a page of the source:", error)
           const reason = error instanceof Error ? error.message : ""
           notificationService.error("Load Failed", reason || "Could not load this section of the file.")
+          // The user knows, and decides about another try.
+          request.set({ codeViewStale: false })
         }
         request.set(idle)
       },
@@ -238,7 +244,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       reads: model => [model.currentProjectId],
       run({ currentProjectId }, store) {
         const onChange = ({ projectId }: { readonly projectId?: string }) => {
-          if (projectId === currentProjectId) store.setState({ codeViewStale: true })
+          if (projectId === currentProjectId)
+            store.setState({ codeViewStale: true, codeViewChangedAt: Date.now() })
         }
         const endings = [
           subscribeCommittedChanges(onChange),
@@ -267,10 +274,16 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         model.codeViewContent === null,
         model.codeViewStale,
         model.hasUnsavedCodeViewChanges,
+        isBusy(model),
       ],
       run(model, store) {
         const { currentProjectId, codeViewContent, codeViewFormat, codeViewPage } = model
-        if (model.activeEditorTab !== "CodeView" || !currentProjectId) return
+        if (model.activeEditorTab !== "CodeView") {
+          // Whoever comes back has it tried again.
+          if (model.codeViewLoadFailure) store.setState({ codeViewLoadFailure: null })
+          return
+        }
+        if (!currentProjectId || isBusy(model) || model.codeViewLoadFailure) return
         const kept = codeViewContent ? undefined : takeKeptSource(currentProjectId)
         if (kept)
           store.setState({ ...kept, hasUnsavedCodeViewChanges: true, isCodeViewDraft: isDraftRequestMode() })
@@ -281,6 +294,10 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
     },
   ],
+}
+
+function isBusy(model: EditorScreenModel): boolean {
+  return model.isCodeViewLoading || model.isCodeViewRefreshing || isFileOpenInProgress(model)
 }
 
 function versionOf({ sourceVersion }: { readonly sourceVersion?: unknown }): number | null {
