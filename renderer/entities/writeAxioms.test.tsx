@@ -1,0 +1,122 @@
+import type { ReactElement } from "react"
+import { beforeEach, expect, test } from "vitest"
+import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
+import { type AnsweredRequest, answerRequests } from "../editor/model/answerRequests.ts"
+import type { PickerSources } from "../pickers/pickerSources.ts"
+import type { AxiomEntry, RestrictionData } from "./classItem.ts"
+import { classSections } from "./classSections.ts"
+import type { EditedRow, WrittenClass } from "./WriteAxiom.ts"
+
+const x = (name: string) => `http://x#${name}`
+const named = (name: string, label = name) => ({ id: x(name), label })
+const classHierarchy = [named("Pizza"), named("Soup"), named("Red", "Sauce"), named("Green", "Sauce")]
+const sources = {
+  classes: { classHierarchy },
+  individuals: [],
+  entityIriBase: x(""),
+} as unknown as PickerSources
+
+const subject: WrittenClass = {
+  projectId: "p",
+  classIri: x("Dish"),
+  label: "Dish",
+  instances: [x("lunch")],
+  edit: async action => void (await action()),
+  editor: [undefined, undefined],
+  onNavigate: () => {},
+}
+
+let requests: AnsweredRequest[] = []
+beforeEach(() => {
+  requests = answerRequests({ "POST ": () => ({ success: true }) })
+})
+
+/** What the dialog of a section hands over, as often as the user confirms. */
+function openDialog(title: string, axiom?: Partial<AxiomEntry>, restriction: RestrictionData | null = null) {
+  const section = classSections.find(section => section.title === title)
+  const kind = restriction ? restriction.type : "classExpression"
+  const edited: EditedRow | undefined = axiom && { axiom: { id: "_:old", ...axiom }, kind, restriction }
+  const dialog = section?.write?.(subject, edited)?.(sources, () => {})
+  return (dialog as ReactElement<{ onConfirm: (...choice: unknown[]) => Promise<void> }>).props
+}
+
+/** Each request as the operations of its batch, or as the expression that it adds. */
+function sent(): readonly (readonly string[])[] {
+  return requests.map(({ name, body }) => {
+    const { ops } = body as MutationBatch
+    const text = ({ type, iri, ...rest }: MutationOp) =>
+      [type, ...Object.values(rest).filter(Boolean)].join(" ")
+    const short = (op: MutationOp) => text(op).replaceAll(x(""), ":")
+    return ops?.map(short) ?? [name.split("/").at(-1) ?? "", (body as { expression: string }).expression]
+  })
+}
+
+test.each([
+  ["SubClass Of", "Pizza and Soup", ["addIntersection SubClassOf :Pizza,:Soup"]],
+  ["Equivalent To", "Pizza or Soup", ["addUnion EquivalentTo :Pizza,:Soup"]],
+  ["SubClass Of", x("Soup"), ["addSubClassOf :Soup"]],
+  // Only the server can tell which one is meant, or what else this says.
+  ["SubClass Of", "Pizza and Sauce", ["add-class-axiom", "Pizza and Sauce"]],
+  ["SubClass Of", "Pizza and Soup or Red", ["add-class-axiom", "Pizza and Soup or Red"]],
+])("%s: %s is sent as %s", async (section, expression, request) => {
+  await openDialog(section).onConfirm(expression)
+  expect(sent()).toEqual([request])
+})
+
+test("of several expressions the first takes the place of the edited axiom, once it is saved", async () => {
+  const { onConfirm } = openDialog("SubClass Of", { definition: "eats some Soup" })
+  answerRequests({})
+  await expect(onConfirm("not Pizza")).rejects.toThrow()
+  requests = answerRequests({ "POST ": () => ({ success: true }) })
+  for (const expression of ["not Pizza", "not Soup"]) await onConfirm(expression)
+  expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["add-class-axiom", "not Soup"]])
+})
+
+test("a changed restriction is one batch", async () => {
+  const restriction: RestrictionData = {
+    type: "objectRestriction",
+    axiomType: "SubClassOf",
+    propertyIri: x("has"),
+    restrictionType: "min",
+    cardinality: 2,
+    fillerIri: x("Soup"),
+    isDataProperty: false,
+  }
+  const { onConfirm } = openDialog("SubClass Of", {}, restriction)
+  await onConfirm("has min 3 Soup", { ...restriction, cardinality: 3 })
+  expect(sent()).toEqual([
+    [
+      "deleteObjectRestriction SubClassOf :has min :Soup 2",
+      "addObjectRestriction SubClassOf :has min :Soup 3",
+    ],
+  ])
+})
+
+test.each([
+  ["Disjoint With", { id: x("Soup") }, ["Soup"], undefined],
+  ["Disjoint With", { id: x("Soup") }, ["Pizza"], ["deleteDisjointWith :Soup", "addDisjointWith :Pizza"]],
+  [
+    "Disjoint With",
+    { id: x("Soup"), isAllDisjointClasses: true },
+    ["Pizza", "Soup"],
+    ["addDisjointWith :Pizza"],
+  ],
+  [
+    "Disjoint With",
+    { id: x("Soup"), isAllDisjointClasses: true },
+    ["Pizza"],
+    ["deleteFromAllDisjointClasses :Soup", "addDisjointWith :Pizza"],
+  ],
+  ["Disjoint Union Of", { members: [x("Soup"), x("Far")] }, ["Soup", "Far"], undefined],
+  [
+    "Disjoint Union Of",
+    { members: [x("Soup"), x("Far")] },
+    ["Soup", "Far", "Pizza"],
+    ["deleteDisjointUnion _:old", "addDisjointUnion :Soup,:Far,:Pizza"],
+  ],
+  ["Instances", { id: x("lunch") }, ["lunch"], undefined],
+  ["Instances", { id: x("lunch") }, ["dinner"], ["removeClassAssertion :Dish", "addClassAssertion :Dish"]],
+])("%s %o replaced by %s sends %s", async (section, axiom, chosen, batch) => {
+  await openDialog(section, axiom).onConfirm(chosen.map(name => named(name)))
+  expect(sent()).toEqual(batch ? [batch] : [])
+})
