@@ -3,6 +3,7 @@ import { ancestorRows, type ClassAxiomType, classRows } from "../entities/classR
 import { findStated, type Stated } from "../entities/findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "../entities/generalAxiomsNaming.ts"
 import type { AxiomChanges, GeneralAxiom, Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -115,6 +116,13 @@ function retractGeneral(open: OpenOntology, id: string, text: string): AxiomChan
     axioms.find(axiom => axiomId(axiom) === id) ?? axioms.find(axiom => text !== "" && write(axiom) === text)
   if (found) return retract(open, found)
   // Whoever names no class leaves only the long way.
+  const own = findById(open.ontology, id)
+  if (own) return retract(open, own)
+  for (const { iri, ontology } of open.imports) if (findById(ontology, id)) refuseImported(iri)
+  return nothing
+}
+
+function findById(ontology: Ontology, id: string) {
   for (const type of [
     "SubClassOf",
     "EquivalentClasses",
@@ -122,6 +130,6 @@ function retractGeneral(open: OpenOntology, id: string, text: string): AxiomChan
     "DisjointUnion",
     "HasKey",
   ] as const)
-    for (const axiom of open.ontology.axioms(type)) if (axiomId(axiom) === id) return retract(open, axiom)
-  return nothing
+    for (const axiom of ontology.axioms(type)) if (axiomId(axiom) === id) return axiom
+  return undefined
 }

@@ -787,7 +787,8 @@ test("what only an import says is refused by its name", async () => {
   const { ontology } = await readOntology(`
     Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
     Ontology(<http://x.org/menu> SubClassOf(:Pizza :Dish) Declaration(Class(:Soup)) ClassAssertion(:Dish :lunch)
-    AnnotationAssertion(rdfs:comment :Pizza "Hot") ObjectPropertyDomain(:contains :Dish))`)
+    AnnotationAssertion(rdfs:comment :Pizza "Hot") ObjectPropertyDomain(:contains :Dish)
+    SubClassOf(ObjectUnionOf(:Pizza :Soup) :Dish))`)
   open.imports = [{ iri: "http://x.org/menu", ontology }]
   const ops: Record<string, string>[] = [
     { type: "deleteSubClassOf", iri: ":Pizza", target: ":Dish" },
@@ -795,6 +796,7 @@ test("what only an import says is refused by its name", async () => {
     { type: "deleteAnnotation", iri: ":Pizza", property: "rdfs:comment", value: "Hot" },
     { type: "deletePropertyDomain", iri: ":contains", target: ":Dish" },
     { type: "removeClassAssertion", iri: ":lunch", classIri: ":Dish" },
+    { type: "deleteAxiom", ancestorIri: ":Pizza", iri: "row Pizza or Soup SubClassOf Dish" },
   ]
   for (const op of ops)
     await expect(edit(op)).rejects.toThrow("This is stated in the imported ontology http://x.org/menu.")

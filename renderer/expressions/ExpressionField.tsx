@@ -48,6 +48,8 @@ export function ExpressionField({ projectId, value, onChange, label, ...attribut
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    // Keys belong to the input method until a word of another script is complete.
+    if (event.nativeEvent.isComposing) return
     const isCommand = event.ctrlKey || event.metaKey
     const offer = offers[active]
     // That means the form around the field.
@@ -78,10 +80,10 @@ export function ExpressionField({ projectId, value, onChange, label, ...attribut
             aria-haspopup="listbox"
             aria-controls={offers.length > 0 ? listId : undefined}
             aria-activedescendant={offers[active] ? `${listId}-${active}` : undefined}
-            onChange={event => {
-              onChange(event.target.value)
+            onChange={({ target }) => {
+              onChange(target.value)
               follow()
-              setOpen(true)
+              setOpen(target.value[target.selectionEnd - 1] !== "\n")
             }}
             onKeyDown={onKeyDown}
             // Asked for the first time, the server puts the names in order.

@@ -61,7 +61,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     projectId,
     onAddClass,
     // What is edited must be in sight, whatever the opener's tree shows.
-    ...(!initialValue && {
+    ...(!(rest.initialClassIri || initial) && {
       externalExpandedNodes: rest.externalExpandedNodes,
       onToggleNode: rest.onToggleNode,
     }),
