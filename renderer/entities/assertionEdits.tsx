@@ -42,6 +42,7 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
                 : `Add ${what}`
           }
           isObjectProperty={isObjectProperty}
+          projectId={projectId}
           objectPropertiesTree={sources.properties.objectPropertyHierarchy}
           dataPropertiesTree={sources.properties.dataPropertyHierarchy}
           propertySuggestions={suggestions(propertiesFor(sources, isObjectProperty))}

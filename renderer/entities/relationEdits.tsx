@@ -87,6 +87,7 @@ function drawPicker(relation: RelationName, picker: RelationPicker): ReactNode {
       return (
         <PropertyChainDialog
           isOpen
+          projectId={sources.projectId}
           properties={sources.properties.objectProperties}
           initialChain={replaced?.split(" o ")}
           onConfirm={chain => onPick(chain.join(" o "))}
@@ -122,6 +123,7 @@ function AnnotationRelation(props: RelationPicker & { readonly relation: Relatio
     <SuperPropertySelectorDialog
       {...frame}
       title="Superproperties"
+      projectId={sources.projectId}
       annotationPropertyHierarchy={sources.annotationProperties}
       currentPropertyId={iri}
       selectedSuperproperties={present(entity.superProperties)}
@@ -167,6 +169,7 @@ function RelatedProperty(
     <PropertySelectorDialog
       isOpen
       title={props.title}
+      projectId={sources.projectId}
       subtitle={entityRelations[kind].find(section => section.relation === relation)?.title}
       objectPropertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
       propertyType={isData ? "data" : "object"}

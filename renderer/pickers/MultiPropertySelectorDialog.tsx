@@ -96,6 +96,7 @@ function OpenDialog({
       <TreePicker
         key={tab}
         {...shown}
+        projectId={props.projectId}
         expandedNodes={props.onToggleNode && props.expandedNodes}
         onToggleNode={props.onToggleNode}
         onDelete={props.onDeleteProperty}

@@ -1,6 +1,5 @@
 import { useId, useMemo, useState } from "react"
 import type { PropertyItem } from "../entities/propertyItem.ts"
-import { findNode } from "../hierarchy/entityTree.ts"
 import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
 import { Field, type FieldAttributes } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
@@ -9,6 +8,7 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { literalDatatypes } from "./datatypes.ts"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
+import type { SearchedOntology } from "./useTreeSearch.ts"
 
 /** An entity that a field offers: `value` is its IRI. */
 export interface Suggestion {
@@ -29,7 +29,7 @@ export interface AssertionResult {
   readonly datatype?: string
 }
 
-interface PropertyAssertionDialogProps {
+interface PropertyAssertionDialogProps extends SearchedOntology {
   readonly isOpen: boolean
   readonly title: string
   readonly isObjectProperty: boolean
@@ -93,7 +93,8 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
             <TreePicker
               kind={isObjectProperty ? "ObjectProperties" : "DataProperties"}
               tree={tree}
-              selected={findNode(tree, property.iri ?? "") ?? null}
+              projectId={props.projectId}
+              selected={property.iri ? { id: property.iri, label: property.text } : null}
               onSelect={({ id, label }) => setProperty({ text: label || id, iri: id })}
             />
           </section>

@@ -7,8 +7,9 @@ import { IconButton } from "../ui/IconButton.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
+import { type SearchedOntology, useTreeSearch } from "./useTreeSearch.ts"
 
-interface PropertyChainDialogProps {
+interface PropertyChainDialogProps extends SearchedOntology {
   readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the IRIs of the chain, at least two; an inverse property is "inverse({IRI})". */
@@ -65,7 +66,11 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
             />
           </div>
           {isListShown && (
-            <PropertyList properties={properties} shared={shared} onAdd={id => setChain([...chain, id])} />
+            <PropertyList
+              {...{ properties, shared }}
+              projectId={props.projectId}
+              onAdd={id => setChain([...chain, id])}
+            />
           )}
         </section>
         <section
@@ -114,24 +119,28 @@ function Iri({ children }: { readonly children: string }) {
 
 function PropertyList({
   properties,
+  projectId,
   shared,
   onAdd,
-}: Pick<PropertyChainDialogProps, "properties"> & {
+}: Pick<PropertyChainDialogProps, "properties" | "projectId"> & {
   /** The labels that do not tell which property is meant. */
   readonly shared: ReadonlySet<string>
   readonly onAdd: (iri: string) => void
 }) {
-  const [search, setSearch] = useState("")
-  const text = search.trim().toLowerCase()
-  const shown = properties.filter(({ label }) => label.toLowerCase().includes(text))
+  const {
+    query,
+    setQuery,
+    bestMatch,
+    tree: shown,
+  } = useTreeSearch({ kind: "ObjectProperties", projectId, tree: properties })
   return (
     <>
       <div className="p-2">
         <SearchInput
           placeholder="Search properties..."
-          value={search}
-          onChange={setSearch}
-          onEnter={() => text && shown[0] && onAdd(shown[0].id)}
+          value={query}
+          onChange={setQuery}
+          onEnter={() => bestMatch && onAdd(bestMatch.id)}
         />
       </div>
       {shown.length === 0 && <p className="py-4 text-center text-faint">No properties found</p>}

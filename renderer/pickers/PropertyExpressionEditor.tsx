@@ -6,8 +6,9 @@ import { ChosenEntity } from "./ChosenEntity.tsx"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
+import type { SearchedOntology } from "./useTreeSearch.ts"
 
-interface PropertyExpressionEditorProps {
+interface PropertyExpressionEditorProps extends SearchedOntology {
   readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the IRI of the picked property, or the expression. */
@@ -53,6 +54,7 @@ function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
           <TreePicker
             kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
             tree={propertyHierarchy}
+            projectId={props.projectId}
             selected={picked}
             onSelect={setPicked}
           />

@@ -6,8 +6,9 @@ import { CheckBox } from "../ui/CheckBox.tsx"
 import type { CreateInTree } from "./NewEntityBar.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
+import type { SearchedOntology } from "./useTreeSearch.ts"
 
-interface PropertySelectorDialogProps {
+interface PropertySelectorDialogProps extends SearchedOntology {
   readonly isOpen: boolean
   readonly onClose: () => void
   readonly onConfirm: (propertyIri: string, isInverse: boolean) => unknown
@@ -53,6 +54,7 @@ function OpenDialog(props: Omit<PropertySelectorDialogProps, "isOpen">) {
       <TreePicker
         kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
         tree={tree}
+        projectId={props.projectId}
         selected={chosen}
         onSelect={setChosen}
         {...(unavailable && { unavailable })}

@@ -2,8 +2,9 @@ import type { PropertyItem } from "../entities/propertyItem.ts"
 import { builtinAnnotationProperties, type IriOption, withOwnEntries } from "./datatypes.ts"
 import { alreadySelected, IriPicker, type IriPickerProps } from "./IriPicker.tsx"
 import { TreePicker } from "./TreePicker.tsx"
+import type { SearchedOntology } from "./useTreeSearch.ts"
 
-interface SuperPropertySelectorDialogProps extends IriPickerProps {
+interface SuperPropertySelectorDialogProps extends IriPickerProps, SearchedOntology {
   readonly annotationPropertyHierarchy: readonly PropertyItem[]
   readonly currentPropertyId?: string
   /** The super-properties that the property has. */
@@ -15,6 +16,7 @@ export function SuperPropertySelectorDialog(props: SuperPropertySelectorDialogPr
   const {
     isOpen,
     annotationPropertyHierarchy,
+    projectId,
     currentPropertyId,
     selectedSuperproperties = [],
     ...frame
@@ -35,6 +37,7 @@ export function SuperPropertySelectorDialog(props: SuperPropertySelectorDialogPr
         <TreePicker
           {...choice}
           kind="AnnotationProperties"
+          projectId={projectId}
           tree={withOwnEntries(builtinAnnotationProperties, annotationPropertyHierarchy)}
         />
       )}

@@ -4,9 +4,10 @@ import type { IndividualItem } from "../entities/individualItem.ts"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import type { ClassSource } from "./ClassTreePicker.tsx"
 import type { CreateInTree } from "./NewEntityBar.tsx"
+import type { SearchedOntology } from "./useTreeSearch.ts"
 
 /** The object and data properties to pick from, as lists and as trees. */
-export interface PropertySource {
+export interface PropertySource extends SearchedOntology {
   readonly objectProperties: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
   readonly objectPropertyHierarchy?: readonly PropertyItem[] | undefined

@@ -14,14 +14,18 @@ import {
   tabToSearchType,
 } from "../hierarchy/ontologySearch.ts"
 
-interface TreeSearchSource {
+export interface SearchedOntology {
+  /** With it the search finds what the given entities lack, such as those of imported ontologies. */
+  readonly projectId?: string | null | undefined
+}
+
+interface TreeSearchSource extends SearchedOntology {
   readonly kind: EntityKind
-  readonly projectId: string | null | undefined
   readonly tree: Tree<HierarchyNode>
-  /** Loads what stands below a class. */
-  readonly load: (id: string) => Promise<void>
+  /** Loads what stands below a class; only class trees are loaded bit by bit. */
+  readonly load?: (id: string) => Promise<void>
   /** Whether parts of an IRI before its name count too; what looks like an IRI is always sought there. */
-  readonly searchesIris: boolean
+  readonly searchesIris?: boolean
   readonly initialQuery?: string | undefined
 }
 
@@ -33,7 +37,7 @@ export function useTreeSearch({
   projectId,
   tree,
   load,
-  searchesIris,
+  searchesIris = false,
   initialQuery = "",
 }: TreeSearchSource) {
   const [query, setQuery] = useState(initialQuery)
@@ -53,7 +57,7 @@ export function useTreeSearch({
       if (!result || signal.aborted) return
       setHits(result.groups[type] ?? noHits)
       setTruncated(result.truncated)
-      if (kind !== "Classes") return
+      if (kind !== "Classes" || !load) return
       await loadLevelsInOrder(ancestorLevels(result.classAncestors, tree), load, () => signal.aborted)
     } catch (error) {
       if (!signal.aborted) console.error("The search on the server failed:", error)

@@ -46,6 +46,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
       <PropertyExpressionEditor
         isOpen
         title="Set parent property"
+        projectId={projectId}
         propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
         propertyType={isData ? "data" : "object"}
         onConfirm={parent => mutationService.addSubPropertyOf(projectId, id, parent, ...editor)}

@@ -39,6 +39,7 @@ export function usePickerSources(): PickerSources {
       onDeleteClass: () => sayWhereToDelete("class"),
     },
     properties: {
+      projectId: model.projectId,
       objectProperties: model.objectProperties,
       dataProperties: model.dataProperties,
       objectPropertyHierarchy: model.objectPropertyHierarchy,
