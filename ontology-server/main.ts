@@ -21,6 +21,7 @@ import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
+import { removeUnfinished } from "./store/replaceFile.ts"
 
 export interface ServerOptions {
   /** Everything the server keeps lies in here. */
@@ -50,10 +51,11 @@ const lastAnswers = 3_000
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataFolder, port = 0, address = "127.0.0.1" } = options
   const desktopMode = !options.web
-  await mkdir(dataFolder, { recursive: true })
+  await mkdir(dataFolder, { recursive: true, mode: 0o700 })
   const unlock = await lockFolder(dataFolder)
   if (!unlock) throw new Error("Another server is using this data folder.")
   try {
+    await removeUnfinished(dataFolder)
     const page = options.web?.pageFolder ? await servePage(options.web.pageFolder) : () => false
     const server = createServer((request, response) => {
       if (!page(request, response)) void answer(router, gate, request, response)

@@ -2,7 +2,7 @@ import { mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { syncFolder } from "../store/AppendLog.ts"
 import { readRecord } from "../store/readRecord.ts"
-import { removeUnfinished, replaceFile } from "../store/replaceFile.ts"
+import { replaceFile } from "../store/replaceFile.ts"
 import type { AccountStore } from "./AccountStore.ts"
 
 /** A folder for each kind, a file for each record. */
@@ -12,7 +12,6 @@ export function openAccountFiles(dataFolder: string): AccountStore {
     async readAll(kind) {
       const folder = folderOf(kind)
       await mkdir(folder, { recursive: true, mode: 0o700 })
-      await removeUnfinished(folder)
       const names = await readdir(folder)
       const records = await Promise.all(names.map(name => readRecord<never>(join(folder, name))))
       return records.filter(record => record !== undefined)

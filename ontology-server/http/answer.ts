@@ -103,14 +103,21 @@ function refuse(request: IncomingMessage, response: ServerResponse, error: unkno
   send(response, statuses[kind], { error: message, message, ...extra })
 }
 
+const full = "The disk is full. Nothing was changed."
+const closed = "The folder with the ontologies cannot be written. Nothing was changed."
+const diskTexts: Readonly<Record<string, string>> = {
+  ENOSPC: full,
+  EDQUOT: full,
+  EROFS: closed,
+  EACCES: closed,
+  EPERM: closed,
+}
+
 function refusalOf({ method, url }: IncomingMessage, error: unknown): Refusal {
   if (error instanceof Refusal) return error
   console.error(`${method} ${url?.split("?")[0]} failed:`, error)
-  const isFull = error instanceof Error && "code" in error && error.code === "ENOSPC"
-  return new Refusal(
-    "failed",
-    isFull ? "The disk is full. Nothing was changed." : "The server could not finish this. Please try again.",
-  )
+  const code = error instanceof Error && "code" in error ? String(error.code) : ""
+  return new Refusal("failed", diskTexts[code] ?? "The server could not finish this. Please try again.")
 }
 
 function send(response: ServerResponse, status: number, record: object): void {

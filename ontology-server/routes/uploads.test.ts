@@ -1,4 +1,6 @@
 import { createHash } from "node:crypto"
+import { cp, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import { expect, test } from "vitest"
 import { testServer, uploadForm } from "../testServer.ts"
 
@@ -39,6 +41,30 @@ test("an ontology without a project keeps its id, unless that stands for somethi
   expect((await server.ask("GET", "/api/projects/my")).body.projects).toHaveLength(1)
 })
 
+test("an ontology is replaced in one step, also when a kill leaves the old one behind", async () => {
+  const server = await testServer()
+  const upload = (text: string) =>
+    server.ask("POST", "/api/ontology/upload/pets?action=replace", uploadForm("pets.ofn", text))
+  await upload(ontology)
+  const projects = join(server.dataFolder, "projects")
+  const [project = ""] = await readdir(projects)
+  const files = join(projects, project, "files")
+  const [old = ""] = await readdir(files)
+  const kept = join(server.dataFolder, "kept")
+  await cp(join(files, old), kept, { recursive: true })
+  await upload("Ontology(<http://x.org/>)")
+  await server.close()
+  await rename(kept, join(files, old))
+  await writeFile(join(projects, project, "project.json.0123456789ab.new"), "{")
+
+  const restarted = await testServer({ dataFolder: server.dataFolder })
+  expect((await restarted.ask("POST", "/api/ontology/warm/pets", {})).body).toMatchObject({ classCount: 0 })
+  expect((await restarted.ask("GET", "/api/projects")).body.myFiles).toHaveLength(1)
+  expect(await readdir(projects, { recursive: true })).not.toContainEqual(
+    expect.stringMatching(`${old}|new$`),
+  )
+})
+
 test("pieces of a file are checked, may come twice, and make the whole file", async () => {
   const server = await testServer()
   const send = (index: number, text: string, hashed = text) => {
@@ -63,6 +89,9 @@ test("pieces of a file are checked, may come twice, and make the whole file", as
   await send(1, second)
   const stored = { success: true, projectId: "large", filename: "x.ofn" }
   expect((await send(2, third)).body).toEqual(stored)
+  expect((await send(2, third)).body).toEqual(stored)
+  // A kill may come before the answer is written down.
+  await rm(join(server.dataFolder, "chunks"), { recursive: true })
   expect((await send(2, third)).body).toEqual(stored)
   expect((await server.ask("POST", "/api/ontology/warm/large", {})).body).toMatchObject({ classCount: 1 })
   expect((await send(1, "x".repeat(20_971_521))).status).toBe(413)

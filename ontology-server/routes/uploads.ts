@@ -1,4 +1,6 @@
+import { basename } from "node:path"
 import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
+import type { StoredOntology } from "../../protocol/routes/files.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
@@ -22,16 +24,14 @@ export function uploadRoutes(router: Router, services: Services): void {
     user: User,
     action: string,
     receive: (path: string) => Promise<string>,
+    uploadKey?: string,
   ) => {
     // A fixed word of a path would hide the ontology behind it.
     const usable = router.isWord("/api/ontology", id) || router.isWord("/api/projects", id) ? newId() : id
-    const { projectId, filename } = await storePlainOntology(
-      services,
-      usable,
-      user,
-      receive,
-      action === "replace",
-    )
+    const { projectId, filename } = await storePlainOntology(services, usable, user, receive, {
+      replace: action === "replace",
+      ...(uploadKey !== undefined && { uploadKey }),
+    })
     return { success: true as const, projectId, filename }
   }
 
@@ -49,14 +49,16 @@ export function uploadRoutes(router: Router, services: Services): void {
       if (!Number.isInteger(index) || index < 0 || index >= count || count > LARGEST_FILE / 1024)
         throw new Refusal("invalid", "This part of an upload has an impossible number.")
       const folder = await chunks.folderFor(user, fields.text("uploadId"))
-      const answer = await chunks.answerOf(folder)
+      const uploadKey = basename(folder)
+      const answer = (await chunks.answerOf(folder)) ?? storedFrom(services, user, uploadKey)
       if (answer) return answer
       await chunks.keep(folder, piece.path, index, fields.text("chunkHash"))
       if (index < count - 1) return undefined
-      const stored = await store(params.id, user, fields.text("action", ""), async path => {
+      const join = async (path: string) => {
         await chunks.join(folder, count, path, LARGEST_FILE)
         return fields.text("fileName")
-      })
+      }
+      const stored = await store(params.id, user, fields.text("action", ""), join, uploadKey)
       await chunks.finish(folder, stored)
       return stored
     } finally {
@@ -77,14 +79,14 @@ export function uploadRoutes(router: Router, services: Services): void {
 
 /**
  * Stores an ontology without a project under the id that the page has chosen, or under a new one when that is taken,
- * and begins to read it. An ontology that is replaced goes when the new one is there.
+ * and begins to read it.
  */
 export async function storePlainOntology(
   { projects, imports, ontologies, release }: Services,
   id: string,
   user: User,
   receive: (path: string) => Promise<string>,
-  replace = false,
+  { replace = false, uploadKey }: { readonly replace?: boolean; readonly uploadKey?: string } = {},
 ): Promise<{ projectId: string; fileId: string; filename: string }> {
   return takeOntologyFile(projects, receive, async (received, name) => {
     const holder = projects.projectOf(id)
@@ -99,25 +101,35 @@ export async function storePlainOntology(
       })
     const isFree = !id.includes("--") && (!holder || isOwn)
     const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
-    const { record } = await projects.create({
-      workspaceId: "",
-      plainId: isOwn ? newId() : plainId,
-      name,
-      description: "",
-      ownerId: user.id,
-      visibility: "PRIVATE",
-      members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
+    const { record } = isOwn
+      ? holder
+      : await projects.create({
+          workspaceId: "",
+          plainId,
+          name,
+          description: "",
+          ownerId: user.id,
+          visibility: "PRIVATE",
+          members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
+        })
+    const file = await projects.addFile(record.id, received, name, user, {
+      ...(uploadKey !== undefined && { uploadKey }),
+      ...(former && { replaces: former.id, release }),
     })
-    const file = await projects.addFile(record.id, received, name, user)
-    if (isOwn) {
-      await projects.remove(holder.record.id, release)
-      await projects.change(record.id, () => ({ plainId }))
-    }
     const stored = projects.find(plainId)
     if (stored) await imports.announce(stored)
     ontologies.open(plainId).catch(() => {}) // The import's record says why.
     return { projectId: plainId, fileId: file.id, filename: name }
   })
+}
+
+/** What was answered to an upload that is sent again, should the answer not have been written down. */
+function storedFrom(services: Services, user: User, uploadKey: string): StoredOntology | undefined {
+  for (const { record, files } of plainOntologiesOf(services, user))
+    for (const file of files.values())
+      if (file.uploadKey === uploadKey && record.plainId !== undefined)
+        return { success: true, projectId: record.plainId, filename: file.name }
+  return undefined
 }
 
 function plainOntologiesOf({ projects }: Services, user: User): Project[] {

@@ -1,7 +1,7 @@
-import { appendFile, mkdtemp, readFile, rm, stat, truncate } from "node:fs/promises"
+import { appendFile, mkdtemp, open, readFile, rm, stat, truncate } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { AppendLog } from "./AppendLog.ts"
 
 let folder: string
@@ -45,6 +45,16 @@ test("drops a half-written end, wherever the writing stopped, and goes on behind
     await truncate(path, size)
     await appendFile(path, whole.subarray(size))
   }
+})
+
+test("what was written but refused is not there at the next start", async () => {
+  const { log } = await AppendLog.open<object, object>(path)
+  await log.append({ n: 1 }, undefined, unexpected)
+  const file = await open(path)
+  vi.spyOn(Object.getPrototypeOf(file), "datasync").mockRejectedValueOnce(new Error("The disk is full."))
+  await file.close()
+  await expect(log.append({ n: 2 }, undefined, () => {})).rejects.toThrow("full")
+  expect(await heads()).toEqual([{ n: 1 }])
 })
 
 test("when the disk refuses, takes the changes back newest first and rejects them", async () => {

@@ -129,6 +129,8 @@ export class AppendLog<Head extends object, Body extends object> {
           entry.resolve(positions[index]!)
         })
       } catch (error) {
+        // What is refused must not be there at the next start.
+        await this.#cut().catch(reason => console.error("A change log could not be cut back:", reason))
         const lost = [...batch, ...this.#pending]
         this.#pending = []
         for (const entry of lost.toReversed()) entry.revert()
@@ -136,6 +138,16 @@ export class AppendLog<Head extends object, Body extends object> {
       }
     }
     this.#flushing = undefined
+  }
+
+  async #cut(): Promise<void> {
+    const file = await openExisting(this.#path, "r+")
+    try {
+      await file?.truncate(this.#length)
+      await file?.datasync()
+    } finally {
+      await file?.close()
+    }
   }
 
   async #write(batch: readonly PendingEntry[]): Promise<BodyPosition[]> {
@@ -180,9 +192,9 @@ export async function syncFolder(path: string): Promise<void> {
   }
 }
 
-async function openExisting(path: string): Promise<FileHandle | undefined> {
+async function openExisting(path: string, flags = "r"): Promise<FileHandle | undefined> {
   try {
-    return await open(path, "r")
+    return await open(path, flags)
   } catch (error) {
     if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined
     throw error

@@ -31,6 +31,10 @@ export interface FileRecord {
   readonly uploadedAt: string
   readonly uploadedBy: string
   readonly uploadedByUserId: string
+  /** The upload that brought it, where that may be sent again. */
+  readonly uploadKey?: string
+  /** The file that it took the place of; should that still be there, it is only left over. */
+  readonly replaces?: string
 }
 
 export interface Project {

@@ -6,7 +6,7 @@ import { newId, ontologyIdOf } from "./ids.ts"
 import { sameName, shortened } from "./names.ts"
 import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
 import { readRecord } from "./readRecord.ts"
-import { removeUnfinished, replaceFile, writeFlushed } from "./replaceFile.ts"
+import { replaceFile, writeFlushed } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
@@ -24,6 +24,11 @@ export interface IncomingFile {
 
 /** Ends everything that works on an ontology, so that its file can be deleted. */
 export type Release = (ontologyId: string) => Promise<void>
+
+interface AddedFile extends Pick<FileRecord, "uploadKey" | "replaces"> {
+  /** For the file that is replaced. */
+  readonly release?: Release
+}
 
 /** How long the time of an edit may wait for the disk; the edit itself never waits. */
 const touchDelay = 2_000
@@ -66,12 +71,14 @@ export class ProjectStore {
     const files = await Promise.all(
       (await readdir(join(folder, "files"))).map(async fileId => {
         const file = await readRecord<FileRecord>(join(folder, "files", fileId, "file.json"))
-        if (file) await removeUnfinished(join(folder, "files", fileId))
         return file
       }),
     )
-    const inOrder = files
-      .filter(file => file !== undefined)
+    const found = files.filter(file => file !== undefined)
+    const replaced = new Set(found.map(({ replaces }) => replaces))
+    for (const file of found) if (replaced.has(file.id)) await this.#discard(this.#fileFolder(id, file.id))
+    const inOrder = found
+      .filter(file => !replaced.has(file.id))
       .sort((one, other) => one.uploadedAt.localeCompare(other.uploadedAt))
     this.#projects.set(id, { record, files: new Map(inOrder.map(file => [file.id, file])) })
   }
@@ -249,27 +256,44 @@ export class ProjectStore {
     await rm(join(this.#folder, "incoming", id), { recursive: true, force: true })
   }
 
-  /** Gives a received file, whose bytes are flushed, its place in a project. */
-  async addFile(projectId: string, { id }: IncomingFile, name: string, user: User): Promise<FileRecord> {
-    return this.#turns.run(async () => {
+  /** Gives a received file, whose bytes are flushed, its place in a project, or that of another file. */
+  async addFile(
+    projectId: string,
+    { id }: IncomingFile,
+    name: string,
+    user: User,
+    { uploadKey, replaces, release }: AddedFile = {},
+  ): Promise<FileRecord> {
+    const added = await this.#turns.run(async () => {
       const project = this.#held(projectId)
-      this.#refuseFileName(project, name)
+      this.#refuseFileName(project, name, replaces)
       const file: FileRecord = {
         id,
         name,
         uploadedAt: new Date().toISOString(),
         uploadedBy: user.name,
         uploadedByUserId: user.id,
+        ...(uploadKey !== undefined && { uploadKey }),
+        ...(replaces !== undefined && { replaces }),
       }
       const received = join(this.#folder, "incoming", id)
       await writeFlushed(join(received, "file.json"), JSON.stringify(file))
       await syncFolder(received)
+      // From here on it counts, also after a kill.
       await this.#move(received, this.#fileFolder(project.record.id, id))
+      const former = replaces === undefined ? undefined : project.files.get(replaces)
+      if (former) project.files.delete(former.id)
       project.files.set(id, file)
       this.#fileChanges++
       this.#touch(project)
-      return file
+      return { project, file, former }
     })
+    const { project, file, former } = added
+    if (former) {
+      await release?.(this.ontologyId(project, former))
+      await this.#discard(this.#fileFolder(project.record.id, former.id))
+    }
+    return file
   }
 
   #refuseFileName(project: Project, name: string, except?: string): void {

@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto"
-import { realpath, rm } from "node:fs/promises"
+import { randomBytes } from "node:crypto"
+import { link, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { connect, createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -13,10 +13,7 @@ export async function lockFolder(
   folder: string,
   platform: NodeJS.Platform = process.platform,
 ): Promise<(() => Promise<void>) | undefined> {
-  const name = `kelvarin-${createHash("sha256")
-    .update(await realpath(folder))
-    .digest("hex")
-    .slice(0, 24)}`
+  const name = `kelvarin-${await secretOf(folder)}`
   if (platform === "win32") return listen(`\\\\.\\pipe\\${name}`)
   if (platform === "linux") return listen(`\0${name}`)
   // Elsewhere the name is a file that outlives a killed process.
@@ -25,6 +22,20 @@ export async function lockFolder(
   if (free || (await answers(path))) return free
   await rm(path, { force: true })
   return listen(path)
+}
+
+/** Kept in the folder: the same by whatever path that is reached, and unknown to other accounts. */
+async function secretOf(folder: string): Promise<string> {
+  const path = join(folder, "lock")
+  const read = () => readFile(path, "utf8").catch(() => undefined)
+  const known = await read()
+  if (known) return known
+  const beside = `${path}.${randomBytes(6).toString("hex")}.new`
+  await writeFile(beside, randomBytes(12).toString("hex"), { mode: 0o600, flush: true })
+  // Whoever is first wins; some disks know no links.
+  await link(beside, path).catch(async () => (await read()) ?? rename(beside, path))
+  await rm(beside, { force: true })
+  return readFile(path, "utf8")
 }
 
 function listen(path: string): Promise<(() => Promise<void>) | undefined> {

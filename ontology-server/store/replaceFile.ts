@@ -18,9 +18,10 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   await syncFolder(dirname(path))
 }
 
-/** Removes what a kill has left of new contents in a folder. */
+/** Removes what a kill has left of new contents, in a folder and all below it. */
 export async function removeUnfinished(folder: string): Promise<void> {
-  for (const name of await readdir(folder)) if (name.endsWith(unfinished)) await rm(join(folder, name))
+  for (const name of await readdir(folder, { recursive: true }))
+    if (name.endsWith(unfinished)) await rm(join(folder, name), { force: true })
 }
 
 export async function writeFlushed(path: string, content: string | Uint8Array): Promise<void> {
