@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
+import { notificationService } from "../core/notificationService.ts"
 
 interface Submission {
   readonly isRunning: boolean
@@ -39,7 +40,10 @@ export function useSubmission(onDone: () => void): Submission {
       result.then(
         () => isShown.current && onDone(),
         error => {
-          setFailure(apiErrorText(error, "This did not work. Please try again."))
+          const reason = apiErrorText(error, "This did not work. Please try again.")
+          // Whoever closed the dialog meanwhile takes the edit for done.
+          if (!isShown.current) return notificationService.error("Edit Failed", reason)
+          setFailure(reason)
           setRunning(false)
         },
       )

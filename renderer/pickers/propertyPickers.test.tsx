@@ -1,6 +1,7 @@
-import { screen } from "@testing-library/react"
+import { cleanup, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { notificationService } from "../core/notificationService.ts"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import { DatatypeRestrictionDialog } from "./DatatypeRestrictionDialog.tsx"
 import { IndividualSelectorDialog } from "./IndividualSelectorDialog.tsx"
@@ -169,6 +170,17 @@ test("individuals: none is enough where none is asked for, and deleting one asks
   await userEvent.click(await screen.findByRole("button", { name: "Add (0)" }))
   expect(onDeleteIndividual).toHaveBeenCalledExactlyOnceWith(iri("Anna"))
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith([])
+})
+
+test("a refusal that comes after the dialog was closed is told all the same", async () => {
+  const tell = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  let refuse = (_reason: Error) => {}
+  const onConfirm = () => new Promise((_, reject) => (refuse = reject))
+  drawDialog(<DatatypeRestrictionDialog {...frame} title="size" onConfirm={onConfirm} />)
+  await userEvent.dblClick(screen.getByRole("option", { name: "xsd:string" }))
+  cleanup()
+  refuse(new Error("The server refuses."))
+  await waitFor(() => expect(tell).toHaveBeenCalledWith("Edit Failed", "The server refuses."))
 })
 
 test("only the tab that is shown gives the range", async () => {
