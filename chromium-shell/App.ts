@@ -10,7 +10,9 @@ import { offerDownloads } from "./offerDownloads.ts"
 import { PartOfElectron, PreventableEvent } from "./PartOfElectron.ts"
 import { takeSingleInstanceLock } from "./SingleInstance.ts"
 
-const appFolder = fileURLToPath(new URL("..", import.meta.url))
+/** The application as it was packed; from source it is the project's own folder. */
+const packedFolder = process.env.SHELL_APP
+const appFolder = packedFolder ?? fileURLToPath(new URL("..", import.meta.url))
 
 class App
   extends PartOfElectron
@@ -30,7 +32,7 @@ class App
       | "requestSingleInstanceLock"
     >
 {
-  readonly isPackaged = false
+  readonly isPackaged = packedFolder !== undefined
   readonly name: string
   private readonly version: string
   private readonly switches: string[] = []
@@ -47,6 +49,7 @@ class App
     super()
     const { productName, version } = JSON.parse(readFileSync(join(appFolder, "package.json"), "utf8"))
     this.name = productName
+    if (packedFolder) Object.assign(process, { resourcesPath: process.env.SHELL_RESOURCES })
     this.version = version
     windowLife.on("opened", window => this.emit("browser-window-created", new PreventableEvent(), window))
     windowLife.on("all-closed", () => this.lastWindowClosed())

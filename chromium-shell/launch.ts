@@ -1,5 +1,5 @@
 import "./hook.ts"
-import { buildWindows } from "../desktop/scripts/buildWindows.ts"
+import { pathToFileURL } from "node:url"
 
 /**
  * Runs the desktop application in Chromium's windows, where Electron's program is not installed:
@@ -8,7 +8,8 @@ import { buildWindows } from "../desktop/scripts/buildWindows.ts"
  *
  * Besides the application's own settings: `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the
  * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_WATCHED=1`, a port for a test that looks on; `SHELL_KEY_STORE=1`, a key store
- * for tests; `SHELL_PROGRAM`, another entry module.
+ * for tests; `SHELL_PROGRAM`, another entry module; `SHELL_APP`
+ * and `SHELL_RESOURCES`, the folders of a packed application.
  */
 if (process.connected) {
   const { serveTestControl } = await import("./TestControl.ts")
@@ -16,5 +17,10 @@ if (process.connected) {
 }
 // Chromium gives the page of the application's own scheme this origin.
 process.env.KELVARIN_ALLOWED_ORIGINS ??= "http://kelvarin.app.localhost"
-await buildWindows()
-await import(process.env.SHELL_PROGRAM ?? "../desktop/main/DesktopMain.ts")
+const { SHELL_APP, SHELL_PROGRAM } = process.env
+if (SHELL_APP) await import(SHELL_PROGRAM ?? pathToFileURL(`${SHELL_APP}/desktop/main/DesktopMain.js`).href)
+else {
+  const { buildWindows } = await import("../desktop/scripts/buildWindows.ts")
+  await buildWindows()
+  await import(SHELL_PROGRAM ?? "../desktop/main/DesktopMain.ts")
+}

@@ -1,6 +1,6 @@
-import { readFileSync } from "node:fs"
+import { existsSync, readFileSync } from "node:fs"
+import { createRequire } from "node:module"
 import { fileURLToPath } from "node:url"
-import { buildSync } from "esbuild"
 
 /** The shell's scripts for the two worlds of a window; the bridge's world ends with the bridge script itself. */
 export function pageScripts(
@@ -23,17 +23,26 @@ function mainFrameOnly(script: string): string {
   return `if (window === window.top) { (() => { ${script} })() }`
 }
 
-let built: { pageWorld: string; bridgeWorld: string } | undefined
+type World = "pageWorld" | "bridgeWorld"
 
-function bundles(): { pageWorld: string; bridgeWorld: string } {
-  const bundle = (name: string) =>
-    buildSync({
-      entryPoints: [fileURLToPath(new URL(`./page/${name}.ts`, import.meta.url))],
-      bundle: true,
-      write: false,
-      format: "iife",
-      globalName: "world",
-    }).outputFiles[0]?.text ?? ""
-  built ??= { pageWorld: bundle("pageWorld"), bridgeWorld: bundle("bridgeWorld") }
+let built: Readonly<Record<World, string>> | undefined
+
+function bundles(): Readonly<Record<World, string>> {
+  built ??= { pageWorld: bundleOf("pageWorld"), bridgeWorld: bundleOf("bridgeWorld") }
   return built
+}
+
+/** A packed application brings it along; the tool that makes it is there in development only. */
+export function bundleOf(world: World): string {
+  const packed = new URL(`./page/${world}.bundle.js`, import.meta.url)
+  if (existsSync(packed)) return readFileSync(packed, "utf8")
+  const { buildSync }: typeof import("esbuild") = createRequire(import.meta.url)("esbuild")
+  const { outputFiles } = buildSync({
+    entryPoints: [fileURLToPath(new URL(`./page/${world}.ts`, import.meta.url))],
+    bundle: true,
+    write: false,
+    format: "iife",
+    globalName: "world",
+  })
+  return outputFiles[0]?.text ?? ""
 }

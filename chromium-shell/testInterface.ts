@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from "node:child_process"
+import { type ChildProcess, fork, spawn } from "node:child_process"
 import { fileURLToPath } from "node:url"
 import { type Browser, chromium, type Page } from "@playwright/test"
 import type { ControlRequest, TestControl } from "./TestControl.ts"
@@ -17,6 +17,8 @@ export interface LaunchOptions {
   readonly environment?: Readonly<Record<string, string>>
   /** The address of a module to run in place of the application's entry module. */
   readonly program?: string
+  /** The program that starts a packed application, in place of the sources. */
+  readonly packed?: string
 }
 
 export interface RunningDesktop {
@@ -34,8 +36,7 @@ export interface RunningDesktop {
 
 /** Starts the desktop application without a visible window, for a test to drive. */
 export function launchDesktop(options: LaunchOptions): RunningDesktop {
-  const child = fork(fileURLToPath(new URL("./launch.ts", import.meta.url)), options.arguments, {
-    execArgv: ["--import", import.meta.resolve("tsx")],
+  const settings = {
     cwd: options.workingFolder,
     env: {
       ...process.env,
@@ -47,8 +48,17 @@ export function launchDesktop(options: LaunchOptions): RunningDesktop {
       ...(options.program && { SHELL_PROGRAM: options.program }),
       ...options.environment,
     },
-    silent: true,
-  })
+  }
+  const child = options.packed
+    ? spawn(options.packed, options.arguments ?? [], {
+        ...settings,
+        stdio: ["ignore", "pipe", "pipe", "ipc"],
+      })
+    : fork(fileURLToPath(new URL("./launch.ts", import.meta.url)), options.arguments, {
+        ...settings,
+        execArgv: ["--import", import.meta.resolve("tsx")],
+        silent: true,
+      })
   let output = ""
   for (const stream of [child.stdout, child.stderr]) stream?.on("data", data => (output += data))
   const exited = new Promise<number | null>(resolve => child.once("exit", resolve))

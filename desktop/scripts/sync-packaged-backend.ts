@@ -1,0 +1,30 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
+import { BACKEND, INSTALLER_OUTPUT } from "./buildPlaces.ts"
+import { copyDir } from "./run.ts"
+
+/** Puts the backend folder into an unpacked build that was made without it: `--target=FOLDER` names another one. */
+const DEFAULT_TARGET = join(INSTALLER_OUTPUT, "win-unpacked/resources/backend")
+
+const prefix = "--target="
+const target =
+  process.argv.find(argument => argument.startsWith(prefix))?.slice(prefix.length) || DEFAULT_TARGET
+
+const java = process.platform === "win32" ? "java.exe" : "java"
+const needed = ["jars/quendle.jar", "jars/fuseki-server.jar", `jre/bin/${java}`].map(file =>
+  join(BACKEND, file),
+)
+const missing = needed.filter(path => !existsSync(path))
+if (missing.length > 0) {
+  console.error("Source backend is incomplete. Run first:\n  npm run build-desktop -- --java --resources\n")
+  for (const path of missing) console.error(`  missing: ${path}`)
+  process.exit(1)
+}
+
+console.log(`Syncing backend → ${target}`)
+for (const folder of ["jars", "lib", "jre", "server", "postgres", "plugin-bundles", "fuseki"]) {
+  if (!existsSync(join(BACKEND, folder))) continue
+  copyDir(join(BACKEND, folder), join(target, folder))
+  console.log(`  ✓  ${folder}/`)
+}
+console.log("Done. Restart Kelvarin Desktop.")

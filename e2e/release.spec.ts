@@ -1,0 +1,44 @@
+import { execFileSync } from "node:child_process"
+import { chmodSync, existsSync, readdirSync } from "node:fs"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { listPackage } from "@electron/asar"
+import { launchDesktop } from "../chromium-shell/testInterface.ts"
+import { expect, test } from "./application.ts"
+
+const driver = fileURLToPath(new URL("../desktop/scripts/build-desktop.ts", import.meta.url))
+
+test("a packed folder holds everything and starts from wherever it lies", async ({ folder }) => {
+  test.setTimeout(300_000)
+  // The database server runs as an ordinary user, also where root starts the application.
+  chmodSync(folder, 0o755)
+  const portable = join(folder, "Kelvárin Stüdio")
+  const staging = join(folder, "staging")
+  execFileSync(
+    process.execPath,
+    ["--import", "tsx", driver, "--portable", `--portable-dir=${portable}`, `--staging-dir=${staging}`],
+    { stdio: "ignore" },
+  )
+  const staged = readdirSync(staging, { recursive: true }).map(name => `/${name}`)
+  expect(listPackage(join(portable, "resources/app.asar"), { isPack: false }).sort()).toEqual(staged.sort())
+  execFileSync("chmod", ["-R", "a-w", portable])
+
+  const desktop = launchDesktop({
+    userData: join(folder, "data"),
+    packed: join(portable, "Kelvarin Studio"),
+    environment: { KELVARIN_PORT_OFFSET: String(12_000 + Math.floor(Math.random() * 5000)) },
+  })
+  try {
+    const page = await desktop.page("http://kelvarin.app.localhost")
+    await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible({ timeout: 60_000 })
+    await desktop.control.quit()
+    expect(await desktop.exited).toBe(0)
+  } catch (error) {
+    console.error(desktop.output())
+    throw error
+  } finally {
+    await desktop.end()
+    execFileSync("chmod", ["-R", "u+w", portable])
+  }
+  expect(existsSync(join(portable, "resources/backend/server/ontology-server"))).toBe(true)
+})
