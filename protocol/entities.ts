@@ -152,6 +152,7 @@ export interface UsageEntry {
   readonly subjectType?: EntityWord
   readonly target?: string
   readonly targetLabel?: string
+  readonly targetType?: EntityWord
   readonly value?: string
   /** The axiom as a text. */
   readonly context?: string

@@ -56,6 +56,7 @@ function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
       subjectLabel: labelOf(subject),
       ...(typeof subject === "string" && { subjectType: entityWord(open, subject) }),
       ...(target !== undefined && { target: targetText(open, target), targetLabel: labelOf(target) }),
+      ...(typeof target === "string" && { targetType: entityWord(open, target) }),
       ...(value !== undefined && { value }),
       context: axiomText(open, axiom),
     })),

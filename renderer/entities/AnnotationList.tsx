@@ -73,7 +73,11 @@ export function AnnotationList({
 }
 
 /** The language, else a datatype other than the usual one. */
-function LiteralMark({ literal }: { readonly literal: AnnotationLiteral | undefined }) {
+export function LiteralMark({
+  literal,
+}: {
+  readonly literal: Pick<AnnotationLiteral, "language" | "datatype"> | undefined
+}) {
   const datatype = literal?.datatype && prefixedName(literal.datatype)
   const mark = literal?.language || (datatype !== "xsd:string" && datatype)
   return mark ? <Badge title={literal?.language ? "Language" : "Datatype"}>{mark}</Badge> : null

@@ -1,12 +1,14 @@
 import { Pencil, X } from "lucide-react"
+import { useMemo } from "react"
 import type { PropertyAssertion } from "../../protocol/entities.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { SectionHeader, sectionSpacing } from "./AxiomSection.tsx"
+import { LiteralMark } from "./AnnotationList.tsx"
 import { type AssertionKind, assertionEdits, type DescribedIndividual } from "./assertionEdits.tsx"
 import { EditorRow } from "./EditorRow.tsx"
 import { assertionTarget } from "./individualItem.ts"
 import { ManchesterText } from "./ManchesterDefinition.tsx"
 import type { ManchesterPiece } from "./manchesterPieces.ts"
+import { SectionFrame } from "./SectionFrame.tsx"
 
 interface AssertionSection extends AssertionKind {
   readonly title: string
@@ -21,28 +23,39 @@ const sections: readonly AssertionSection[] = [
 
 /** What is said about an individual: its relations to others, its values, and what does not hold. */
 export function AssertionSections(props: DescribedIndividual) {
-  const { entity, isViewOnly, onViewOnlyAction } = props
+  const { entity, isComplete, isViewOnly, onViewOnlyAction } = props
   const { onAdd } = assertionEdits(props)
-  return sections.map(section => {
-    const assertions = (entity.propertyAssertions ?? []).filter(
-      ({ isObjectProperty, isNegative = false }) =>
-        isObjectProperty === section.isObjectProperty && isNegative === section.isNegative,
-    )
-    const isEmpty = assertions.length === 0
-    return (
-      <section key={section.title} aria-label={section.title} className={sectionSpacing(isEmpty)}>
-        <SectionHeader
-          title={section.title}
-          isEmpty={isEmpty}
-          themeColor="purple"
-          onAdd={() => (isViewOnly ? onViewOnlyAction?.() : onAdd(section))}
-        />
-        {assertions.map(assertion => (
-          <AssertionRow key={assertion.id} {...props} section={section} assertion={assertion} />
-        ))}
-      </section>
-    )
-  })
+  const assertions = useMemo(
+    () => inReadingOrder(entity.propertyAssertions ?? []),
+    [entity.propertyAssertions],
+  )
+  return sections.map(section => (
+    <SectionFrame
+      key={section.title}
+      title={section.title}
+      rows={assertions.filter(
+        ({ isObjectProperty, isNegative = false }) =>
+          isObjectProperty === section.isObjectProperty && isNegative === section.isNegative,
+      )}
+      rowKey={({ id }) => id}
+      renderRow={assertion => <AssertionRow {...props} section={section} assertion={assertion} />}
+      emptyMessage={isComplete && `No ${section.title.toLowerCase()}`}
+      themeColor="purple"
+      isTall
+      onAdd={() => (isViewOnly ? onViewOnlyAction?.() : onAdd(section))}
+    />
+  ))
+}
+
+/** What is stated before what follows from it, each by property and then by target. */
+function inReadingOrder(assertions: readonly PropertyAssertion[]): readonly PropertyAssertion[] {
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
+  return assertions.toSorted(
+    (a, b) =>
+      Number(a.isInferred ?? false) - Number(b.isInferred ?? false) ||
+      compare(a.propertyLabel, b.propertyLabel) ||
+      compare(assertionTarget(a), assertionTarget(b)),
+  )
 }
 
 function AssertionRow(
@@ -51,7 +64,7 @@ function AssertionRow(
     readonly assertion: PropertyAssertion
   },
 ) {
-  const { subject, edits, section, assertion, onNavigate } = props
+  const { edits, section, assertion, onNavigate } = props
   const { isObjectProperty, isInferred = false, propertyIri, propertyLabel } = assertion
   const { onAdd, onRemove } = assertionEdits(props)
   const target = assertionTarget(assertion)
@@ -62,14 +75,6 @@ function AssertionRow(
       mark={isObjectProperty ? "objectProperty" : "dataProperty"}
       iri={propertyIri}
       isInferred={isInferred}
-      isBusy={false}
-      projectId={undefined}
-      parentEntityIri={subject.iri}
-      sectionName={section.title}
-      annotationsTitle=""
-      annotationsTooltip=""
-      isViewOnly={props.isViewOnly ?? false}
-      className="border-transparent"
       buttons={
         canEdit && (
           <>
@@ -95,13 +100,14 @@ function AssertionRow(
         )
       }
     >
-      <ManchesterText pieces={assertionPieces(assertion)} onNavigate={onNavigate} />
+      <ManchesterText pieces={assertionPieces(assertion)} onNavigate={onNavigate} />{" "}
+      <LiteralMark literal={assertion} />
     </EditorRow>
   )
 }
 
 function assertionPieces(assertion: PropertyAssertion): readonly ManchesterPiece[] {
-  const { isObjectProperty, propertyIri, propertyLabel, targetIri, language } = assertion
+  const { isObjectProperty, propertyIri, propertyLabel, targetIri } = assertion
   const target = assertionTarget(assertion)
   const property = { iri: propertyIri, type: isObjectProperty ? "objectProperty" : "dataProperty" } as const
   return [
@@ -109,6 +115,5 @@ function assertionPieces(assertion: PropertyAssertion): readonly ManchesterPiece
     { text: propertyLabel, entity: property },
     { text: isObjectProperty ? " → " : " = " },
     { text: target, ...(targetIri && { entity: { iri: targetIri, type: "individual" } }) },
-    { text: language ? ` @${language}` : "" },
   ]
 }

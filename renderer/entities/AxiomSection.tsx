@@ -1,21 +1,8 @@
-import { Plus } from "lucide-react"
-import { type KeyboardEvent, type ReactNode, useState } from "react"
-import { classNames } from "../ui/classNames.ts"
-import { VirtualList } from "../ui/VirtualList.tsx"
+import { type ReactNode, useState } from "react"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import { AxiomRow, type AxiomRowHandlers } from "./AxiomRow.tsx"
 import type { AxiomEntry } from "./classItem.ts"
-import { focusNeighbour, focusStop } from "./rowFocus.ts"
-
-export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple"
-
-const bars: Readonly<Record<SectionTheme, string>> = {
-  blue: "border-info/40",
-  green: "border-success/40",
-  orange: "border-warning/40",
-  yellow: "border-warning/40",
-  purple: "border-individual/40",
-}
+import { SectionFrame, type SectionTheme } from "./SectionFrame.tsx"
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly title: string
@@ -31,8 +18,6 @@ interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly themeColor?: SectionTheme
   readonly renderRowFooter?: (axiom: AxiomEntry) => ReactNode
 }
-
-const rowsWithoutScrolling = 5
 
 /** A titled list of axioms. */
 export function AxiomSection({
@@ -54,7 +39,6 @@ export function AxiomSection({
     ...axioms.map(axiom => ({ axiom, isInferred: false })),
     ...(viewMode === "inferred" ? inferredAxioms : []).map(axiom => ({ axiom, isInferred: true })),
   ]
-  const isLong = rows.length > rowsWithoutScrolling
   const add = () => {
     if (isViewOnly) onViewOnlyAction?.()
     else if (onAddClick) onAddClick()
@@ -81,29 +65,15 @@ export function AxiomSection({
   )
 
   return (
-    <section aria-label={title} className={sectionSpacing(rows.length === 0 && !isAdding)}>
-      <SectionHeader
-        title={title}
-        note={isLong ? rows.length.toLocaleString() : rows.length === 0 && emptyMessage}
-        isEmpty={rows.length === 0}
-        themeColor={themeColor}
-        onAdd={onAddClick || onAdd ? add : undefined}
-      />
-      {rows.length > 0 && (
-        // What is typed between the rows needs more room.
-        <div className={classNames("flex flex-col", isLong && "max-h-48 has-[textarea]:max-h-96")}>
-          <VirtualList
-            role="list"
-            aria-label={title}
-            items={rows}
-            rowHeight={24}
-            measured
-            plainUpTo={100}
-            itemKey={({ axiom, isInferred }) => `${isInferred} ${axiom.id} ${axiom.ancestorIri ?? ""}`}
-            renderItem={({ axiom, isInferred }) => (isInferred ? inferredRow(axiom) : statedRow(axiom))}
-          />
-        </div>
-      )}
+    <SectionFrame
+      title={title}
+      rows={rows}
+      rowKey={({ axiom, isInferred }) => `${isInferred} ${axiom.id} ${axiom.ancestorIri ?? ""}`}
+      renderRow={({ axiom, isInferred }) => (isInferred ? inferredRow(axiom) : statedRow(axiom))}
+      emptyMessage={emptyMessage}
+      themeColor={themeColor}
+      onAdd={onAddClick || onAdd ? add : undefined}
+    >
       {isAdding && onAdd && (
         <div className="px-4">
           <AxiomInlineEditor
@@ -115,66 +85,6 @@ export function AxiomSection({
           />
         </div>
       )}
-    </section>
-  )
-}
-
-/** Empty sections stand close together. */
-export function sectionSpacing(isEmpty: boolean): string {
-  return isEmpty ? "my-px" : "my-2.5 first:mt-px"
-}
-
-/** With something to add the whole heading is its button. An empty section is no more than its heading. */
-export function SectionHeader({
-  title,
-  note,
-  isEmpty,
-  themeColor,
-  onAdd,
-}: {
-  readonly title: string
-  /** How many rows there are where not all are in sight, or that there are none. */
-  readonly note?: ReactNode
-  readonly isEmpty: boolean
-  readonly themeColor: SectionTheme | undefined
-  readonly onAdd: (() => void) | undefined
-}) {
-  const look = classNames(
-    "flex h-6 w-full items-center gap-2 border-l-3 pr-3 pl-[13px] text-left text-sm font-semibold",
-    isEmpty ? "text-faint" : "text-muted",
-    themeColor ? bars[themeColor] : "border-transparent [font-variant:small-caps]",
-  )
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (focusNeighbour(event)) event.preventDefault()
-  }
-  const text = (
-    <>
-      <span className="truncate">{title}</span>
-      <span className="font-normal text-faint tabular-nums">{note}</span>
-    </>
-  )
-  if (!onAdd) return <h3 className={look}>{text}</h3>
-  return (
-    <h3>
-      <button
-        type="button"
-        {...focusStop}
-        title={`Add ${title} (Enter when focused)`}
-        onClick={onAdd}
-        onKeyDown={onKeyDown}
-        className={classNames(
-          look,
-          "hover:bg-hover hover:text-ink focus-visible:bg-accent-tint focus-visible:-outline-offset-2",
-        )}
-      >
-        {text}
-        <span aria-hidden className="min-w-0 flex-1 truncate font-normal text-faint">
-          {!themeColor && (
-            <span className="opacity-0 in-focus-visible:opacity-100">(Press Enter to add)</span>
-          )}
-        </span>
-        <Plus size={14} aria-hidden className="text-faint" />
-      </button>
-    </h3>
+    </SectionFrame>
   )
 }

@@ -6,18 +6,26 @@ interface CollapsiblePanelProps {
   readonly title: string
   readonly actions?: ReactNode
   readonly defaultOpen?: boolean
+  /** Off for content whose parts scroll in themselves. */
+  readonly isScrolling?: boolean
   readonly children: ReactNode
 }
 
 /** A titled panel that folds away; long content scrolls inside it. */
-export function CollapsiblePanel({ title, actions, defaultOpen = true, children }: CollapsiblePanelProps) {
+export function CollapsiblePanel({
+  title,
+  actions,
+  defaultOpen = true,
+  isScrolling = true,
+  children,
+}: CollapsiblePanelProps) {
   const [isOpen, setOpen] = useState(defaultOpen)
   const content = useRef<HTMLDivElement>(null)
   const contentId = `panel-content-${title}`
 
   useEffect(() => {
     const element = content.current
-    if (!isOpen || !element) return
+    if (!isOpen || !isScrolling || !element) return
     // The views around scroll on only when this one has reached its end.
     const keepWheel = (event: WheelEvent) => {
       const { scrollTop, scrollHeight, clientHeight } = element
@@ -26,7 +34,7 @@ export function CollapsiblePanel({ title, actions, defaultOpen = true, children 
     }
     element.addEventListener("wheel", keepWheel)
     return () => element.removeEventListener("wheel", keepWheel)
-  }, [isOpen])
+  }, [isOpen, isScrolling])
 
   return (
     <section aria-label={title} className="border-b border-line">
@@ -49,7 +57,7 @@ export function CollapsiblePanel({ title, actions, defaultOpen = true, children 
       </div>
       <div id={contentId}>
         {isOpen && (
-          <div ref={content} className="max-h-[600px] overflow-y-auto">
+          <div ref={content} className={isScrolling ? "max-h-[600px] overflow-y-auto" : undefined}>
             {children}
           </div>
         )}

@@ -12,22 +12,22 @@ interface EditorRowProps {
   readonly mark: EntityMark
   /** The entity on the other side, else the axiom's id. */
   readonly iri: string
-  readonly isInferred: boolean
+  readonly isInferred?: boolean
   /** Keeps the buttons in sight while one of them works. */
-  readonly isBusy: boolean
+  readonly isBusy?: boolean
   /** The entity whose editor shows the row; rows of no known place have no annotations. */
-  readonly parentEntityIri: string | undefined
-  readonly projectId: string | undefined
-  readonly sectionName: string | undefined
+  readonly parentEntityIri?: string | undefined
+  readonly projectId?: string | undefined
+  readonly sectionName?: string | undefined
   /** What the axiom's own annotations are called here. */
-  readonly annotationsTitle: string
-  readonly annotationsTooltip: string
+  readonly annotationsTitle?: string
+  readonly annotationsTooltip?: string
   readonly isAnnotated?: boolean
-  readonly isViewOnly: boolean
+  readonly isViewOnly?: boolean
   /** Tells why the statement follows; an `ExplainButton`. */
   readonly explanation?: ReactNode
   /** What else can be done with the row. */
-  readonly buttons: ReactNode
+  readonly buttons?: ReactNode
   readonly tooltip?: string | undefined
   readonly className?: string
   readonly onDoubleClick?: (() => void) | undefined
@@ -42,19 +42,19 @@ const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:
 export function EditorRow({
   mark,
   iri,
-  isInferred,
-  isBusy,
+  isInferred = false,
+  isBusy = false,
   parentEntityIri,
   projectId,
   sectionName,
-  annotationsTitle,
-  annotationsTooltip,
+  annotationsTitle = "Axiom Annotations",
+  annotationsTooltip = "Axiom annotations",
   isAnnotated = false,
-  isViewOnly,
+  isViewOnly = false,
   explanation,
   buttons,
   tooltip,
-  className,
+  className = "border-transparent",
   onDoubleClick,
   onKey,
   children,

@@ -2,6 +2,7 @@ import { Plus } from "lucide-react"
 import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
 import { AnnotationList } from "./AnnotationList.tsx"
+import { CollapsiblePanel } from "./CollapsiblePanel.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 
@@ -15,40 +16,57 @@ type EntityAnnotationsProps = Pick<
 }
 
 /** An entity's annotations, with the way to a new one. */
-export function EntityAnnotations({
-  entity,
-  onAddAnnotation,
-  onEditAnnotation,
-  onDeleteAnnotation,
-  isViewOnly = false,
-  onViewOnlyAction,
-  children,
-}: EntityAnnotationsProps) {
+export function EntityAnnotations(props: EntityAnnotationsProps) {
   return (
     <section aria-label="Annotations">
       <div className="flex h-9 items-center gap-2 pr-3 pl-4">
-        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {entity.label}</h2>
-        <Button
-          size="small"
-          look="quiet"
-          title="Add annotation"
-          icon={<Plus size={14} />}
-          onClick={isViewOnly ? onViewOnlyAction : onAddAnnotation}
-        >
-          Add annotation
-        </Button>
+        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {props.entity.label}</h2>
+        <AddAnnotation {...props} />
       </div>
-      {children}
-      {entity.annotations && (
-        <AnnotationList
-          annotations={entity.annotations}
-          literals={entity.annotationLiterals}
-          onDelete={onDeleteAnnotation}
-          onEdit={onEditAnnotation}
-          isViewOnly={isViewOnly}
-          onViewOnlyAction={onViewOnlyAction}
-        />
-      )}
+      {props.children}
+      <KnownAnnotations {...props} />
     </section>
+  )
+}
+
+/** The same above a description that stands on the same page. */
+export function AnnotationsPanel(props: EntityAnnotationsProps) {
+  return (
+    <CollapsiblePanel title="Annotations" actions={<AddAnnotation {...props} />}>
+      <KnownAnnotations {...props} />
+    </CollapsiblePanel>
+  )
+}
+
+function AddAnnotation({ isViewOnly, onViewOnlyAction, onAddAnnotation }: EntityAnnotationsProps) {
+  return (
+    <Button
+      size="small"
+      look="quiet"
+      title="Add annotation"
+      icon={<Plus size={14} />}
+      onClick={isViewOnly ? onViewOnlyAction : onAddAnnotation}
+    >
+      Add annotation
+    </Button>
+  )
+}
+
+function KnownAnnotations({
+  entity,
+  onDeleteAnnotation,
+  onEditAnnotation,
+  ...access
+}: EntityAnnotationsProps) {
+  if (!entity.annotations) return null
+  return (
+    <AnnotationList
+      annotations={entity.annotations}
+      literals={entity.annotationLiterals}
+      onDelete={onDeleteAnnotation}
+      onEdit={onEditAnnotation}
+      isViewOnly={access.isViewOnly}
+      onViewOnlyAction={access.onViewOnlyAction}
+    />
   )
 }

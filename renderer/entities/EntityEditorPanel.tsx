@@ -1,8 +1,22 @@
 import { Boxes } from "lucide-react"
+import type { ComponentType } from "react"
 import { EmptyState } from "../ui/EmptyState.tsx"
+import { AnnotationPropertyEditor } from "./AnnotationPropertyEditor.tsx"
 import { ClassEditor } from "./ClassEditor.tsx"
-import { EntityOverview } from "./EntityOverview.tsx"
-import type { EntityEditorPanelProps } from "./entityEditorProps.ts"
+import { DatatypeEditor } from "./DatatypeEditor.tsx"
+import type { EntityEditorPanelProps, EntityEditorProps } from "./entityEditorProps.ts"
+import type { EntityKind } from "./entityItem.ts"
+import { IndividualEditor } from "./IndividualEditor.tsx"
+import { DataPropertyEditor, ObjectPropertyEditor } from "./PropertyEditor.tsx"
+
+const editors: Readonly<Record<EntityKind, ComponentType<EntityEditorProps>>> = {
+  Classes: ClassEditor,
+  ObjectProperties: ObjectPropertyEditor,
+  DataProperties: DataPropertyEditor,
+  AnnotationProperties: AnnotationPropertyEditor,
+  Individuals: IndividualEditor,
+  Datatypes: DatatypeEditor,
+}
 
 /** The editor of the selected entity. */
 export function EntityEditorPanel(props: EntityEditorPanelProps) {
@@ -14,10 +28,6 @@ export function EntityEditorPanel(props: EntityEditorPanelProps) {
       </EmptyState>
     )
   }
-  const editor = { ...props, item: selectedItem, projectId: projectId ?? "" }
-  return entitiesTab === "Classes" ? (
-    <ClassEditor {...editor} />
-  ) : (
-    <EntityOverview {...editor} kind={entitiesTab} />
-  )
+  const Editor = editors[entitiesTab]
+  return <Editor {...props} item={selectedItem} projectId={projectId ?? ""} />
 }

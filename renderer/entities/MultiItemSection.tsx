@@ -1,5 +1,5 @@
 import type { EntityWord } from "../../protocol/entities.ts"
-import { SectionHeader, type SectionTheme, sectionSpacing } from "./AxiomSection.tsx"
+import { SectionFrame, type SectionTheme } from "./SectionFrame.tsx"
 import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 
 interface MultiItemSectionProps
@@ -32,27 +32,30 @@ export function MultiItemSection({
   ...shared
 }: MultiItemSectionProps) {
   const row = { ...shared, entityType: itemEntityType, sectionName: title, themeColor, isViewOnly }
-  const isEmpty = items.length + inferredItems.length === 0
+  const rows = [
+    ...items.map(item => ({ item, isInferred: false })),
+    ...inferredItems.map(item => ({ item, isInferred: true })),
+  ]
   return (
-    <section aria-label={title} data-testid={`multi-section-${title}`} className={sectionSpacing(isEmpty)}>
-      <SectionHeader
-        title={title}
-        isEmpty={isEmpty}
-        themeColor={themeColor}
-        onAdd={onAddClick && (() => (isViewOnly ? onViewOnlyAction?.() : onAddClick()))}
-      />
-      {items.map(item => (
-        <SectionItemRow
-          key={item}
-          {...row}
-          item={item}
-          onEdit={isViewOnly ? undefined : onEdit}
-          onDelete={onDelete && (item => (isViewOnly ? onViewOnlyAction?.() : onDelete(item)))}
-        />
-      ))}
-      {inferredItems.map(item => (
-        <SectionItemRow key={`inferred-${item}`} {...row} item={item} isInferred />
-      ))}
-    </section>
+    <SectionFrame
+      title={title}
+      testId={`multi-section-${title}`}
+      rows={rows}
+      rowKey={({ item, isInferred }) => `${isInferred} ${item}`}
+      themeColor={themeColor}
+      onAdd={onAddClick && (() => (isViewOnly ? onViewOnlyAction?.() : onAddClick()))}
+      renderRow={({ item, isInferred }) =>
+        isInferred ? (
+          <SectionItemRow {...row} item={item} isInferred />
+        ) : (
+          <SectionItemRow
+            {...row}
+            item={item}
+            onEdit={isViewOnly ? undefined : onEdit}
+            onDelete={onDelete && (item => (isViewOnly ? onViewOnlyAction?.() : onDelete(item)))}
+          />
+        )
+      }
+    />
   )
 }

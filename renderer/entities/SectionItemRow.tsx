@@ -3,13 +3,13 @@ import { useState } from "react"
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { SectionTheme } from "./AxiomSection.tsx"
 import { relatedIri } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { ExplainButton } from "./explanations/ExplainButton.tsx"
 import { entailmentForSectionItem } from "./explanations/entailmentRequests.ts"
 import { itemEntity, itemPieces } from "./itemPieces.ts"
 import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
+import type { SectionTheme } from "./SectionFrame.tsx"
 
 export interface SectionItemRowProps {
   readonly item: string

@@ -1,4 +1,4 @@
-import { act, screen, within } from "@testing-library/react"
+import { act, fireEvent, screen, within } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { mutationService } from "../editing/mutationService.ts"
 import { undoRunController } from "../editing/undo/UndoRunController.ts"
@@ -58,7 +58,9 @@ test.each<[EntityKind, string]>([
   "%s: what is added shows at once, with its language, and an undo takes it away again",
   async (kind, name) => {
     const { pid, select, undo } = await openPeople()
-    select(kind, name)
+    await select(kind, name)
+    const tab = screen.queryByRole("tab", { name: /^Annotations/ })
+    if (tab) fireEvent.click(tab)
     const note = { property: iri("note"), value: "Bonjour", language: "fr" }
     await act(() => mutationService.changeAnnotation(pid, iri(name), { added: note }))
     await screen.findByText("Bonjour")
@@ -96,8 +98,6 @@ test("names lead to their entities, data ranges to none that do not exist", asyn
   const { select } = await openPeople()
   await select("DataProperties", "age")
   const ranges = section("Ranges (Intersection)")
-  expect(
-    ranges.getAllByRole("button", { name: /young|integer/ }).map(({ textContent }) => textContent),
-  ).toEqual(["xsd:integer"])
+  expect(ranges.getAllByTitle(/^http/).map(({ textContent }) => textContent)).toEqual(["xsd:integer"])
   ranges.getByText('{"young", "old"}')
 })

@@ -1,10 +1,10 @@
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
 import type { RelationName } from "../editing/combinedEdits.ts"
-import type { SectionTheme } from "./AxiomSection.tsx"
 import type { EntityKind } from "./entityItem.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import type { IndividualItem } from "./individualItem.ts"
 import type { PropertyItem } from "./propertyItem.ts"
+import type { SectionTheme } from "./SectionFrame.tsx"
 
 export type { RelationName }
 

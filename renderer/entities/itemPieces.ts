@@ -42,3 +42,11 @@ export function itemPieces(item: string, names?: TextNames, kind?: EntityWord): 
       })
     : highlightManchesterKeywords(relatedIri(item), names)
 }
+
+/** Names for entries of which only the IRI was told. */
+export function namesOfEntities(
+  entities: readonly { readonly id: string; readonly label: string }[],
+  type: EntityWord,
+): TextNames {
+  return Object.fromEntries(entities.map(({ id, label }) => [id, { iri: id, label, type }]))
+}

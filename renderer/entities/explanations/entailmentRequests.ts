@@ -1,9 +1,9 @@
 import type { EntityWord } from "../../../protocol/entities.ts"
 import type { EntailmentRequest, EntailmentType } from "../../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../../core/iriNames.ts"
-import type { SectionTheme } from "../AxiomSection.tsx"
 import { type AxiomEntry, isTrueFlag, relatedIri } from "../classItem.ts"
 import { targetIri } from "../itemPieces.ts"
+import type { SectionTheme } from "../SectionFrame.tsx"
 
 interface AxiomRowPlace {
   readonly parentEntityIri: string | undefined
@@ -94,6 +94,7 @@ export function entailmentForSectionItem(
     "Ranges (Intersection)": `${property}_RANGE`,
     "Equivalent To": `EQUIVALENT_${properties}`,
     "Disjoint With": `DISJOINT_${properties}`,
+    Types: "CLASS_ASSERTION",
     "Same Individual As": "SAME_INDIVIDUAL",
     "Different Individual From": "DIFFERENT_INDIVIDUALS",
   }

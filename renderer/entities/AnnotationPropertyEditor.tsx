@@ -1,0 +1,59 @@
+import { apiClient } from "../core/apiClient.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
+import { type DescriptionProps, type EditorTab, EntityEditor } from "./EntityEditor.tsx"
+import { usualTabs } from "./editorTabs.ts"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import { entityRelations } from "./entityRelations.ts"
+import { RelationSections } from "./RelationSections.tsx"
+import { relationEdits } from "./relationEdits.tsx"
+import type { UsageSource } from "./UsageTab.tsx"
+
+type Kind = "AnnotationProperties"
+
+const [annotations, description, usage] = usualTabs
+
+const tabs: readonly EditorTab<Kind>[] = [
+  { ...annotations, count: entity => annotations.count(entity) || undefined },
+  {
+    ...description,
+    count: ({ domains = [], ranges = [], superProperties = [] }) =>
+      domains.length + ranges.length + superProperties.length || undefined,
+  },
+  usage,
+]
+
+/** Everything that the ontology says about an annotation property. */
+export function AnnotationPropertyEditor(props: EntityEditorProps) {
+  return (
+    <EntityEditor
+      {...props}
+      kind="AnnotationProperties"
+      tabs={tabs}
+      startTab="annotations"
+      description={AnnotationPropertyDescription}
+      usage={annotationPropertyUsage}
+    />
+  )
+}
+
+const annotationPropertyUsage: UsageSource = {
+  read: (pid, propertyIri, signal) =>
+    apiClient.request("GET /api/ontology/annotation-properties/{pid}/usage", {
+      params: { pid },
+      query: { propertyIri, draft: draftParams().draft },
+      signal,
+    }),
+  kinds: new Map([["annotation", "annotations"]]),
+}
+
+function AnnotationPropertyDescription(props: DescriptionProps<Kind>) {
+  return (
+    <div className="flow-root pt-2 pb-6">
+      <RelationSections
+        {...props}
+        {...relationEdits(props)}
+        sections={entityRelations.AnnotationProperties}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,126 @@
+import { Trash2 } from "lucide-react"
+import type { DatatypeDefinition } from "../../protocol/entities.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
+import { isBuiltin } from "../hierarchy/builtinEntities.ts"
+import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
+import { IconButton } from "../ui/IconButton.tsx"
+import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
+import { EditorRow } from "./EditorRow.tsx"
+import { type DescriptionProps, EntityEditor } from "./EntityEditor.tsx"
+import { useEntityReading } from "./EntityReadings.ts"
+import { usualTabs } from "./editorTabs.ts"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import { ManchesterText } from "./ManchesterDefinition.tsx"
+import { highlightManchesterKeywords } from "./manchesterPieces.ts"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { SectionFrame } from "./SectionFrame.tsx"
+import type { UsageSource } from "./UsageTab.tsx"
+
+/** Everything that the ontology says about a datatype. */
+export function DatatypeEditor(props: EntityEditorProps) {
+  return (
+    <EntityEditor
+      {...props}
+      kind="Datatypes"
+      tabs={usualTabs}
+      description={DatatypeDescription}
+      usage={datatypeUsage}
+    />
+  )
+}
+
+const datatypeUsage: UsageSource = {
+  read: (pid, datatypeIri, signal) =>
+    apiClient.request("GET /api/ontology/datatypes/usage/{pid}", {
+      params: { pid },
+      query: { datatypeIri, draft: draftParams().draft },
+      signal,
+    }),
+  kinds: new Map([
+    ["range", "ranges"],
+    ["restriction", "restrictions"],
+  ]),
+  emptyText: "No usages found for this datatype",
+}
+
+/** What a datatype of the ontology's own stands for. */
+function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
+  const { subject, edits, readings, isViewOnly, onViewOnlyAction, onNavigate } = props
+  const { projectId, iri } = subject
+  const definitions = useEntityReading(
+    readings,
+    () => datatypeDefinitionsApi.listDefinitions(projectId, iri),
+    { timeLimit: 30_000, context: "The definitions could not be loaded" },
+  )
+  const add = () => {
+    if (isViewOnly) return onViewOnlyAction?.()
+    props.openPicker((_sources, onClose) => (
+      <DatatypeDefinitionDialog
+        isOpen
+        onConfirm={(value, kind) =>
+          edits.edit(() =>
+            datatypeDefinitionsApi.createDefinition(projectId, iri, value, definitionTypeOf(value, kind)),
+          )
+        }
+        onClose={onClose}
+      />
+    ))
+  }
+  const remove = ({ id }: DatatypeDefinition) => {
+    if (isViewOnly) return onViewOnlyAction?.()
+    const failure = { title: "Delete Failed", text: "Failed to delete datatype definition" }
+    return edits.editOrTell(failure, () => datatypeDefinitionsApi.deleteDefinition(projectId, id))
+  }
+  return (
+    <div className="flow-root pt-2 pb-6">
+      <ReadingFailureNotice reading={definitions} title="Definitions not ready" />
+      <SectionFrame
+        title="Datatype Definitions"
+        rows={definitions.answer ?? []}
+        rowKey={({ id }) => id}
+        themeColor="red"
+        emptyMessage={
+          definitions.answer &&
+          "No datatype definitions. Click + to add a restriction, enumeration, or range."
+        }
+        // What comes with the language is defined there.
+        onAdd={isBuiltin(iri) ? undefined : add}
+        renderRow={definition => (
+          <EditorRow
+            mark="datatype"
+            iri={definition.expression}
+            buttons={
+              <IconButton
+                size="small"
+                danger
+                label="Delete definition"
+                icon={<Trash2 size={13} />}
+                onClick={() => remove(definition)}
+              />
+            }
+          >
+            <span className="font-mono">
+              <ManchesterText
+                pieces={highlightManchesterKeywords(definition.expression, definition.names)}
+                onNavigate={onNavigate}
+              />
+            </span>
+            <span className="block text-sm text-faint">{definition.definitionType}</span>
+          </EditorRow>
+        )}
+      />
+    </div>
+  )
+}
+
+/** What kind of definition a picked datatype or a data range in Manchester syntax makes. */
+export function definitionTypeOf(
+  value: string,
+  kind: "builtin" | "expression",
+): DatatypeDefinition["definitionType"] {
+  if (kind === "builtin") return "builtin"
+  if (value.includes("[")) return "restriction"
+  if (value.includes("{")) return "enumeration"
+  return /(^|\s)or(\s|$)/i.test(value) ? "union" : "intersection"
+}

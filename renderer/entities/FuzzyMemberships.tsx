@@ -1,0 +1,35 @@
+import { localName } from "../core/iriNames.ts"
+import { EditorRow } from "./EditorRow.tsx"
+import type { IndividualItem } from "./individualItem.ts"
+import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
+import { SectionFrame } from "./SectionFrame.tsx"
+
+/** The classes to which an individual belongs to some degree. */
+export function FuzzyMemberships({
+  memberships = [],
+  onNavigate,
+}: {
+  readonly memberships: IndividualItem["fuzzyMemberships"]
+  readonly onNavigate: Navigate
+}) {
+  if (memberships.length === 0) return null
+  return (
+    <SectionFrame
+      title="Fuzzy memberships"
+      rows={memberships}
+      rowKey={({ classIri }) => classIri}
+      themeColor="purple"
+      renderRow={({ classIri: iri, degree }) => (
+        <EditorRow mark="class" iri={iri}>
+          <ManchesterText
+            pieces={[
+              { text: localName(iri), entity: { iri, type: "class" } },
+              { text: ` ${degree.toFixed(2)}` },
+            ]}
+            onNavigate={onNavigate}
+          />
+        </EditorRow>
+      )}
+    />
+  )
+}

@@ -1,0 +1,102 @@
+import { apiClient } from "../core/apiClient.ts"
+import { draftParams } from "../editing/drafts/draftRequests.ts"
+import { normalizeReasonerType } from "../editing/reasoning/reasoners.ts"
+import { Characteristics } from "./Characteristics.tsx"
+import { type DescriptionProps, EntityEditor } from "./EntityEditor.tsx"
+import { useEntityReading } from "./EntityReadings.ts"
+import { usualTabs } from "./editorTabs.ts"
+import type { EntityEditorProps } from "./entityEditorProps.ts"
+import type { EntitySubject } from "./entityItem.ts"
+import { entityRelations, type RelatedLists } from "./entityRelations.ts"
+import { namesOfEntities } from "./itemPieces.ts"
+import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
+import { RelationSections } from "./RelationSections.tsx"
+import { relationEdits } from "./relationEdits.tsx"
+import type { UsageSource } from "./UsageTab.tsx"
+
+type PropertyKind = "ObjectProperties" | "DataProperties"
+
+export function ObjectPropertyEditor(props: EntityEditorProps) {
+  return <PropertyEditor {...props} kind="ObjectProperties" />
+}
+
+export function DataPropertyEditor(props: EntityEditorProps) {
+  return <PropertyEditor {...props} kind="DataProperties" />
+}
+
+/** Everything that the ontology says about an object or data property. */
+function PropertyEditor(props: EntityEditorProps & { readonly kind: PropertyKind }) {
+  return <EntityEditor {...props} tabs={usualTabs} description={PropertyDescription} usage={propertyUsage} />
+}
+
+const propertyUsage: UsageSource = {
+  read: (pid, propertyIri, signal) =>
+    apiClient.request("GET /api/ontology/properties/usage/{pid}", {
+      params: { pid },
+      query: { propertyIri, draft: draftParams().draft },
+      signal,
+    }),
+  isGrouped: true,
+  kinds: new Map([
+    ["assertion_object", "Object assertions"],
+    ["assertion_data", "Data assertions"],
+    ["domain", "Domain"],
+    ["range", "Range"],
+    ["superProperty", "Super properties"],
+    ["subProperty", "Sub properties"],
+    ["inverse", "Inverse properties"],
+    ["equivalent", "Equivalent properties"],
+    ["disjoint", "Disjoint properties"],
+    ["propertyChain", "Property chains"],
+  ]),
+}
+
+function PropertyDescription(props: DescriptionProps<PropertyKind>) {
+  const { subject, entity, readings } = props
+  const inferred = useEntityReading(readings, signal => readInferredRelations(subject, signal), {
+    timeLimit: 45_000,
+  })
+  // A reasoner tells IRIs alone.
+  const [known, type] =
+    subject.kind === "DataProperties"
+      ? ([props.dataProperties, "dataProperty"] as const)
+      : ([props.objectProperties, "objectProperty"] as const)
+  const found = new Set(Object.values(inferred.answer ?? {}).flat())
+  const names = {
+    ...namesOfEntities(
+      known.filter(({ id }) => found.has(id)),
+      type,
+    ),
+    ...entity.names,
+  }
+  return (
+    <div className="flow-root pt-2 pb-6">
+      <Characteristics {...props} />
+      <ReadingFailureNotice reading={inferred} title="Inferred axioms unavailable" />
+      <RelationSections
+        {...props}
+        {...relationEdits(props)}
+        entity={{ ...entity, names }}
+        sections={entityRelations[subject.kind]}
+        inferred={inferred.answer ?? {}}
+      />
+    </div>
+  )
+}
+
+/** What the reasoner adds to a property's relations; in the asserted view nothing is asked. */
+async function readInferredRelations(
+  { projectId, iri, viewMode, selectedReasoner }: EntitySubject,
+  signal: AbortSignal,
+): Promise<RelatedLists> {
+  if (viewMode === "asserted") return {}
+  const answer = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-property-details", {
+    params: { pid: projectId },
+    query: { propertyIri: iri, reasonerType: normalizeReasonerType(selectedReasoner), ...draftParams() },
+    signal,
+  })
+  return {
+    equivalentProperties: answer.inferredEquivalentPropertiesAxioms ?? [],
+    superProperties: answer.inferredSubPropertyOfAxioms ?? [],
+  }
+}

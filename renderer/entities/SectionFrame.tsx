@@ -1,0 +1,140 @@
+import { Plus } from "lucide-react"
+import type { KeyboardEvent, ReactNode } from "react"
+import { classNames } from "../ui/classNames.ts"
+import { VirtualList } from "../ui/VirtualList.tsx"
+import { focusNeighbour, focusStop } from "./rowFocus.ts"
+
+export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple" | "red"
+
+const bars: Readonly<Record<SectionTheme, string>> = {
+  blue: "border-info/40",
+  green: "border-success/40",
+  orange: "border-warning/40",
+  yellow: "border-warning/40",
+  purple: "border-individual/40",
+  red: "border-datatype/40",
+}
+
+interface SectionFrameProps<Row> {
+  readonly title: string
+  readonly rows: readonly Row[]
+  readonly rowKey: (row: Row) => string
+  readonly renderRow: (row: Row) => ReactNode
+  /** Stands beside the heading of a section without rows. */
+  readonly emptyMessage?: ReactNode
+  readonly themeColor?: SectionTheme | undefined
+  /** For sections that are mostly read as a whole. */
+  readonly isTall?: boolean
+  readonly onAdd?: (() => void) | undefined
+  readonly testId?: string
+  /** Below the rows, such as a field for a new one. */
+  readonly children?: ReactNode
+}
+
+const rowsWithoutScrolling = 5
+
+/** A titled list in an entity editor. A long one tells its length and scrolls in itself. */
+export function SectionFrame<Row>({
+  title,
+  rows,
+  rowKey,
+  renderRow,
+  emptyMessage,
+  themeColor,
+  isTall = false,
+  onAdd,
+  testId,
+  children,
+}: SectionFrameProps<Row>) {
+  const isEmpty = rows.length === 0
+  const isLong = rows.length > rowsWithoutScrolling
+  return (
+    <section
+      aria-label={title}
+      data-testid={testId}
+      // Empty sections stand close together.
+      className={isEmpty && !children ? "my-px" : "my-2.5 first:mt-px"}
+    >
+      <SectionHeader
+        title={title}
+        note={isLong ? rows.length.toLocaleString() : isEmpty && emptyMessage}
+        isEmpty={isEmpty}
+        themeColor={themeColor}
+        onAdd={onAdd}
+      />
+      {!isEmpty && (
+        <div
+          className={classNames(
+            "flex flex-col",
+            // What is typed between the rows needs more room.
+            isLong && (isTall ? "max-h-96" : "max-h-48 has-[textarea]:max-h-96"),
+          )}
+        >
+          <VirtualList
+            role="list"
+            aria-label={title}
+            items={rows}
+            rowHeight={24}
+            measured
+            plainUpTo={100}
+            itemKey={rowKey}
+            renderItem={renderRow}
+          />
+        </div>
+      )}
+      {children}
+    </section>
+  )
+}
+
+/** With something to add the whole heading is its button. An empty section is no more than its heading. */
+function SectionHeader({
+  title,
+  note,
+  isEmpty,
+  themeColor,
+  onAdd,
+}: Pick<SectionFrameProps<never>, "title" | "themeColor" | "onAdd"> & {
+  /** How many rows there are where not all are in sight, or that there are none. */
+  readonly note: ReactNode
+  readonly isEmpty: boolean
+}) {
+  const look = classNames(
+    "flex h-6 w-full items-center gap-2 border-l-3 pr-3 pl-[13px] text-left text-sm font-semibold",
+    isEmpty ? "text-faint" : "text-muted",
+    themeColor ? bars[themeColor] : "border-transparent [font-variant:small-caps]",
+  )
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (focusNeighbour(event)) event.preventDefault()
+  }
+  const text = (
+    <>
+      <span className="truncate">{title}</span>
+      <span className="truncate font-normal text-faint tabular-nums">{note}</span>
+    </>
+  )
+  if (!onAdd) return <h3 className={look}>{text}</h3>
+  return (
+    <h3>
+      <button
+        type="button"
+        {...focusStop}
+        title={`Add ${title} (Enter when focused)`}
+        onClick={onAdd}
+        onKeyDown={onKeyDown}
+        className={classNames(
+          look,
+          "hover:bg-hover hover:text-ink focus-visible:bg-accent-tint focus-visible:-outline-offset-2",
+        )}
+      >
+        {text}
+        <span aria-hidden className="min-w-0 flex-1 truncate font-normal text-faint">
+          {!themeColor && (
+            <span className="opacity-0 in-focus-visible:opacity-100">(Press Enter to add)</span>
+          )}
+        </span>
+        <Plus size={14} aria-hidden className="shrink-0 text-faint" />
+      </button>
+    </h3>
+  )
+}

@@ -1,0 +1,131 @@
+import { useMemo, useState } from "react"
+import type { EntityWord, UsageEntry } from "../../protocol/entities.ts"
+import { CheckBox } from "../ui/CheckBox.tsx"
+import { classNames } from "../ui/classNames.ts"
+import { SearchInput } from "../ui/SearchInput.tsx"
+import { VirtualList } from "../ui/VirtualList.tsx"
+import type { Navigate } from "./ManchesterDefinition.tsx"
+
+export interface ShownUsages {
+  readonly entries: readonly UsageEntry[]
+  readonly kinds: ReadonlyMap<string, string>
+  /** Of the used entity. */
+  readonly label: string
+  readonly onNavigate: Navigate | undefined
+}
+
+interface UsageListProps extends ShownUsages {
+  readonly emptyText: string
+  readonly hiddenKinds: ReadonlySet<string>
+  readonly setHiddenKinds: (kinds: ReadonlySet<string>) => void
+}
+
+/** The uses of an entity in one list, with a switch for each kind. */
+export function UsageList(props: UsageListProps) {
+  const { entries, kinds, label, onNavigate, hiddenKinds, setHiddenKinds } = props
+  const [filter, setFilter] = useState("")
+  const shown = useMemo(() => {
+    const wanted = filter.toLowerCase()
+    return entries.filter(
+      entry => !hiddenKinds.has(entry.type) && nameOf(entry).toLowerCase().includes(wanted),
+    )
+  }, [entries, filter, hiddenKinds])
+  const toggle = (kind: string) => {
+    const kinds = new Set(hiddenKinds)
+    if (!kinds.delete(kind)) kinds.add(kind)
+    setHiddenKinds(kinds)
+  }
+  return (
+    <>
+      <div className="flex shrink-0 flex-col gap-2 border-b border-line px-4 py-2">
+        <div className="flex items-center gap-3">
+          <p className="min-w-0 flex-1 truncate">
+            Found <b className="font-semibold tabular-nums">{entries.length.toLocaleString()}</b> uses of{" "}
+            {label}
+          </p>
+          <SearchInput className="w-56" placeholder="Filter usages..." value={filter} onChange={setFilter} />
+        </div>
+        <fieldset className="grid grid-cols-[repeat(auto-fill,minmax(8.75rem,1fr))] gap-x-1 gap-y-0.5 text-sm">
+          <legend className="sr-only">Kinds of use</legend>
+          {[...kinds].map(([kind, name]) => {
+            const count = shown.filter(({ type }) => type === kind).length
+            return (
+              <CheckBox
+                key={kind}
+                label={`${name} (${count.toLocaleString()})`}
+                checked={!hiddenKinds.has(kind)}
+                onChange={() => toggle(kind)}
+                className={count > 0 ? "text-ink" : "text-faint"}
+              />
+            )
+          })}
+        </fieldset>
+      </div>
+      {shown.length === 0 ? (
+        <p className="px-4 py-6 text-center text-faint">{props.emptyText}</p>
+      ) : (
+        <VirtualList
+          items={shown}
+          rowHeight={44}
+          measured
+          itemKey={(_, index) => String(index)}
+          renderItem={entry => <UsageRow entry={entry} onNavigate={onNavigate} />}
+        />
+      )}
+    </>
+  )
+}
+
+function UsageRow({
+  entry,
+  onNavigate,
+}: {
+  readonly entry: UsageEntry
+  readonly onNavigate: Navigate | undefined
+}) {
+  const { type, subject, subjectType, context, value } = entry
+  return (
+    <div className="flex items-baseline gap-3 border-b border-line px-4 py-1 hover:bg-hover">
+      <span className="w-36 shrink-0 truncate text-xs text-faint uppercase">{type || "annotation"}</span>
+      <div className="min-w-0 flex-1 select-text">
+        <UsedBy name={nameOf(entry)} iri={subject} type={subjectType} onNavigate={onNavigate} />
+        {(context || value) && <div className="text-sm wrap-anywhere text-muted">{context || value}</div>}
+      </div>
+    </div>
+  )
+}
+
+/** One end of a use; an entity leads to its editor. */
+export function UsedBy({
+  name,
+  iri,
+  type,
+  onNavigate,
+  className,
+}: {
+  readonly name: string
+  readonly iri: string
+  readonly type: EntityWord | undefined
+  readonly onNavigate: Navigate | undefined
+  readonly className?: string
+}) {
+  const look = classNames("font-mono text-sm wrap-anywhere", className)
+  if (!type || !onNavigate) return <span className={look}>{name}</span>
+  return (
+    <button
+      type="button"
+      title={iri}
+      className={classNames(
+        look,
+        "cursor-pointer text-left underline decoration-line-strong underline-offset-[3px] hover:decoration-current",
+      )}
+      onClick={() => onNavigate(iri, type)}
+    >
+      {name}
+    </button>
+  )
+}
+
+function nameOf({ subjectLabel, subject }: UsageEntry): string {
+  return subjectLabel || subject || ""
+}
