@@ -15,6 +15,8 @@ const mostOfAKind = 12
  * name, one that begins like the rest of the text is offered.
  */
 export function completeExpression(open: OpenOntology, text: string): ExpressionOffer[] {
+  // A field asks as soon as somebody enters it, so that no key waits for this.
+  open.names.prepareSearch()
   const offers = new Map<string, ExpressionOffer>()
   const offer = (found: ExpressionOffer) => {
     const key = `${found.start} ${found.text}`

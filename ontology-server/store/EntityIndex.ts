@@ -22,7 +22,6 @@ export class EntityIndex {
   #topLevel = new Set<number>()
   /** Names of the standard vocabulary. */
   readonly #standard = new Set<number>()
-  /** All names by local name in lower case; put in order when one is first looked for. */
   #localNames: SortedNames | undefined
   /** What stands before the local names. */
   readonly #namespaces = new Set<string>()
@@ -258,21 +257,23 @@ export class EntityIndex {
   }
 
   *#fromLocalName(start: string, kinds: readonly EntityKind[], isWanted: (key: string) => boolean) {
-    this.#localNames ??= this.#sortLocalNames()
-    const { names, keys } = this.#localNames
+    const { names, keys } = this.sortLocalNames()
     for (let at = firstPlace(keys.length, place => keys[place]! >= start); at < keys.length; at++) {
       if (!isWanted(keys[at]!)) return
       if (kinds.some(kind => this.#isListed(names[at]!, kind))) yield names[at]!
     }
   }
 
-  #sortLocalNames(): SortedNames {
+  /** All names by local name in lower case; put in order when they are first asked for. */
+  sortLocalNames(): SortedNames {
+    if (this.#localNames) return this.#localNames
     const entries = [...this.ontology.table.names()].map(name => ({
       name,
       key: localName(this.iriOf(name)).toLowerCase(),
     }))
     entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
-    return { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
+    this.#localNames = { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
+    return this.#localNames
   }
 
   /** Classes with which the tree begins. */

@@ -116,6 +116,11 @@ export class EntityNames implements NameSource {
     return first !== undefined && this.#candidates(first, kinds).length > 0
   }
 
+  /** Does once what the first search for a name would else wait for. */
+  prepareSearch(): void {
+    for (const index of this.#indexes) index.sortLocalNames()
+  }
+
   /**
    * Some entities whose name begins like this, then some whose label holds it; of a text that is no label those whose
    * local name, prefixed name or IRI begins so.

@@ -50,6 +50,11 @@ export async function measure(): Promise<Measurement[]> {
       { name: "class tree, once the server has it", value: opened, unit: "ms", aim: "under 1000 ms" },
       { name: "expanding a class", ...(await expandClasses(page)), aim: "under 100 ms" },
       { name: "a key in the search box, the slowest", ...(await typeSearches(page)), aim: "under 50 ms" },
+      {
+        name: "how an expression can go on, after a key",
+        ...(await typeExpression(page)),
+        aim: "under 50 ms",
+      },
       { name: "memory of the page", ...(await measureMemory(page)), aim: "under 500 MB" },
     ]
   } finally {
@@ -126,6 +131,44 @@ async function typeSearches(page: Page): Promise<Figure> {
     await page.waitForTimeout(500)
   }
   return { value: await slowest.evaluate(found => found.duration), unit: "ms" }
+}
+
+/** From the key until what the server offers for it is drawn; the median of an expression's keys. */
+async function typeExpression(page: Page): Promise<Figure> {
+  const section = page.getByRole("region", { name: "SubClass Of", exact: true })
+  await section.getByRole("heading").getByRole("button").click()
+  await page.getByRole("tab", { name: "Class expression editor" }).click()
+  await page.getByRole("textbox", { name: "Class Expression" }).click()
+  const times: number[] = []
+  for (const key of "part of some renal nerve") {
+    const offer = await page.evaluateHandle(watchOffer)
+    await page.keyboard.type(key)
+    await page.waitForFunction(({ time }) => time > 0, offer)
+    times.push(await offer.evaluate(({ time }) => time))
+  }
+  await page.keyboard.press("Escape")
+  times.sort((one, other) => one - other)
+  return { value: times[times.length / 2] ?? Number.NaN, unit: "ms" }
+}
+
+/** Runs in the page: how long the next key takes until the server's answer to it is painted. */
+function watchOffer(): { time: number } {
+  const offer = { time: 0 }
+  addEventListener(
+    "keydown",
+    ({ timeStamp }) => {
+      new PerformanceObserver(async (list, observer) => {
+        const answers = list.getEntries().filter(({ name }) => name.endsWith("/expression/complete"))
+        if (!answers.some(({ startTime }) => startTime >= timeStamp)) return
+        observer.disconnect()
+        await new Promise(requestAnimationFrame)
+        await new Promise(resolve => setTimeout(resolve))
+        offer.time = performance.now() - timeStamp
+      }).observe({ type: "resource" })
+    },
+    { once: true, capture: true },
+  )
+  return offer
 }
 
 /** All that the window's process holds; only Linux tells, elsewhere it is what the page's scripts hold. */
