@@ -1,4 +1,5 @@
 import { parseBuildOptions, usageText } from "./buildOptions.ts"
+import { hasJavaBackend } from "./buildPlaces.ts"
 import {
   buildJava,
   buildJavaPatch,
@@ -21,7 +22,9 @@ async function main(args: readonly string[]): Promise<number> {
   }
   console.log(`\n=== Kelvarin Studio build-desktop ===\n${JSON.stringify(options, null, 2)}`)
 
-  if (java && patch) buildJavaPatch()
+  if (java && !hasJavaBackend)
+    console.log("\n→ no Java backend: prepare-resources lays out the project's own")
+  else if (java && patch) buildJavaPatch()
   else if (java) buildJava(quick)
   if (plugins) buildPlugins()
   if (web) buildWeb()

@@ -5,9 +5,10 @@ import { fileURLToPath } from "node:url"
 export const APP_DIR = process.env.KELVARIN_APP_DIR ?? fileURLToPath(new URL("../..", import.meta.url))
 
 /**
- * Where a backend written in Java has its modules, and how they are called. This project's own backend needs none of
- * them: `prepare-resources` lays it out.
+ * Where a backend written in Java has its modules, and how they are called. This project's own backend is none:
+ * `prepare-resources` lays it out, and without `KELVARIN_JAVA_ROOT` there is nothing to build.
  */
+export const hasJavaBackend = process.env.KELVARIN_JAVA_ROOT !== undefined
 const javaSettings = {
   root: process.env.KELVARIN_JAVA_ROOT ?? dirname(APP_DIR),
   desktop: process.env.KELVARIN_JAVA_DESKTOP ?? "desktop-app",
