@@ -1,15 +1,12 @@
-import { render, screen, waitFor, within } from "@testing-library/react"
+import { screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import type { ComponentProps } from "react"
 import { expect, test, vi } from "vitest"
-import { CollaborationContext } from "../collaboration/CollaborationContext.tsx"
-import { createCollaboration } from "../collaboration/createCollaboration.ts"
-import { AuthContext } from "../core/AuthContext.tsx"
-import { createSession } from "../core/session.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import type { RestrictionData } from "../entities/classItem.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../entities/propertyItem.ts"
 import { ClassExpressionDialog } from "./ClassExpressionDialog.tsx"
+import { button, drawDialog } from "./testDialog.tsx"
 
 const x = (name: string) => `http://x#${name}`
 const food = { id: x("Food"), label: "Food", children: [{ id: x("Pie"), label: "Pie" }], hasChildren: true }
@@ -24,25 +21,18 @@ const properties = {
 }
 
 function openDialog(props: Partial<ComponentProps<typeof ClassExpressionDialog>> = {}) {
-  const session = createSession()
   const onConfirm = vi.fn(async (_expression: string, _restriction?: RestrictionData) => {})
   const onClose = vi.fn()
-  render(
-    <AuthContext value={session}>
-      <CollaborationContext value={createCollaboration(session)}>
-        <ClassExpressionDialog
-          isOpen
-          classHierarchy={[food]}
-          {...{ properties, onConfirm, onClose }}
-          {...props}
-        />
-      </CollaborationContext>
-    </AuthContext>,
+  drawDialog(
+    <ClassExpressionDialog
+      isOpen
+      classHierarchy={[food]}
+      {...{ properties, onConfirm, onClose }}
+      {...props}
+    />,
   )
   return { onConfirm, onClose }
 }
-
-const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name })
 
 test("what was saved is not sent again after a failure", async () => {
   const user = userEvent.setup()
