@@ -28,6 +28,8 @@ export interface PageEvents {
   ontologyRollback: OntologyRollback
   remoteEditReceived: RemoteEditMessage
   ownEditReceived: RemoteEditMessage
+  /** Somebody else changed a rule, for plugins that show rules. */
+  swrlRulesUpdated: { readonly projectId: string; readonly editType: string }
   importStatusUpdate: ImportStatusRecord
   queueStatusUpdate: ImportQueueStatus
   queueStatsUpdate: ImportQueueFigures

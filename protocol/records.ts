@@ -215,7 +215,14 @@ export interface RemoteEditMessage {
   readonly username?: string
   readonly timestamp?: number
   readonly projectId?: string
+  /** The IRI of the changed entity; some senders put it into `iri`, `id` or the metadata. */
   readonly nodeId?: string
+  readonly iri?: string
+  readonly id?: string
+  /** Below which class a new one stands. */
+  readonly parent?: string
+  /** How many changes were saved. */
+  readonly appliedChanges?: number
   readonly value?: unknown
   readonly metadata?: Readonly<Record<string, unknown>>
 }

@@ -100,80 +100,83 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
         </p>
       }
     >
-      <div className="flex shrink-0 flex-col gap-2 px-4 pb-2">
-        <TextInput
-          ref={input}
-          autoFocus
-          role="combobox"
-          aria-label="Search query"
-          aria-expanded={visible.length > 0}
-          aria-controls={listId}
-          aria-activedescendant={visible.length > 0 ? `${listId}-${activeIndex}` : undefined}
-          placeholder="Search by name, IRI or annotation value"
-          icon={<Search size={13} />}
-          trailing={
-            (status === "loading" || status === "warming") && (
-              <span role="img" aria-label="Searching" className="mr-1 flex text-muted">
-                <Spinner size={13} />
-              </span>
-            )
-          }
-          value={settings.query}
-          onChange={event => change({ query: event.target.value })}
+      {/* In a low window the choices scroll away from above the hits. */}
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+        <div className="flex shrink-0 flex-col gap-2 px-4 pb-2">
+          <TextInput
+            ref={input}
+            autoFocus
+            role="combobox"
+            aria-label="Search query"
+            aria-expanded={visible.length > 0}
+            aria-controls={listId}
+            aria-activedescendant={visible.length > 0 ? `${listId}-${activeIndex}` : undefined}
+            placeholder="Search by name, IRI or annotation value"
+            icon={<Search size={13} />}
+            trailing={
+              (status === "loading" || status === "warming") && (
+                <span role="img" aria-label="Searching" className="mr-1 flex text-muted">
+                  <Spinner size={13} />
+                </span>
+              )
+            }
+            value={settings.query}
+            onChange={event => change({ query: event.target.value })}
+          />
+          <div role="group" aria-label="Entity types" className="flex flex-wrap gap-1">
+            {searchEntityTypes.map(type => {
+              const isOn = types.includes(type)
+              return (
+                <button
+                  key={type}
+                  type="button"
+                  aria-pressed={isOn}
+                  onClick={() =>
+                    change({ types: isOn ? types.filter(other => other !== type) : [...types, type] })
+                  }
+                  className={classNames(
+                    "h-6 rounded-full border px-2.5 text-sm select-none",
+                    isOn
+                      ? "border-accent bg-accent-tint text-accent"
+                      : "border-field-line text-muted hover:bg-hover hover:text-ink",
+                  )}
+                >
+                  {searchTypeGroupLabels[type]}
+                </button>
+              )
+            })}
+          </div>
+          <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
+            {choices.map(([name, label]) => (
+              <CheckBox
+                key={name}
+                label={label}
+                checked={settings[name] ?? false}
+                onChange={event => change({ [name]: event.target.checked })}
+              />
+            ))}
+            {props.allowClosure && (
+              <CheckBox
+                label="Include imports"
+                checked={settings.includesImports ?? false}
+                onChange={event => change({ includesImports: event.target.checked })}
+              />
+            )}
+          </div>
+        </div>
+        <SearchHitList
+          id={listId}
+          result={result}
+          types={types}
+          visible={visible}
+          activeIndex={activeIndex}
+          collapsedTypes={collapsedTypes}
+          onCollapsedTypesChange={props.onCollapsedTypesChange}
+          onActivate={activate}
+          onOpen={open}
+          status={<StatusLine search={search} query={settings.query.trim()} hasHits={hits.length > 0} />}
         />
-        <div role="group" aria-label="Entity types" className="flex flex-wrap gap-1">
-          {searchEntityTypes.map(type => {
-            const isOn = types.includes(type)
-            return (
-              <button
-                key={type}
-                type="button"
-                aria-pressed={isOn}
-                onClick={() =>
-                  change({ types: isOn ? types.filter(other => other !== type) : [...types, type] })
-                }
-                className={classNames(
-                  "h-6 rounded-full border px-2.5 text-sm select-none",
-                  isOn
-                    ? "border-accent bg-accent-tint text-accent"
-                    : "border-field-line text-muted hover:bg-hover hover:text-ink",
-                )}
-              >
-                {searchTypeGroupLabels[type]}
-              </button>
-            )
-          })}
-        </div>
-        <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
-          {choices.map(([name, label]) => (
-            <CheckBox
-              key={name}
-              label={label}
-              checked={settings[name] ?? false}
-              onChange={event => change({ [name]: event.target.checked })}
-            />
-          ))}
-          {props.allowClosure && (
-            <CheckBox
-              label="Include imports"
-              checked={settings.includesImports ?? false}
-              onChange={event => change({ includesImports: event.target.checked })}
-            />
-          )}
-        </div>
       </div>
-      <SearchHitList
-        id={listId}
-        result={result}
-        types={types}
-        visible={visible}
-        activeIndex={activeIndex}
-        collapsedTypes={collapsedTypes}
-        onCollapsedTypesChange={props.onCollapsedTypesChange}
-        onActivate={activate}
-        onOpen={open}
-        status={<StatusLine search={search} query={settings.query.trim()} hasHits={hits.length > 0} />}
-      />
     </ModalFrame>
   )
 }

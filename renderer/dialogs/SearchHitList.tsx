@@ -80,7 +80,7 @@ export function SearchHitList(props: SearchHitListProps) {
     )
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col border-y border-line">
+    <div className="flex min-h-52 flex-1 flex-col border-y border-line">
       <div
         aria-hidden
         className={classNames(columns, "h-7 shrink-0 border-b border-line text-sm text-faint")}

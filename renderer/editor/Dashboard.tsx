@@ -46,7 +46,7 @@ function Frame() {
       {activeTab === "Entities" && <EntityKindRow />}
       <LoadingSections />
       <ErrorBoundary key={activeTab}>
-        <main className="flex min-h-0 flex-1 flex-col md:flex-row">
+        <main className="flex min-h-0 flex-1 flex-col overflow-y-auto md:flex-row md:overflow-y-visible">
           <Suspense fallback={<LoadingTab />}>{View && <View />}</Suspense>
         </main>
       </ErrorBoundary>

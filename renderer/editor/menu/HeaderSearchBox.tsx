@@ -23,10 +23,13 @@ export function HeaderSearchBox() {
           placeholder={`${searchOntology.name}…`}
           icon={<Search size={13} />}
           value=""
-          onFocus={({ currentTarget, relatedTarget }) => {
-            // The dialog gives the focus back when it closes, and must not be opened by that.
-            if (relatedTarget instanceof HTMLElement) relatedTarget.focus({ preventScroll: true })
-            else currentTarget.blur()
+          // Without the focus it cannot get it back from the dialog, which would open that again.
+          onMouseDown={event => {
+            event.preventDefault()
+            open()
+          }}
+          onFocus={event => {
+            event.currentTarget.blur()
             open()
           }}
           onChange={event => open(event.target.value)}

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
+import { changesByOthersGroup } from "./changesByOthers.ts"
 import { bulkWriteGroup } from "./codeView/bulkWrites.ts"
 import { codeViewAssistantGroup } from "./codeView/codeViewAssistant.ts"
 import { codeViewCitationGroup } from "./codeView/codeViewCitations.ts"
@@ -75,6 +76,7 @@ export const screenGroups = [
   hierarchySearchGroup,
   annotationLabelGroup,
   changedListGroup,
+  changesByOthersGroup,
   navigationGroup,
   entitySearchGroup,
   graphRequestGroup,

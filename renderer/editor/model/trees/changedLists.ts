@@ -10,7 +10,11 @@ import type { EditorScreenModel } from "../types.ts"
 import { sourceData } from "./hierarchySources.ts"
 
 export interface ChangedListGroup {
+  /** What is to be read anew once the changes come to rest. */
+  readonly ofOntology: { readonly outdatedLists: readonly EntityCategory[] }
   readonly operations: {
+    /** Notes what a change has made out of date; many changes that come together are followed once. */
+    listsChanged(categories: readonly EntityCategory[]): Promise<void>
     /** Reads anew what a change has made out of date. */
     refreshLists(categories: readonly EntityCategory[]): Promise<void>
   }
@@ -23,7 +27,7 @@ const refreshers: Readonly<Record<EntityCategory, (model: EditorScreenModel) => 
   individuals: model => model.refreshIndividuals(),
   datatypes: model => model.refreshDatatypes(),
 }
-const everything = Object.keys(refreshers) as EntityCategory[]
+const everyCategory = Object.keys(refreshers) as EntityCategory[]
 
 const SETTLE_TIME = 400
 const OPENING_POLL = 200
@@ -35,7 +39,18 @@ function isSelectionShown(model: EditorScreenModel): boolean {
 }
 
 export const changedListGroup: ScreenGroup<ChangedListGroup> = {
-  operations: (_set, get) => ({
+  ofOntology: { outdatedLists: [] },
+  operations: (set, get) => ({
+    async listsChanged(categories) {
+      if (categories.length === 0) return
+      set(({ outdatedLists }) => ({ outdatedLists: [...new Set([...outdatedLists, ...categories])] }))
+      const { pause } = get().startRequest({ name: "changedLists" })
+      if (!(await pause(SETTLE_TIME))) return
+      const { outdatedLists } = get()
+      set({ outdatedLists: [] })
+      await get().refreshLists(outdatedLists)
+    },
+
     async refreshLists(categories) {
       // Refreshes are ignored while a file is being opened, but this change came after the file was read.
       const { pause } = get().startRequest()
@@ -68,26 +83,13 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
   effects: [
     {
       reads: model => [model.currentProjectId],
-      run({ currentProjectId }, store) {
-        const changed = new Set<EntityCategory>()
-        let timer: ReturnType<typeof setTimeout> | undefined
-        const unsubscribe = subscribeCommittedChanges(change => {
+      run: ({ currentProjectId }, store) =>
+        subscribeCommittedChanges(change => {
           if (change.projectId !== currentProjectId) return
           // A step back or forward does not say what it changes.
-          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everything
-          for (const category of affected) changed.add(category)
-          clearTimeout(timer)
-          timer = setTimeout(() => {
-            const categories = [...changed]
-            changed.clear()
-            if (categories.length > 0) void store.getState().refreshLists(categories)
-          }, SETTLE_TIME)
-        })
-        return () => {
-          clearTimeout(timer)
-          unsubscribe()
-        }
-      },
+          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everyCategory
+          void store.getState().listsChanged(affected)
+        }),
     },
   ],
 }

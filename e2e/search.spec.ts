@@ -1,0 +1,45 @@
+import { expect, storeFile, test } from "./application.ts"
+
+const ontology = `
+@prefix : <http://example.org/wine#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+<http://example.org/wine> a owl:Ontology .
+:Drink a owl:Class ; rdfs:label "Drink" .
+:Wine a owl:Class ; rdfs:label "Wine" ; rdfs:subClassOf :Drink .
+:Riesling a owl:Class ; rdfs:label "Riesling" ; rdfs:subClassOf :Wine ; rdfs:comment "Grown along the Moselle." .
+:servedWith a owl:ObjectProperty ; rdfs:label "served with" .
+`
+
+test("anything is found with one key and opened where it stands, by keyboard alone", async ({
+  window: page,
+  server,
+}) => {
+  await storeFile(server, "Cellar", "wine.ttl", ontology)
+  await page.reload()
+  await page.getByText("Cellar").click()
+  await page.getByRole("button", { name: "wine.ttl", exact: true }).click()
+  const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
+  const hits = page.getByRole("listbox", { name: "Search results" }).getByRole("option")
+  await expect(row("Drink")).toBeVisible()
+  await expect(row("Riesling")).toBeHidden()
+
+  const search = page.getByRole("combobox", { name: "Search query" })
+  await expect(async () => {
+    // The first press can come while the file is still being opened.
+    await page.keyboard.press("Control+f")
+    await expect(search).toBeFocused({ timeout: 500 })
+  }).toPass()
+  await page.keyboard.type("moselle")
+  await expect(hits).toContainText(["Riesling"])
+  await page.keyboard.press("Enter")
+  await expect(row("Riesling")).toHaveAttribute("aria-selected", "true")
+  await expect(page.getByRole("dialog")).toBeHidden()
+
+  await page.keyboard.press("Control+f")
+  await page.keyboard.type("wi")
+  await expect(hits).toHaveCount(2)
+  await page.keyboard.press("ArrowDown")
+  await page.keyboard.press("Enter")
+  await expect(row("served with")).toHaveAttribute("aria-selected", "true")
+})
