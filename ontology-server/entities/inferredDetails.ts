@@ -1,6 +1,7 @@
 import type { InferredClassAxiom, NamedEntity } from "../../protocol/routes/reasoning.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
+import { owl } from "../owl/vocabulary.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import { BOTTOM } from "../reasoning/Taxonomy.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -8,12 +9,21 @@ import { disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { hierarchiesOf } from "./reasoningRecords.ts"
 
+const owlNothing = owl("Nothing")
+/** Tells of a class that it can have no members. */
+const equalsNothing: InferredClassAxiom = {
+  id: owlNothing,
+  type: "EquivalentTo",
+  definition: "owl:Nothing",
+  isInferred: true,
+}
+
 /** What a reasoner adds to the class editor. */
 export function inferredClassDetails(open: OpenOntology, reasoned: Reasoned, iri: Iri) {
   const { classes } = reasoned.conclusions
   const group = classes.groupOf(iri)
   const isUnsatisfiable = reasoned.conclusions.isConsistent && group === BOTTOM
-  const isKnown = group !== undefined && !isUnsatisfiable
+  const isKnown = group !== undefined
   const rows = (
     type: InferredClassAxiom["type"],
     inferred: Iterable<Iri>,
@@ -25,12 +35,22 @@ export function inferredClassDetails(open: OpenOntology, reasoned: Reasoned, iri
       .map(({ iri: id, label }) => ({ id, type, definition: label, isInferred: true }))
   }
   const superclasses = isKnown ? [...classes.parents(group)].flatMap(parent => classes.members(parent)) : []
+  const statedEquivalents = equivalentRows(open, iri)
+  if (isUnsatisfiable) {
+    const isStated = statedEquivalents.some(({ id }) => id === owlNothing)
+    return {
+      inferredSubClassOfAxioms: [],
+      inferredEquivalentClassesAxioms: isStated ? [] : [equalsNothing],
+      inferredDisjointClassesAxioms: [],
+      isUnsatisfiable,
+    }
+  }
   return {
     inferredSubClassOfAxioms: rows("SubClassOf", superclasses, superclassRows(open, iri)),
     inferredEquivalentClassesAxioms: rows(
       "EquivalentTo",
       isKnown ? classes.members(group) : [],
-      equivalentRows(open, iri),
+      statedEquivalents,
     ),
     inferredDisjointClassesAxioms: rows(
       "DisjointWith",

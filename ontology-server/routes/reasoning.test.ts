@@ -98,6 +98,10 @@ test("single views tell the same", async () => {
     ],
     isUnsatisfiable: false,
   })
+  expect(await reasoner("inferred-class-details", { classIri: iri("Living") })).toMatchObject({
+    inferredEquivalentClassesAxioms: [{ id: nothing, type: "EquivalentTo" }],
+    isUnsatisfiable: true,
+  })
   expect(await reasoner("inferred-individual-types", { individualIri: iri("ann") })).toEqual({
     inferredTypes: [{ iri: iri("Parent"), label: "Parent" }],
   })

@@ -251,11 +251,15 @@ interface Asked {
   userId?: string | undefined
 }
 
-interface HierarchyAnswer extends Downgradable {
+export interface HierarchyAnswer extends Downgradable {
   readonly success: boolean
   readonly hierarchy: readonly InferredNode[]
   readonly inconsistent?: true
   readonly message?: string
+  readonly error?: string
+  /** The reasoner could not cope with the ontology; the structural one can. */
+  readonly tooLargeForReasoner?: boolean
+  readonly timeout?: boolean
 }
 
 /** Classes directly below another one. */

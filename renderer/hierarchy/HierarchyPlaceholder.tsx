@@ -56,7 +56,7 @@ export function NoRows({ kind, viewMode, searchQuery, onAdd }: NoRowsProps) {
       >
         <p>Run the reasoner to generate the inferred hierarchy</p>
         <p>
-          Go to the <b>Reasoner</b> tab and click <b>Start</b>
+          Go to the <b>Reasoner</b> menu and click <b>Start reasoner</b>
         </p>
       </EmptyState>
     )

@@ -18,7 +18,7 @@ export interface InferredTreeNode extends NamedEntity {
   readonly children?: readonly InferredTreeNode[]
   readonly hasChildren?: boolean
   readonly isUnsatisfiable?: boolean
-  readonly equivalentClasses?: readonly NamedEntity[]
+  readonly equivalentClasses?: readonly Required<NamedEntity>[]
 }
 
 export interface InferredAxiom {
@@ -39,7 +39,7 @@ interface Hierarchies {
   readonly equivalentClasses?: readonly (readonly NamedEntity[])[]
   readonly unsatisfiableClasses?: readonly NamedEntity[]
   readonly totalClasses?: number
-  readonly stats?: Readonly<Record<string, unknown>>
+  readonly stats?: object
   readonly downgradedWarning?: string
   readonly durationMs?: number
   readonly reasonerType?: string

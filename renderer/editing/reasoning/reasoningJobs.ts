@@ -1,6 +1,7 @@
+import type { JobStarted } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { readField } from "../../core/readField.ts"
+import { readField, readText } from "../../core/readField.ts"
 import {
   isReasoningPushAvailable,
   onReasoningPushStateChange,
@@ -183,6 +184,44 @@ export async function waitForReasoningJob(
     unsubscribeJob?.()
     unsubscribeState()
   }
+}
+
+interface AnswerOptions extends Pick<ReasoningJobWaitOptions, "signal" | "maxWaitMs"> {
+  /** Where the job is asked for. */
+  readonly jobUrl?: (jobId: string) => string
+  /** Where it is cancelled, unless it is the same place. */
+  readonly cancelUrl?: (jobId: string) => string
+}
+
+/** The answer itself, or that of the job which the server has made of the question. */
+export async function answerOfJob<Answer extends object>(
+  projectId: string,
+  answer: Answer,
+  {
+    jobUrl = jobId => reasoningJobUrl(projectId, jobId),
+    cancelUrl = jobUrl,
+    maxWaitMs = 600_000,
+    signal,
+  }: AnswerOptions = {},
+): Promise<Exclude<Answer, JobStarted>> {
+  const jobId = readText(answer, "jobId") ?? readText(answer, "taskId")
+  const finished = jobId
+    ? await waitForReasoningJob(projectId, jobId, {
+        signal,
+        maxWaitMs,
+        jobUrl: jobUrl(jobId),
+        cancelUrl: cancelUrl(jobId),
+        push: readField(answer, "async") === true,
+      })
+    : answer
+  // The fields of the direct answer stand beside those of a finished job.
+  return finished as Exclude<Answer, JobStarted>
+}
+
+/** Why reasoning failed, and what the server suggests. */
+export function reasoningFailureText(error: unknown, fallback: string): string {
+  const suggestion = readText(readField(error, "data"), "suggestion")
+  return [apiErrorText(error, fallback), suggestion].filter(Boolean).join(" ")
 }
 
 function statusOf({ status }: ReasoningJob): string {

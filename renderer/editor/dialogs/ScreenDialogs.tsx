@@ -11,6 +11,7 @@ import { createClass, createDatatype, createIndividual, createProperty } from ".
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
+import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
 import { compareSources, sourceNotSaved } from "./SourceDialogs.tsx"
 import { themeSettings } from "./ThemeSettings.tsx"
@@ -31,6 +32,8 @@ export const screenDialogs = {
   openFile,
   entitySearch,
   themeSettings,
+  inconsistency,
+  reasonerSettings,
   reapplyPullRequest,
   revertPullRequest,
   publishConflicts,

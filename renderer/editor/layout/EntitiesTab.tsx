@@ -20,7 +20,8 @@ export function EntitiesTab() {
 function isAwaited(model: EditorScreenModel): boolean {
   if (model.filterRecursively().length > 0) return false
   const isLoading = entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading)
-  return isLoading || model.isSearchPending
+  const isReasoning = model.isReasonerLoading || model.isLoadingInferredTree
+  return isLoading || model.isSearchPending || (viewModeOf(model) === "inferred" && isReasoning)
 }
 
 function HierarchyPane() {

@@ -2,7 +2,9 @@ import { ImportQueuePosition } from "../../accounts/ImportQueuePosition.tsx"
 import { ImportQueueStats } from "../../accounts/ImportQueueStats.tsx"
 import { cancelExport } from "../../core/exportDownload.ts"
 import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 
 /** Work of the server that goes on while the user does, in the corners of the window. */
@@ -20,17 +22,58 @@ export function ProgressChips() {
       />
       <ImportQueueStats />
       {exported && (
-        <div
-          role="status"
-          className="fixed right-4 bottom-4 z-50 flex items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised"
-        >
-          <Spinner size={13} className="text-accent" />
-          <span className="max-w-80 truncate">Exporting {exported.filename}…</span>
-          <Button size="small" onClick={() => cancelExport(exported.projectId)}>
-            Cancel
-          </Button>
-        </div>
+        <ProgressChip
+          text={`Exporting ${exported.filename}…`}
+          className="right-4"
+          action="Cancel"
+          onAction={() => cancelExport(exported.projectId)}
+        />
       )}
+      <ReasonerChip />
     </>
+  )
+}
+
+function ReasonerChip() {
+  const { reasoner, isWorking, stop } = useEditorScreen(model => ({
+    reasoner: model.selectedReasoner,
+    isWorking: model.isReasonerLoading || model.isConsistencyLoading || model.isLoadingInferredTree,
+    stop: model.stopReasoner,
+  }))
+  // Most ontologies take no time.
+  const isShown = useDelayedSpinner(isWorking, { showDelayMs: 500, minVisibleMs: 400 })
+  if (!isShown) return null
+  return (
+    <ProgressChip
+      text={`${reasoner} is reasoning…`}
+      className="left-1/2 -translate-x-1/2"
+      action="Stop"
+      onAction={() => void stop()}
+    />
+  )
+}
+
+interface ProgressChipProps {
+  readonly text: string
+  readonly className: string
+  readonly action: string
+  readonly onAction: () => void
+}
+
+function ProgressChip({ text, className, action, onAction }: ProgressChipProps) {
+  return (
+    <div
+      role="status"
+      className={classNames(
+        "fixed bottom-4 z-50 flex items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised",
+        className,
+      )}
+    >
+      <Spinner size={13} className="text-accent" />
+      <span className="max-w-80 truncate">{text}</span>
+      <Button size="small" onClick={onAction}>
+        {action}
+      </Button>
+    </div>
   )
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import { commandName, keyLabel, textIn } from "../../ui/command.ts"
 import { MenuItem } from "../../ui/Menu.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
 import type { EditorCommand } from "../model/commands.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
@@ -9,13 +10,12 @@ interface CommandItemProps {
   readonly close: () => void
   /** Stands behind the name. */
   readonly children?: ReactNode
-  readonly icon?: ReactNode
   /** The menu stays open until it is done. */
   readonly isAwaited?: boolean
 }
 
 /** The entry of a command in a menu. */
-export function CommandItem({ command, close, children, icon, isAwaited = false }: CommandItemProps) {
+export function CommandItem({ command, close, children, isAwaited = false }: CommandItemProps) {
   const store = useEditorScreenStore()
   const shown = useEditorScreen(model => ({
     name: commandName(command, model),
@@ -23,13 +23,17 @@ export function CommandItem({ command, close, children, icon, isAwaited = false 
     note: command.note?.(model),
     isOffered: command.isOffered?.(model) !== false,
     isEnabled: command.isEnabled?.(model) !== false,
+    isBusy: command.isBusy?.(model),
+    isChecked: command.isChecked?.(model),
   }))
   if (!shown.isOffered) return null
   const key = command.keys?.[0]
   return (
     <MenuItem
-      icon={icon || <command.icon size={14} />}
+      icon={shown.isBusy ? <Spinner size={14} /> : <command.icon size={14} />}
       disabled={!shown.isEnabled}
+      danger={command.isDangerous}
+      checked={shown.isChecked}
       title={shown.title}
       shortcut={shown.note ?? (key && keyLabel(key))}
       onClick={() => {

@@ -14,7 +14,6 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
   const file = useEditorScreen(model => ({
     isOpen: model.currentProjectId !== null,
     hasUnsavedChanges: model.hasUnsavedChanges,
-    isSaving: model.isSaving,
     isViewOnly: isViewOnly(model),
   }))
   const exportingFormat = useEditorScreen(model => model.exportingFormat)
@@ -24,12 +23,7 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
       <MenuCaption>File</MenuCaption>
       <CommandItem command={editorCommands.openFile} close={close} />
       <MenuDivider />
-      <CommandItem
-        command={editorCommands.save}
-        close={close}
-        icon={file.isSaving && <Spinner size={14} />}
-        isAwaited
-      >
+      <CommandItem command={editorCommands.save} close={close} isAwaited>
         {file.hasUnsavedChanges && <span className="ml-1 text-warning">•</span>}
       </CommandItem>
       <MenuItem

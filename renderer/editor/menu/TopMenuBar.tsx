@@ -10,6 +10,7 @@ import { FileMenu } from "./FileMenu.tsx"
 import { HeaderSearchBox } from "./HeaderSearchBox.tsx"
 import { HelpMenu } from "./HelpMenu.tsx"
 import { closedMenuPanels, type MenuPanels, type MenuProps } from "./menuPanels.ts"
+import { ReasonerMenu } from "./ReasonerMenu.tsx"
 import { ViewMenu } from "./ViewMenu.tsx"
 import { WindowMenu } from "./WindowMenu.tsx"
 
@@ -18,6 +19,7 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
   { title: "File", Menu: FileMenu },
   { title: "Edit", Menu: EditMenu },
   { title: "View", Menu: ViewMenu },
+  { title: "Reasoner", Menu: ReasonerMenu },
   { title: "Window", Menu: WindowMenu },
   { title: "Help", Menu: HelpMenu },
 ]

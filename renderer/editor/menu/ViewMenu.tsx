@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react"
+import { useState } from "react"
 import { localName } from "../../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../../editing/preferencesService.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -6,6 +6,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { MenuChoice } from "./MenuChoice.tsx"
 import { MenuCaption, MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 
@@ -36,13 +37,17 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
   return (
     <MenuPanel label="View">
       <MenuCaption>Rendering</MenuCaption>
-      <Choice isChosen={view.displayMode === "label"} onClick={() => choose("label")} note="(rdfs:label)">
+      <MenuChoice isChosen={view.displayMode === "label"} onClick={() => choose("label")} note="(rdfs:label)">
         Render by label
-      </Choice>
-      <Choice isChosen={view.displayMode === "id"} onClick={() => choose("id")} note="(local name from IRI)">
+      </MenuChoice>
+      <MenuChoice
+        isChosen={view.displayMode === "id"}
+        onClick={() => choose("id")}
+        note="(local name from IRI)"
+      >
         Render by ID
-      </Choice>
-      <Choice
+      </MenuChoice>
+      <MenuChoice
         isChosen={view.displayMode === "annotation"}
         onClick={() =>
           setPanels(before => ({ ...before, annotationProperties: !before.annotationProperties }))
@@ -50,7 +55,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
         note={panels.annotationProperties ? "▾" : "▸"}
       >
         Render by annotation property
-      </Choice>
+      </MenuChoice>
       {panels.annotationProperties && (
         <div className="max-h-52 overflow-y-auto pl-5">
           {view.annotationProperties.length === 0 && (
@@ -75,7 +80,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
           ))}
         </div>
       )}
-      <Choice
+      <MenuChoice
         isChosen={view.displayMode === "custom"}
         onClick={() => {
           store.setState({ displayMode: "custom" })
@@ -84,7 +89,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
         }}
       >
         Custom rendering...
-      </Choice>
+      </MenuChoice>
       {panels.labelTemplate && (
         <div className="flex flex-col gap-1.5 py-1 pr-2 pl-8 text-sm text-faint">
           <span>
@@ -115,7 +120,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
           ["active", "Show only active ontology"],
         ] as const
       ).map(([importsScope, text]) => (
-        <Choice
+        <MenuChoice
           key={importsScope}
           isChosen={view.importsScope === importsScope}
           onClick={() => {
@@ -124,40 +129,8 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
           }}
         >
           {text}
-        </Choice>
+        </MenuChoice>
       ))}
     </MenuPanel>
-  )
-}
-
-function Choice({
-  isChosen,
-  note,
-  onClick,
-  children,
-}: {
-  readonly isChosen: boolean
-  readonly note?: string
-  readonly onClick: () => void
-  readonly children: ReactNode
-}) {
-  return (
-    <MenuItem
-      role="menuitemradio"
-      aria-checked={isChosen}
-      shortcut={note}
-      onClick={onClick}
-      icon={
-        <span
-          aria-hidden
-          className={classNames(
-            "size-2.5 rounded-full border",
-            isChosen ? "border-accent bg-accent" : "border-field-line",
-          )}
-        />
-      }
-    >
-      {children}
-    </MenuItem>
   )
 }

@@ -7,6 +7,11 @@ import type { EditorScreenModel } from "./types.ts"
 export interface EditorCommand extends Command<EditorScreenModel> {
   /** What stands beside its name in a menu, in place of a key. */
   readonly note?: (model: EditorScreenModel) => string | undefined
+  /** It is under way. */
+  readonly isBusy?: (model: EditorScreenModel) => boolean
+  /** It turns something on and off. */
+  readonly isChecked?: (model: EditorScreenModel) => boolean
+  readonly isDangerous?: boolean
 }
 
 const draftSaveDisabledMessage =
@@ -35,6 +40,7 @@ export const editorCommands = {
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
     icon: Save,
+    isBusy: model => model.isSaving,
     isEnabled: model =>
       !draftMode(model) && model.hasUnsavedChanges && !model.isSaving && model.currentProjectId !== null,
     run: model => model.handleSave(),

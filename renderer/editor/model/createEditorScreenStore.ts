@@ -33,7 +33,9 @@ import { projectListGroup } from "./files/projectLists.ts"
 import { screenLifeGroup, startProject } from "./files/screenLife.ts"
 import { hostMessageGroup } from "./hostMessages.ts"
 import { noticeGroup } from "./notices.ts"
-import { reasonerGroup } from "./reasoner.ts"
+import { consistencyGroup } from "./reasoner/consistency.ts"
+import { inferredTreeGroup } from "./reasoner/inferredTrees.ts"
+import { reasonerGroup } from "./reasoner/reasonerRuns.ts"
 import { requestGroup } from "./requests.ts"
 import type { GroupParts, ScreenGroup } from "./screenGroup.ts"
 import { startValues } from "./screenGroup.ts"
@@ -55,7 +57,6 @@ export const screenGroups = [
   noticeGroup,
   dialogGroup,
   editorTabGroup,
-  reasonerGroup,
   shortcutGroup,
   hostMessageGroup,
 
@@ -78,6 +79,10 @@ export const screenGroups = [
   changedListGroup,
   changesByOthersGroup,
   navigationGroup,
+
+  reasonerGroup,
+  consistencyGroup,
+  inferredTreeGroup,
   entitySearchGroup,
   graphRequestGroup,
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { AxiomEntry } from "../classItem.ts"
+import { type AxiomEntry, OWL_NOTHING } from "../classItem.ts"
 import { entailmentForAxiomRow, entailmentForSectionItem } from "./entailmentRequests.ts"
 
 const pizza = "http://x.org/menu#Pizza"
@@ -23,6 +23,11 @@ test.each<[string, AxiomEntry, object | undefined]>([
     "a superclass with a suffix",
     { id: `${other}|||1`, type: "SubClassOf" },
     { entailmentType: "SUBCLASS_OF", subjectIri: pizza, targetIri: other },
+  ],
+  [
+    "a class without members",
+    { id: OWL_NOTHING, type: "EquivalentTo" },
+    { entailmentType: "UNSATISFIABLE_CLASS", subjectIri: pizza },
   ],
   [
     "some",

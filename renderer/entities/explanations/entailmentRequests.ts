@@ -1,7 +1,7 @@
 import type { EntityWord } from "../../../protocol/entities.ts"
 import type { EntailmentRequest, EntailmentType } from "../../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, relatedIri } from "../classItem.ts"
+import { type AxiomEntry, isTrueFlag, OWL_NOTHING, relatedIri } from "../classItem.ts"
 import { targetIri } from "../itemPieces.ts"
 import type { SectionTheme } from "../SectionFrame.tsx"
 
@@ -25,6 +25,9 @@ export function entailmentForAxiomRow(
   const related = relatedIri(axiom.id)
   if (axiom.type === "Instance" && isHttpIri(related)) {
     return { entailmentType: "CLASS_ASSERTION", subjectIri: related, targetIri: parentEntityIri }
+  }
+  if (related === OWL_NOTHING && axiom.type !== "DisjointWith") {
+    return { entailmentType: "UNSATISFIABLE_CLASS", subjectIri: parentEntityIri }
   }
   const isExpression = isTrueFlag(axiom.isRestriction) || isTrueFlag(axiom.isComplex)
   const relation = namedRelations[axiom.type ?? ""]

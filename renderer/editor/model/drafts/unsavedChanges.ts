@@ -59,6 +59,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
         if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < SAME_EDIT)) return
         lastMark = { projectId, at: now }
         invalidateReasonerSnapshots({ projectId })
+        get().followEdit()
         if (!isPublicEditing()) {
           set({ hasUnsavedChanges: true })
           void countLater()

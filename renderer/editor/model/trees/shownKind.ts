@@ -30,17 +30,19 @@ export interface ShownKindGroup {
   }
 }
 
+export const allAsserted: ShownKindGroup["ofOntology"]["hierarchyViewModes"] = {
+  Classes: "asserted",
+  ObjectProperties: "asserted",
+  DataProperties: "asserted",
+  AnnotationProperties: "asserted",
+  Datatypes: "asserted",
+  Individuals: "asserted",
+}
+
 export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
   ofOntology: {
     selectedItem: null,
-    hierarchyViewModes: {
-      Classes: "asserted",
-      ObjectProperties: "asserted",
-      DataProperties: "asserted",
-      AnnotationProperties: "asserted",
-      Datatypes: "asserted",
-      Individuals: "asserted",
-    },
+    hierarchyViewModes: allAsserted,
     loadedEntityRequests: new Set(),
   },
   ofScreen: { entitiesTab: "Classes" },

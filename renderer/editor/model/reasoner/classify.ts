@@ -1,0 +1,102 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import {
+  type ClassificationResult,
+  classTreeOf,
+  dataPropertyTreeOf,
+  type InferredAxiom,
+  inferredAxiomCount,
+  inferredAxiomsOf,
+  objectPropertyTreeOf,
+  snapshotToClassification,
+} from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
+import { answerOfJob, dlQueryJobUrl, reasoningMaxWaitMs } from "../../../editing/reasoning/reasoningJobs.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
+import { addNothingBranch, depthListToTree } from "../../../hierarchy/inferredTree.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { InferredTrees } from "./inferredTrees.ts"
+import { findSnapshot } from "./reasoningWork.ts"
+
+/** What a reasoner has found out about a whole ontology. */
+export interface Classified {
+  readonly result: ClassificationResult
+  readonly trees: InferredTrees
+  /** Undefined where they have to be asked for. */
+  readonly axioms?: InferredAxioms
+}
+
+export interface InferredAxioms {
+  readonly inferredAxioms: readonly InferredAxiom[]
+  /** The list may hold only the first of them. */
+  readonly inferredAxiomsTotal: number
+}
+
+/** Has a reasoner think about the ontology, or takes what it has found out already. */
+export async function classify(request: ScreenRequest, reasoner: string): Promise<Classified> {
+  const snapshot = await findSnapshot(request, reasoner)
+  if (snapshot) {
+    return {
+      result: snapshotToClassification(snapshot),
+      trees: {
+        Classes: classTreeOf(snapshot),
+        ObjectProperties: objectPropertyTreeOf(snapshot),
+        DataProperties: dataPropertyTreeOf(snapshot),
+      },
+      axioms: {
+        inferredAxioms: inferredAxiomsOf(snapshot),
+        inferredAxiomsTotal: inferredAxiomCount(snapshot),
+      },
+    }
+  }
+  const result = await classifyOntology(request, reasoner)
+  const { classHierarchy, unsatisfiableClasses, objectPropertyHierarchy, dataPropertyHierarchy } = result
+  const objectRoot = { id: TOP_OBJECT_PROPERTY, label: "owl:topObjectProperty" }
+  const dataRoot = { id: TOP_DATA_PROPERTY, label: "owl:topDataProperty" }
+  return {
+    result,
+    trees: {
+      Classes: addNothingBranch(depthListToTree(classHierarchy), unsatisfiableClasses),
+      ObjectProperties: depthListToTree(objectPropertyHierarchy, objectRoot),
+      DataProperties: depthListToTree(dataPropertyHierarchy, dataRoot),
+    },
+  }
+}
+
+async function classifyOntology(
+  { projectId, signal }: ScreenRequest,
+  reasoner: string,
+): Promise<ClassificationResult> {
+  const answer = await apiClient.request("POST /plugin-service/api/reasoner/{pid}/classify", {
+    params: { pid: projectId },
+    body: { reasonerType: normalizeReasonerType(reasoner), ...draftParams() },
+    signal,
+  })
+  const found: ClassificationResult & { readonly error?: string } = await answerOfJob(projectId, answer, {
+    signal,
+    maxWaitMs: reasoningMaxWaitMs,
+    jobUrl: jobId =>
+      `/plugin-service/api/reasoner/${encodeURIComponent(projectId)}/classify/status/${encodeURIComponent(jobId)}`,
+    cancelUrl: dlQueryJobUrl,
+  })
+  if (found.error || found.success === false) {
+    throw new Error(found.error || found.message || "The reasoner gave no result.")
+  }
+  return found
+}
+
+/** The statements that follow and that nobody has made. */
+export async function findInferredAxioms(
+  { projectId, signal }: ScreenRequest,
+  reasoner: string,
+): Promise<InferredAxioms> {
+  const answer = await apiClient.request("GET /plugin-service/api/reasoner/{pid}/inferred-axioms", {
+    params: { pid: projectId },
+    query: { reasonerType: normalizeReasonerType(reasoner), ...draftParams() },
+    signal,
+  })
+  const { axioms = [], totalInferredAxioms = axioms.length } = await answerOfJob(projectId, answer, {
+    signal,
+  })
+  return { inferredAxioms: axioms, inferredAxiomsTotal: totalInferredAxioms }
+}

@@ -1,0 +1,134 @@
+import type { InconsistencyReport } from "../../../../protocol/routes/reasoning.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import { type ConsistencyResult, snapshotToConsistency } from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import {
+  cachedReasonerSnapshot,
+  invalidateReasonerSnapshots,
+  reasonerSnapshotScope,
+} from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
+import {
+  answerOfJob,
+  dlQueryJobUrl,
+  isReasoningCancelled,
+  reasoningFailureText,
+} from "../../../editing/reasoning/reasoningJobs.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import { startReasoning } from "./reasoningWork.ts"
+
+/** Whether the ontology contradicts itself, and why. */
+export interface ConsistencyGroup {
+  readonly ofOntology: {
+    readonly consistencyResult: (Partial<ConsistencyResult> & { readonly error?: string }) | null
+    readonly isConsistencyLoading: boolean
+    /** What the dialog "inconsistency" shows; it waits while there is neither. */
+    readonly inconsistencyExplanation: {
+      readonly data?: Partial<InconsistencyReport>
+      readonly error?: string
+    }
+  }
+  readonly operations: {
+    checkConsistency(): Promise<void>
+    explainInconsistency(): Promise<void>
+  }
+}
+
+export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
+  ofOntology: { consistencyResult: null, isConsistencyLoading: false, inconsistencyExplanation: {} },
+  operations: (_set, get) => {
+    const question = ({ projectId: pid, signal }: ScreenRequest) => ({
+      params: { pid },
+      body: { reasonerType: normalizeReasonerType(get().selectedReasoner), ...draftParams() },
+      signal,
+    })
+    const isOntologyOpen = () => {
+      if (get().currentProjectId) return true
+      notificationService.error("No Ontology Loaded", "Please load an ontology first")
+      return false
+    }
+
+    async function findConsistency(request: ScreenRequest): Promise<Partial<ConsistencyResult>> {
+      const { projectId, signal } = request
+      const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(projectId, get().selectedReasoner))
+      if (snapshot) return snapshotToConsistency(snapshot, projectId)
+      const route = "POST /plugin-service/api/reasoner/{pid}/consistency"
+      const answer = await apiClient.request(route, question(request))
+      return answerOfJob(projectId, answer, { signal, jobUrl: dlQueryJobUrl })
+    }
+
+    return {
+      async checkConsistency() {
+        if (!isOntologyOpen()) return
+        const { selectedReasoner } = get()
+        const request = startReasoning(get(), "consistency")
+        request.set({ isConsistencyLoading: true })
+        try {
+          const result = await request.answer(findConsistency(request))
+          if (!result || result.stale) return
+          const verdict = verdictOf(result)
+          // Neither a failure nor silence means that all is well.
+          if (verdict === undefined) throw new Error(reasonIn(result))
+          request.set({ consistencyResult: result })
+          if (verdict) {
+            const text = `${selectedReasoner} reports the ontology is consistent`
+            notificationService.success("Consistency Checked", text)
+          } else {
+            notificationService.error("Ontology Inconsistent", "Open the explanation to inspect the causes.")
+          }
+        } catch (error) {
+          if (isReasoningCancelled(error)) return
+          console.error("[Dashboard] Consistency check failed:", error)
+          const text = reasoningFailureText(error, "Consistency check failed for an unknown reason.")
+          request.set({ consistencyResult: { error: text } })
+          notificationService.error("Consistency Check Failed", text)
+        } finally {
+          request.set({ isConsistencyLoading: false })
+        }
+      },
+
+      async explainInconsistency() {
+        if (!isOntologyOpen()) return
+        const request = startReasoning(get(), "inconsistency")
+        const { projectId, signal } = request
+        request.set({ inconsistencyExplanation: {} })
+        get().openDialog("inconsistency")
+        try {
+          const route = "POST /plugin-service/api/reasoner/{pid}/explain-inconsistency"
+          const report = await request.answer(
+            apiClient
+              .request(route, question(request))
+              .then(answer => answerOfJob(projectId, answer, { signal, jobUrl: dlQueryJobUrl })),
+          )
+          if (!report) return
+          if (report.isConsistent) {
+            request.set({ reasonerBundle: null })
+            invalidateReasonerSnapshots({ projectId })
+            void get().checkConsistency()
+          }
+          request.set({ inconsistencyExplanation: { data: report } })
+          notificationService.info("Explanation Ready", "Review the inconsistency report.")
+        } catch (error) {
+          if (isReasoningCancelled(error)) return
+          console.error("[Dashboard] Explain inconsistency failed:", error)
+          const text = reasoningFailureText(error, "Failed to explain inconsistency for an unknown reason.")
+          request.set({ inconsistencyExplanation: { error: text } })
+          notificationService.error("Explain Inconsistency Failed", text)
+        }
+      },
+    }
+  },
+}
+
+/** Undefined when the server did not say. */
+function verdictOf({ consistent, isConsistent }: Partial<ConsistencyResult>): boolean | undefined {
+  if (consistent === false || isConsistent === false) return false
+  return consistent || isConsistent || undefined
+}
+
+function reasonIn(answer: { readonly error?: unknown; readonly message?: unknown }): string | undefined {
+  const reason = answer.error || answer.message
+  return typeof reason === "string" ? reason : undefined
+}

@@ -1,0 +1,294 @@
+import type { HierarchyAnswer } from "../../../../protocol/routes/reasoning.ts"
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { failureStatus, listIn } from "../../../core/serverAnswers.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import {
+  classTreeOf,
+  dataPropertyTreeOf,
+  inconsistencyMessage,
+  objectPropertyTreeOf,
+  type ReasonerSnapshot,
+} from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import { ReasonerSnapshotError } from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { normalizeReasonerType, type ReasonerType } from "../../../editing/reasoning/reasoners.ts"
+import {
+  answerOfJob,
+  isReasoningCancelled,
+  ReasoningJobFailedError,
+  ReasoningJobTimeoutError,
+} from "../../../editing/reasoning/reasoningJobs.ts"
+import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../entities/classItem.ts"
+import type { DatatypeItem } from "../../../entities/datatypeItem.ts"
+import type { IndividualItem } from "../../../entities/individualItem.ts"
+import type { PropertyItem, PropertyType } from "../../../entities/propertyItem.ts"
+import { mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import { viewModeOf } from "../trees/hierarchySources.ts"
+import type { EditorScreenModel } from "../types.ts"
+import { findSnapshot, startReasoning } from "./reasoningWork.ts"
+
+/** The tree or list of each kind of entity as the chosen reasoner sees it. */
+export interface InferredTreeGroup {
+  readonly ofOntology: {
+    readonly inferredClassHierarchy: readonly ClassItem[]
+    readonly inferredObjectPropertyHierarchy: readonly PropertyItem[]
+    readonly inferredDataPropertyHierarchy: readonly PropertyItem[]
+    readonly inferredAnnotationPropertyHierarchy: readonly PropertyItem[]
+    readonly inferredIndividuals: readonly IndividualItem[]
+    readonly inferredDatatypes: readonly DatatypeItem[]
+    readonly isLoadingInferredTree: boolean
+  }
+  readonly operations: {
+    loadInferredClassHierarchy(): Promise<void>
+    loadInferredObjectPropertyHierarchy(): Promise<void>
+    loadInferredDataPropertyHierarchy(): Promise<void>
+    loadInferredAnnotationProperties(): Promise<void>
+    loadInferredDatatypes(): Promise<void>
+    loadInferredIndividuals(): Promise<void>
+  }
+}
+
+export type TreeKind = "Classes" | "ObjectProperties" | "DataProperties"
+
+/** A node as servers write it: an entity's IRI may be its id. */
+interface SentNode
+  extends Partial<Pick<ClassItem, "id" | "label" | "hasChildren" | "isUnsatisfiable" | "equivalentClasses">> {
+  readonly iri?: string
+  readonly children?: readonly SentNode[]
+}
+
+export type InferredTrees = Readonly<Record<TreeKind, readonly SentNode[]>>
+
+interface InferredTree {
+  readonly route: `GET /api/ontology/{pid}/reasoner/inferred-${"class" | "object-property" | "data-property"}-hierarchy`
+  readonly ofSnapshot: (snapshot: ReasonerSnapshot) => readonly SentNode[]
+  readonly shown: (model: EditorScreenModel) => readonly unknown[]
+  readonly load: (model: EditorScreenModel) => Promise<void>
+  /** What the model shows for the nodes. */
+  readonly show: (nodes: readonly SentNode[], model: EditorScreenModel) => Partial<EditorScreenModel>
+}
+
+const inferredTrees: Readonly<Record<TreeKind, InferredTree>> = {
+  Classes: {
+    route: "GET /api/ontology/{pid}/reasoner/inferred-class-hierarchy",
+    ofSnapshot: classTreeOf,
+    shown: model => model.inferredClassHierarchy,
+    load: model => model.loadInferredClassHierarchy(),
+    show: (nodes, { instanceCounts }) => ({
+      inferredClassHierarchy: mergeInstanceCounts(nodes.map(classNode), instanceCounts),
+    }),
+  },
+  ObjectProperties: {
+    route: "GET /api/ontology/{pid}/reasoner/inferred-object-property-hierarchy",
+    ofSnapshot: objectPropertyTreeOf,
+    shown: model => model.inferredObjectPropertyHierarchy,
+    load: model => model.loadInferredObjectPropertyHierarchy(),
+    show: nodes => ({ inferredObjectPropertyHierarchy: propertyNodes(nodes, "ObjectProperty") }),
+  },
+  DataProperties: {
+    route: "GET /api/ontology/{pid}/reasoner/inferred-data-property-hierarchy",
+    ofSnapshot: dataPropertyTreeOf,
+    shown: model => model.inferredDataPropertyHierarchy,
+    load: model => model.loadInferredDataPropertyHierarchy(),
+    show: nodes => ({ inferredDataPropertyHierarchy: propertyNodes(nodes, "DatatypeProperty") }),
+  },
+}
+
+/** HermiT would take too long for more triples than this. */
+const mostTriplesForHermit = 500_000
+
+export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
+  ofOntology: {
+    inferredClassHierarchy: [],
+    inferredObjectPropertyHierarchy: [],
+    inferredDataPropertyHierarchy: [],
+    inferredAnnotationPropertyHierarchy: [],
+    inferredIndividuals: [],
+    inferredDatatypes: [],
+    isLoadingInferredTree: false,
+  },
+  operations: (set, get) => {
+    const underWay = new Map<string, Promise<void>>()
+
+    /** Whoever asks for a tree that is on its way waits for that one. */
+    function load(kind: TreeKind): Promise<void> {
+      const { currentProjectId, selectedReasoner, metadata } = get()
+      if (!currentProjectId) return Promise.resolve()
+      const key = `${currentProjectId} ${kind} ${selectedReasoner}`
+      const loading =
+        underWay.get(key) ??
+        readTree(kind, selectedReasoner, Number(metadata?.tripleCount)).finally(() => {
+          underWay.delete(key)
+          set({ isLoadingInferredTree: underWay.size > 0 })
+        })
+      underWay.set(key, loading)
+      return loading
+    }
+
+    async function readTree(kind: TreeKind, reasoner: string, tripleCount: number): Promise<void> {
+      const request = startReasoning(get(), `inferred${kind}`)
+      request.set({ isLoadingInferredTree: true })
+      const show = (nodes: readonly SentNode[]) =>
+        request.set(model => inferredTrees[kind].show(nodes, model))
+      const type = normalizeReasonerType(reasoner)
+      const isTooMuch = type === "HERMIT" && tripleCount > mostTriplesForHermit
+      try {
+        const answer = await request.answer(findTree(request, kind, reasoner, isTooMuch ? "ELK" : type))
+        if (!answer) return
+        const reason = answer.inconsistent ? inconsistencyMessage({ inconsistency: answer }) : refusal(answer)
+        if (reason) notifyUser(reason, "error")
+        show(reason || answer.timeout ? [] : (listIn<SentNode>(answer, "hierarchy") ?? []))
+      } catch (error) {
+        if (isReasoningCancelled(error)) return
+        console.error(`[Dashboard] Failed to load the inferred tree of ${kind}:`, error)
+        show([])
+        if (error instanceof ReasonerSnapshotError) notifyUser(error.message, "error")
+        if (failureStatus(error) === 429) notifyUser(apiErrorText(error, busyText), "warning")
+      }
+    }
+
+    async function readList(
+      path: "annotation-property-hierarchy" | "datatypes" | "individuals",
+      show: (answer: unknown) => Partial<EditorScreenModel>,
+    ): Promise<void> {
+      const request = get().startRequest({ name: `inferred ${path}` })
+      const question = {
+        params: { pid: request.projectId },
+        query: { reasonerType: normalizeReasonerType(get().selectedReasoner), ...draftParams() },
+        signal: request.signal,
+      }
+      try {
+        const route = `GET /api/ontology/{pid}/reasoner/inferred-${path}` as const
+        const answer = await request.answer(apiClient.request(route, question))
+        if (answer) request.set(show(answer))
+      } catch (error) {
+        console.error(`[Dashboard] Failed to load the inferred ${path}:`, error)
+        request.set(show({}))
+      }
+    }
+
+    return {
+      loadInferredClassHierarchy: () => load("Classes"),
+      loadInferredObjectPropertyHierarchy: () => load("ObjectProperties"),
+      loadInferredDataPropertyHierarchy: () => load("DataProperties"),
+      loadInferredAnnotationProperties: () =>
+        readList("annotation-property-hierarchy", answer => ({
+          inferredAnnotationPropertyHierarchy: listIn(answer, "hierarchy") ?? [],
+        })),
+      loadInferredDatatypes: () =>
+        readList("datatypes", answer => ({ inferredDatatypes: listIn(answer, "datatypes") ?? [] })),
+      loadInferredIndividuals: () =>
+        readList("individuals", answer => ({ inferredIndividuals: listIn(answer, "individuals") ?? [] })),
+    }
+  },
+  effects: [
+    {
+      reads: model => [
+        model.currentProjectId,
+        model.activeEditorTab,
+        model.entitiesTab,
+        model.selectedReasoner,
+        viewModeOf(model),
+      ],
+      run(model) {
+        const { entitiesTab: kind } = model
+        if (model.activeEditorTab !== "Entities" || viewModeOf(model) === "asserted" || !isTreeKind(kind))
+          return
+        const { shown, load } = inferredTrees[kind]
+        if (shown(model).length === 0) void load(model)
+      },
+    },
+  ],
+}
+
+/** What the model shows of what a reasoner has found; a tree that it did not send stays as it was. */
+export function showInferredTrees(
+  trees: InferredTrees,
+  model: EditorScreenModel,
+): Partial<EditorScreenModel> {
+  const kinds = Object.keys(inferredTrees).filter(isTreeKind)
+  const shown = kinds.map(kind =>
+    trees[kind].length > 0 ? inferredTrees[kind].show(trees[kind], model) : {},
+  )
+  return Object.assign({}, ...shown)
+}
+
+/** Asks for the trees that a reasoner's result did not hold. */
+export async function loadMissingTrees(model: EditorScreenModel): Promise<void> {
+  const missing = Object.values(inferredTrees).filter(({ shown }) => shown(model).length === 0)
+  await Promise.all(missing.map(({ load }) => load(model)))
+}
+
+const busyText = "Too many reasoning jobs are queued for this project. Try again shortly."
+
+function isTreeKind(kind: string): kind is TreeKind {
+  return kind in inferredTrees
+}
+
+/** A tree from everything that the reasoner has found, or asked for alone where the server has no such thing. */
+async function findTree(
+  request: ScreenRequest,
+  kind: TreeKind,
+  reasoner: string,
+  type: ReasonerType,
+): Promise<Partial<HierarchyAnswer>> {
+  const snapshot = await findSnapshot(request, reasoner).catch(error => {
+    if (!(error instanceof ReasoningJobTimeoutError) || type === "STRUCTURAL") throw error
+    return findSnapshot(request, "STRUCTURAL")
+  })
+  if (!snapshot) return askForTree(request, kind, type)
+  if (snapshot.consistent === false) return { ...snapshot.inconsistency, inconsistent: true }
+  return { hierarchy: inferredTrees[kind].ofSnapshot(snapshot) as HierarchyAnswer["hierarchy"] }
+}
+
+async function askForTree(
+  request: ScreenRequest,
+  kind: TreeKind,
+  reasonerType: ReasonerType,
+): Promise<Partial<HierarchyAnswer>> {
+  const { projectId, signal } = request
+  const sent = await apiClient.request(inferredTrees[kind].route, {
+    params: { pid: projectId },
+    query: { reasonerType, ...draftParams() },
+    signal,
+  })
+  const answer: Partial<HierarchyAnswer> = await answerOfJob(projectId, sent, { signal }).catch(error => {
+    if (error instanceof ReasoningJobTimeoutError) return { timeout: true }
+    if (error instanceof ReasoningJobFailedError) return { success: false, error: error.message }
+    throw error
+  })
+  const hasGivenUp = answer.timeout || (kind === "Classes" && answer.tooLargeForReasoner)
+  return hasGivenUp && !refusal(answer) && reasonerType !== "STRUCTURAL"
+    ? askForTree(request, kind, "STRUCTURAL")
+    : answer
+}
+
+function refusal({ success, message, error }: Partial<HierarchyAnswer>): string | undefined {
+  return success === false ? message || error : undefined
+}
+
+function classNode({ id, iri, label, children = [], ...node }: SentNode): ClassItem {
+  const classIri = id || iri || ""
+  const names = { [OWL_NOTHING]: "owl:Nothing", [OWL_THING]: "owl:Thing" }
+  return {
+    ...node,
+    id: classIri,
+    label: label || names[classIri as keyof typeof names] || "",
+    children: children.map(classNode),
+    hasChildren: node.hasChildren ?? children.length > 0,
+    isUnsatisfiable: node.isUnsatisfiable === true || classIri === OWL_NOTHING,
+  }
+}
+
+function propertyNodes(nodes: readonly SentNode[], type: PropertyType): readonly PropertyItem[] {
+  return nodes.map(({ id, iri, label = "", children = [], hasChildren = children.length > 0 }) => ({
+    id: id || iri || "",
+    label,
+    type,
+    hasChildren,
+    children: propertyNodes(children, type),
+  }))
+}

@@ -1,0 +1,307 @@
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { createEditDebounce } from "../../../editing/createEditDebounce.ts"
+import type { ClassificationResult, InferredAxiom } from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import {
+  invalidateReasonerSnapshots,
+  watchReasonerSnapshotInvalidation,
+} from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { hermitSizeAdvice, slowReasonerAdvice } from "../../../editing/reasoning/reasoners.ts"
+import {
+  isReasoningCancelled,
+  ReasoningJobTimeoutError,
+  reasoningFailureText,
+} from "../../../editing/reasoning/reasoningJobs.ts"
+import type { ScreenRequest } from "../requests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import { allAsserted } from "../trees/shownKind.ts"
+import { type Classified, classify, findInferredAxioms } from "./classify.ts"
+import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
+import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
+
+/** A session with a reasoner: it begins with a classification and can follow the user's edits until it is stopped. */
+export interface ReasonerGroup {
+  readonly ofOntology: {
+    /** The statements that follow and that nobody has made; perhaps only the first of them. */
+    readonly inferredAxioms: readonly InferredAxiom[]
+    readonly inferredAxiomsTotal: number
+    /** A session is active. */
+    readonly isReasonerRunning: boolean
+    /** The user waits for a classification. */
+    readonly isReasonerLoading: boolean
+    readonly reasonerBundle: ClassificationResult | null
+    /** Which reasoner might do better. */
+    readonly reasonerAdvice: string | null
+  }
+  readonly ofScreen: {
+    readonly selectedReasoner: string
+    /** The reasoner runs again after edits. */
+    readonly isReasonerSynced: boolean
+  }
+  readonly operations: {
+    startReasoner(): Promise<void>
+    stopReasoner(): Promise<void>
+    selectReasoner(name: string): void
+    toggleReasonerSync(): void
+    /** Lets the reasoner take in an edit, once the user pauses. */
+    followEdit(): void
+    rerunReasonerAfterEdit(): Promise<void>
+    clearReasonerCache(): Promise<void>
+    /** Forgets everything that a reasoner has found. */
+    resetReasonerState(): void
+  }
+}
+
+const idle = { isReasonerRunning: false, isReasonerLoading: false, reasonerBundle: null } as const
+const nothingInferred = {
+  inferredClassHierarchy: [],
+  inferredObjectPropertyHierarchy: [],
+  inferredDataPropertyHierarchy: [],
+  inferredAnnotationPropertyHierarchy: [],
+  inferredDatatypes: [],
+  inferredIndividuals: [],
+  inferredAxioms: [],
+  inferredAxiomsTotal: 0,
+} as const
+
+const descriptions: Readonly<Record<string, string>> = {
+  HermiT: "Hypertableau-based reasoner with full OWL 2 DL support - best for complex ontologies",
+  ELK: "High-performance reasoner optimized for EL++ profile - best for large taxonomies",
+  Structural: "Lightweight structural reasoner - fast but limited inference",
+}
+
+export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
+  ofOntology: { ...idle, reasonerAdvice: null, inferredAxioms: [], inferredAxiomsTotal: 0 },
+  ofScreen: { selectedReasoner: "HermiT", isReasonerSynced: false },
+  operations: (set, get) => {
+    const edits = createEditDebounce(() => void get().rerunReasonerAfterEdit())
+    /** An edit came while a classification ran, which may not have taken it in. */
+    let isRerunDue = false
+
+    function forgetEdits(): void {
+      edits.cancel()
+      isRerunDue = false
+      get().cancelRequest("reclassification")
+    }
+
+    /** False when the ontology contradicts itself: nothing sensible follows then. */
+    function show(request: ScreenRequest, { result, trees, axioms }: Classified): boolean {
+      request.set({ reasonerBundle: result })
+      get().reportDowngradedWarning(result)
+      if (result.inconsistent) {
+        const { issues = [], message } = result
+        const { selectedReasoner: reasonerType } = get()
+        const { projectId } = request
+        request.set({
+          ...nothingInferred,
+          consistencyResult: { consistent: false, isConsistent: false, reasonerType, projectId, issues },
+        })
+        notificationService.error(
+          "Ontology Inconsistent",
+          message ||
+            "Classification found the ontology is inconsistent. Open Explain Inconsistency to inspect the causes.",
+        )
+        return false
+      }
+      request.set(model => ({
+        ...showInferredTrees(trees, model),
+        ...axioms,
+        ...(model.consistencyResult?.consistent === false && { consistencyResult: null }),
+      }))
+      return true
+    }
+
+    const loadInferredLists = () =>
+      Promise.all([
+        get().loadInferredAnnotationProperties(),
+        get().loadInferredDatatypes(),
+        get().loadInferredIndividuals(),
+      ])
+
+    return {
+      async startReasoner() {
+        const { currentProjectId, isReasonerLoading, selectedReasoner, metadata } = get()
+        if (!currentProjectId) {
+          notificationService.error("No Ontology Loaded", "Please load an ontology first")
+          return
+        }
+        if (isReasonerLoading) return
+        forgetEdits()
+        const request = startReasoning(get(), "classification")
+        request.set({
+          isReasonerLoading: true,
+          isReasonerRunning: true,
+          reasonerAdvice: hermitSizeAdvice(
+            selectedReasoner,
+            metadata?.axiomCount ?? metadata?.logicalAxiomCount,
+          ),
+        })
+        try {
+          const found = await request.answer(classify(request, selectedReasoner))
+          if (!found || !show(request, found)) return
+          if (!found.axioms) {
+            const axioms = await request
+              .answer(findInferredAxioms(request, selectedReasoner))
+              .catch(error => {
+                console.warn("[Dashboard] Inferred axioms fetch failed (non-fatal):", error)
+                return { inferredAxioms: [], inferredAxiomsTotal: 0 }
+              })
+            request.set(axioms ?? {})
+          }
+          await Promise.all([loadMissingTrees(get()), loadInferredLists()])
+          const isShown = request.set(({ hierarchyViewModes }) => ({
+            hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" },
+          }))
+          if (!isShown) return
+          notificationService.success(
+            "Classification Complete",
+            `${selectedReasoner} reasoner completed successfully. View inferred hierarchy in Entities > Classes tab.`,
+          )
+        } catch (error) {
+          request.set({ isReasonerRunning: false })
+          if (isReasoningCancelled(error)) {
+            notificationService.info(
+              "Reasoner Stopped",
+              "The reasoning run was interrupted before it finished.",
+            )
+            return
+          }
+          console.error("[Dashboard] Reasoner error:", error)
+          const text =
+            error instanceof ReasoningJobTimeoutError
+              ? "Classification timed out after 30 minutes"
+              : reasoningFailureText(error, "Classification failed for an unknown reason.")
+          const advice = slowReasonerAdvice(selectedReasoner, text)
+          if (advice) request.set({ reasonerAdvice: advice })
+          notificationService.error("Classification Failed", text)
+        } finally {
+          if (request.set({ isReasonerLoading: false }) && isRerunDue) void get().rerunReasonerAfterEdit()
+        }
+      },
+
+      async stopReasoner() {
+        const { currentProjectId: pid } = get()
+        forgetEdits()
+        cancelReasoning(get())
+        set({ ...idle, isConsistencyLoading: false, isLoadingInferredTree: false })
+        if (!pid) return
+        const answers = await Promise.allSettled([
+          apiClient.request("POST /api/ontology/{pid}/reasoner/stop", { params: { pid } }),
+          apiClient.request("POST /plugin-service/api/reasoner/{pid}/stop", { params: { pid } }),
+        ])
+        const failures = answers.filter(({ status }) => status === "rejected")
+        if (failures.length === 0) {
+          notificationService.success("Reasoner Stopped", "Reasoner session has been disposed")
+          return
+        }
+        console.warn("[Dashboard] Stop reasoner API failed (local state cleared):", failures)
+        notificationService.warning(
+          "Reasoner Stopped",
+          "The editor no longer waits for the reasoner, but the server could not be told. It may go on for a while.",
+        )
+      },
+
+      selectReasoner(selectedReasoner) {
+        const { currentProjectId, isReasonerRunning } = get()
+        forgetEdits()
+        invalidateReasonerSnapshots(currentProjectId ? { projectId: currentProjectId } : undefined)
+        if (isReasonerRunning) {
+          cancelReasoning(get())
+          set(idle)
+          notificationService.info("Reasoner Stopped", "Previous reasoner stopped due to type change")
+        }
+        set({ selectedReasoner, reasonerAdvice: null })
+        notificationService.info(
+          "Reasoner Selected",
+          descriptions[selectedReasoner] ?? `${selectedReasoner} reasoner is now active`,
+        )
+      },
+
+      toggleReasonerSync() {
+        forgetEdits()
+        const isReasonerSynced = !get().isReasonerSynced
+        set({ isReasonerSynced })
+        if (isReasonerSynced) {
+          notificationService.success("Auto-sync Enabled", "Reasoner will automatically re-run on changes")
+        } else {
+          notificationService.info("Auto-sync Disabled", "Reasoner will only run manually")
+        }
+      },
+
+      followEdit() {
+        const { isReasonerSynced, isReasonerRunning } = get()
+        if (!isReasonerSynced || !isReasonerRunning) return
+        get().cancelRequest("reclassification")
+        edits.noteEdit()
+      },
+
+      async rerunReasonerAfterEdit() {
+        const { isReasonerSynced, isReasonerRunning, isReasonerLoading, selectedReasoner } = get()
+        if (!isReasonerSynced || !isReasonerRunning) return
+        isRerunDue = isReasonerLoading
+        if (isReasonerLoading) return
+        const request = startReasoning(get(), "reclassification")
+        try {
+          const found = await request.answer(classify(request, selectedReasoner))
+          if (found && show(request, found)) await loadInferredLists()
+        } catch (error) {
+          if (isReasoningCancelled(error)) return
+          console.error("[Dashboard] Auto-sync: Reasoner update failed", error)
+          notificationService.warning(
+            "Auto-sync Failed",
+            reasoningFailureText(error, "The reasoner could not refresh after your last change."),
+          )
+        }
+      },
+
+      async clearReasonerCache() {
+        const { currentProjectId: pid, addCollaborationNotice } = get()
+        if (!pid) {
+          addCollaborationNotice("Open an ontology first — there is no reasoner cache to clear yet.")
+          return
+        }
+        const request = get().startRequest({ name: "clearReasonerCache" })
+        try {
+          const route = "POST /plugin-service/api/reasoner/clear-cache/{pid}"
+          if (!(await request.answer(apiClient.request(route, { params: { pid } })))) return
+          addCollaborationNotice(
+            "Reasoner cache cleared — the next run reloads the ontology fresh.",
+            "success",
+          )
+          request.set({ reasonerBundle: null })
+          invalidateReasonerSnapshots({ projectId: pid })
+          void get().checkConsistency()
+        } catch (error) {
+          const reason = reasoningFailureText(error, "Failed to clear the reasoner cache.")
+          addCollaborationNotice(`Clear cache failed: ${reason}`, "error")
+        }
+      },
+
+      resetReasonerState() {
+        forgetEdits()
+        cancelReasoning(get())
+        invalidateReasonerSnapshots()
+        get().closeDialog("inconsistency")
+        set(({ hierarchyViewModes }) => ({
+          ...idle,
+          ...nothingInferred,
+          consistencyResult: null,
+          isConsistencyLoading: false,
+          isLoadingInferredTree: false,
+          ...(Object.values(hierarchyViewModes).includes("inferred") && { hierarchyViewModes: allAsserted }),
+        }))
+      },
+    }
+  },
+  effects: [
+    { reads: () => [], run: watchReasonerSnapshotInvalidation },
+    {
+      // The results are about one version of one ontology.
+      reads: model => [model.currentProjectId, model.syncMode],
+      run: model => {
+        model.resetReasonerState()
+        return model.resetReasonerState
+      },
+    },
+  ],
+}
