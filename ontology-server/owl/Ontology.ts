@@ -311,9 +311,10 @@ export class Ontology {
     const { nameCount } = this.table
     const { items, length } = this.#entityUses
     const kinds = new Uint8Array(nameCount)
-    for (let place = 0; place < length; place++)
-      if (items[place]! > 0)
-        kinds[Math.floor(place / entityKinds.length)]! |= 1 << (place % entityKinds.length)
+    for (let place = 0; place < length; place++) {
+      const use = place % usesPerName
+      if (items[place]! > 0 && use !== SOME_PROPERTY) kinds[(place - use) / usesPerName]! |= 1 << use
+    }
     return {
       table: this.table.pack(true),
       kinds,
