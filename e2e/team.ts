@@ -33,6 +33,10 @@ export const test = base.extend<{ readonly team: Team }>({
       administratorPassword,
       async openPage(path = "/") {
         const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+        // Else a button that never comes would use up the time of the whole journey.
+        context.setDefaultTimeout(15_000)
+        // Nobody could answer the system's own dialog; without it the browser just downloads.
+        await context.addInitScript(() => Reflect.deleteProperty(window, "showSaveFilePicker"))
         const page = await context.newPage()
         await page.goto(server.address + path)
         return page

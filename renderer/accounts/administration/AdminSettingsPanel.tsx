@@ -61,17 +61,12 @@ export function AdminSettingsPanel({
 
 function SystemSettings() {
   const [notice, setNotice] = useState<{ type: "success" | "error"; message: string } | null>(null)
+  const [isToggling, setIsToggling] = useState(false)
   const showNotice = useCallback(
     (type: "success" | "error", message: string) => setNotice({ type, message }),
     [],
   )
-  const {
-    settings,
-    loading,
-    isSaving,
-    load,
-    saveMaintenanceSettings: save,
-  } = useMaintenanceSettings(showNotice)
+  const { settings, loading, load, saveMaintenanceSettings: save } = useMaintenanceSettings(showNotice)
 
   useEffect(() => void load(), [load])
   useEffect(() => {
@@ -79,6 +74,15 @@ function SystemSettings() {
     const timer = setTimeout(() => setNotice(null), NOTICE_DURATION)
     return () => clearTimeout(timer)
   }, [notice])
+
+  const toggle = async () => {
+    setIsToggling(true)
+    await save(
+      current => ({ maintenanceModeEnabled: !current.maintenanceModeEnabled }),
+      `Maintenance mode ${settings?.maintenanceModeEnabled ? "DISABLED" : "ENABLED"}`,
+    )
+    setIsToggling(false)
+  }
 
   if (loading && !settings) return <Spinner size={24} label="Loading" className="mx-auto my-10" />
   const {
@@ -127,14 +131,9 @@ function SystemSettings() {
             aria-checked={isOn}
             aria-label="Maintenance mode"
             look={isOn ? "warning" : "secondary"}
-            busy={isSaving}
-            disabled={isSaving || !settings}
-            onClick={() =>
-              void save(
-                current => ({ maintenanceModeEnabled: !current.maintenanceModeEnabled }),
-                `Maintenance mode ${isOn ? "DISABLED" : "ENABLED"}`,
-              )
-            }
+            busy={isToggling}
+            disabled={!settings}
+            onClick={() => void toggle()}
           >
             {isOn ? "Turn off" : "Turn on"}
           </Button>
@@ -145,14 +144,14 @@ function SystemSettings() {
           value={settings?.maintenanceMessage ?? ""}
           onSave={message => save(() => ({ maintenanceMessage: message }))}
         />
-        <MaintenanceSchedule settings={settings ?? {}} isSaving={isSaving} save={save} />
+        <MaintenanceSchedule settings={settings ?? {}} save={save} />
         <AllowedList
           label="Individual emails allowed during maintenance"
           entries={emails}
           emptyText="No emails added yet"
           placeholder="colleague@example.org"
           addLabel="Add email"
-          disabled={isSaving || !settings}
+          disabled={!settings}
           read={text => (text.includes("@") ? text : undefined)}
           onAdd={email =>
             save(
@@ -178,7 +177,7 @@ function SystemSettings() {
           emptyText="No domains added yet"
           placeholder="example.org"
           addLabel="Add domain"
-          disabled={isSaving || !settings}
+          disabled={!settings}
           read={text => text.replace(/^@/, "")}
           onAdd={domain =>
             save(

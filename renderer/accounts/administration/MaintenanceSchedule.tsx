@@ -37,11 +37,10 @@ const noDailyWindow = { maintenanceDailyEnabled: false }
 
 interface MaintenanceScheduleProps {
   readonly settings: MaintenanceChange
-  readonly isSaving: boolean
   readonly save: ReturnType<typeof useMaintenanceSettings>["saveMaintenanceSettings"]
 }
 
-export function MaintenanceSchedule({ settings, isSaving, save }: MaintenanceScheduleProps) {
+export function MaintenanceSchedule({ settings, save }: MaintenanceScheduleProps) {
   const storedMode = scheduleModeOf(settings)
   const [mode, setMode] = useState<MaintenanceScheduleMode>(storedMode ?? "allday")
   useEffect(() => {
@@ -71,7 +70,6 @@ export function MaintenanceSchedule({ settings, isSaving, save }: MaintenanceSch
         <button
           type="button"
           aria-pressed={isOn}
-          disabled={isSaving}
           onClick={() =>
             void save(
               current => ({ maintenanceScheduleEnabled: !current.maintenanceScheduleEnabled }),
@@ -156,11 +154,7 @@ export function MaintenanceSchedule({ settings, isSaving, save }: MaintenanceSch
                   )}
                 </Field>
               </div>
-              <Button
-                className="self-start"
-                disabled={isSaving}
-                onClick={() => void saveDaily({}, "Daily window saved")}
-              >
+              <Button className="self-start" onClick={() => void saveDaily({}, "Daily window saved")}>
                 Save daily window
               </Button>
             </>

@@ -16,11 +16,13 @@ export const dailyDefaults = {
   maintenanceDailyTimezone: "Asia/Kolkata",
 } as const
 
-/** The server's maintenance settings. Each save sends the whole record, so none may begin before another has ended. */
+/**
+ * The server's maintenance settings. Each save sends the whole record, so they run one after the other. No control is
+ * disabled meanwhile: leaving a field saves it, and the click that did so must not get lost.
+ */
 export function useMaintenanceSettings(showNotice: (type: "success" | "error", message: string) => void) {
   const [settings, setSettings] = useState<Settings | null>(null)
   const [loading, setLoading] = useState(true)
-  const [runningSaves, setRunningSaves] = useState(0)
   const latest = useRef<Settings | null>(null)
   const line = useRef<Promise<unknown>>(Promise.resolve())
 
@@ -59,17 +61,14 @@ export function useMaintenanceSettings(showNotice: (type: "success" | "error", m
       } catch (error) {
         showNotice("error", apiErrorText(error, "Save failed"))
         return false
-      } finally {
-        setRunningSaves(count => count - 1)
       }
     }
-    setRunningSaves(count => count + 1)
     const saved = line.current.then(save)
     line.current = saved
     return saved
   }
 
-  return { settings, loading, isSaving: runningSaves > 0, load, saveMaintenanceSettings }
+  return { settings, loading, load, saveMaintenanceSettings }
 }
 
 function maintenanceUpdate(settings: Settings): MaintenanceUpdate {

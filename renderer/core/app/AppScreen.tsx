@@ -1,5 +1,6 @@
 import { Construction } from "lucide-react"
 import { Activity, type ReactNode, Suspense, useEffect } from "react"
+import { AdminSettingsPanel } from "../../accounts/administration/AdminSettingsPanel.tsx"
 import { ProjectDashboard } from "../../accounts/ProjectDashboard.tsx"
 import { FullPage } from "../../ui/FullPage.tsx"
 import { isDesktopApp } from "../hostEnvironment.ts"
@@ -11,7 +12,6 @@ import type { ScreenName } from "./placeInApp.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { StartupScreen } from "./StartupScreen.tsx"
 import {
-  AdminSettingsPanel,
   Dashboard,
   DeploymentChooser,
   ForgotPasswordPage,

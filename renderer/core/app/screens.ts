@@ -32,6 +32,3 @@ export const InviteAcceptPage = screenOnDemand(
 export const WorkspaceSelection = screenOnDemand(
   async () => (await import("../../accounts/workspaces/WorkspaceSelection.tsx")).WorkspaceSelection,
 )
-export const AdminSettingsPanel = screenOnDemand(
-  async () => (await import("../../accounts/administration/AdminSettingsPanel.tsx")).AdminSettingsPanel,
-)
