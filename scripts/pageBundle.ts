@@ -30,7 +30,10 @@ export async function buildPage(folder: string): Promise<void> {
 }
 
 async function stateOfSources(): Promise<string> {
-  const hash = createHash("sha256").update(process.env.VITE_CLOUD_GATEWAY_URL ?? "")
+  const hash = createHash("sha256")
+  // They stand in the bundle.
+  for (const name of Object.keys(process.env).sort())
+    if (name.startsWith("VITE_")) hash.update(`${name}=${process.env[name]}\n`)
   const files = [join(root, "package-lock.json")]
   for (const folder of sources) {
     const entries = await readdir(folder, { recursive: true, withFileTypes: true })
