@@ -98,6 +98,7 @@ test("properties and individuals are related, taken back and related again", asy
     await dialog.getByRole("tab", { name: "Faceted restriction" }).click()
     await ok()
     await select("Annotation properties", "source")
+    await page.getByRole("tab", { name: "Description" }).click()
     await add("Range (intersection)")
     await dialog.getByRole("treeitem", { name: "xsd:string" }).click()
     await ok()
