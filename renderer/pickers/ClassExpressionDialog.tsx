@@ -37,7 +37,7 @@ interface ClassExpressionDialogProps extends ClassSource {
   readonly onConfirm: (expression: string, restriction?: RestrictionData) => unknown
   readonly properties: PickerSources["properties"]
   /** For "value" restrictions. */
-  readonly individuals?: readonly EntityName[]
+  readonly individuals?: PickerSources["individuals"]
   readonly title?: string
   readonly initialValue?: string | undefined
   readonly initialClassIri?: string | undefined
@@ -172,10 +172,11 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         }
         filler={
           object.restrictionType === "value" ? (
-            <ChoiceList
-              label="Individuals"
-              choices={individuals}
-              selectedId={object.filler?.id}
+            <TreePicker
+              kind="Individuals"
+              tree={individuals}
+              projectId={projectId}
+              selected={object.filler}
               onSelect={filler => setObject({ ...object, filler })}
             />
           ) : (
