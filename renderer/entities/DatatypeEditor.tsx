@@ -4,6 +4,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isBuiltin } from "../hierarchy/builtinEntities.ts"
 import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
+import { definitionTypeOf } from "../pickers/dataRanges.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
 import { EditorRow } from "./EditorRow.tsx"
@@ -112,15 +113,4 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
       />
     </div>
   )
-}
-
-/** What kind of definition a picked datatype or a data range in Manchester syntax makes. */
-export function definitionTypeOf(
-  value: string,
-  kind: "builtin" | "expression",
-): DatatypeDefinition["definitionType"] {
-  if (kind === "builtin") return "builtin"
-  if (value.includes("[")) return "restriction"
-  if (value.includes("{")) return "enumeration"
-  return /(^|\s)or(\s|$)/i.test(value) ? "union" : "intersection"
 }

@@ -70,4 +70,4 @@ test.each([
   ['{ "low" , "high" }', "enumeration"],
   ["xsd:string or xsd:integer", "union"],
   ["xsd:normalizedString and xsd:token", "intersection"],
-])("%s is an %s", (expression, type) => expect(definitionTypeOf(expression)).toBe(type))
+])("%s is an %s", (expression, type) => expect(definitionTypeOf(expression, "expression")).toBe(type))

@@ -20,11 +20,15 @@ export function facetedRestrictionText(datatypeIri: string, facets: readonly Dat
   return conditions.length > 0 ? `${name}[${conditions.join(", ")}]` : name
 }
 
-/** What kind of definition of a datatype a data range expression is. */
-export function definitionTypeOf(expression: string): DatatypeDefinition["definitionType"] {
+/** What kind of definition a picked datatype or a data range in Manchester syntax makes. */
+export function definitionTypeOf(
+  expression: string,
+  kind: "builtin" | "expression",
+): DatatypeDefinition["definitionType"] {
+  if (kind === "builtin") return "builtin"
   // Words inside quotes are values.
   const outsideQuotes = expression.replace(/"(\\.|[^"\\])*"/g, "")
   if (outsideQuotes.includes("[")) return "restriction"
   if (outsideQuotes.includes("{")) return "enumeration"
-  return /\bor\b/.test(outsideQuotes) ? "union" : "intersection"
+  return /(^|\s)or(\s|$)/i.test(outsideQuotes) ? "union" : "intersection"
 }
