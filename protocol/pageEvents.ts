@@ -33,6 +33,8 @@ export interface PageEvents {
   importStatusUpdate: ImportStatusRecord
   queueStatusUpdate: ImportQueueStatus
   queueStatsUpdate: ImportQueueFigures
+  /** The editor is to stop waiting for a file, whatever it waits for. */
+  forceCloseLoadingDialog: undefined
   /** Something happened in the user's workspace, such as "PROJECT_CREATED". */
   workspaceEvent: { readonly type: string }
   collaborationReconnected: { readonly timestamp: number }

@@ -2,6 +2,7 @@ import { Suspense } from "react"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
+import { DuplicateFilePrompt } from "./dialogs/DuplicateFilePrompt.tsx"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { AccessNotice } from "./layout/AccessNotice.tsx"
 import { ActionStrip } from "./layout/ActionStrip.tsx"
@@ -24,6 +25,7 @@ export function Dashboard(props: EditorScreenProps) {
       <LoadingOverlay />
       <Frame />
       <ScreenDialogs />
+      <DuplicateFilePrompt />
       <AccessNotice />
       <CollaborationNotices />
       <ProgressChips />

@@ -9,6 +9,7 @@ import { handleRouteChange } from "./applyRoute.ts"
 import { createAppState } from "./appState.ts"
 import { type AppFacts, chooseScreen, computeRoute } from "./placeInApp.ts"
 import { createProjectAndFileChoice } from "./projectAndFileChoice.ts"
+import { useReopening } from "./reopening.ts"
 import { useAppEffects, useSessionChanges } from "./useAppEffects.ts"
 import { useRouter } from "./useRouter.ts"
 
@@ -43,6 +44,7 @@ export function AppContent() {
     [store, session, navigateTo, clearHistory],
   )
   useAppEffects(store, session, choice, actions)
+  useReopening(store, session, navigateTo)
   useEffect(() => console.log("[App] Screen:", screen), [screen])
 
   return (

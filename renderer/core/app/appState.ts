@@ -31,6 +31,8 @@ export interface AppState {
   readonly skipWorkspaceRequested: boolean
   /** Where a step back or forward leads; wins over the rest for a moment, until the state has followed. */
   readonly restoredRoute: AppRoute | null
+  /** The last place that was asked for, another object each time: whoever waits sees that the user has moved on. */
+  readonly askedRoute: AppRoute | null
   readonly authScreen: AuthScreen
   readonly verificationEmail: string
   readonly verifyToken: string | null
@@ -73,6 +75,7 @@ export function createAppState(): AppStore {
     forceShowWorkspace: false,
     skipWorkspaceRequested: false,
     restoredRoute: null,
+    askedRoute: null,
     authScreen: "login",
     verificationEmail: "",
     verifyToken,

@@ -13,6 +13,7 @@ export function handleRouteChange(store: AppStore, asked: AppRoute, fromBrowserN
   if (route.view === "workspace" || route.view === "projectDashboard") forgetLastOpened()
   store.setState({
     restoredRoute: fromBrowserNav ? route : null,
+    askedRoute: route,
     ...carriedFields(route),
     ...clearedFields(route),
     ...(resetToken ? { resetToken, authScreen: "resetPassword" } : {}),

@@ -10,6 +10,7 @@ import { entitySearch } from "./EntitySearch.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
+import { projectLibrary } from "./ProjectLibrary.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
@@ -30,6 +31,7 @@ export const screenDialogs = {
   picker,
   setParent,
   openFile,
+  projectLibrary,
   entitySearch,
   themeSettings,
   inconsistency,

@@ -1,25 +1,177 @@
-import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
-import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import type { HostToPageMessage, HostToPageType } from "../../../protocol/hostMessages.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { ImportQueueStatus } from "../../../protocol/records.ts"
+import { isDesktopApp, isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { humanizeImportMessage } from "../../editing/importMessages.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
+import { copyFileName } from "./files/duplicateFile.ts"
+import { takeImportStatus } from "./files/importEvents.ts"
+import { noImport, nothingLoading } from "./files/loadingMarks.ts"
+import { isProjectFileId } from "./files/opening.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
+import type { EditorScreenModel } from "./types.ts"
 
-/** What the page's host tells of files that it stores for the user. */
-async function hostMessageListener(message: HostToPageMessage, store: EditorScreenStore): Promise<void> {
-  const { parentProjectId, fetchProjectFiles, handleLoadProjectFile } = store.getState()
-  if (message.type === "fileReady" && message.projectId === parentProjectId) {
-    const { uploadedFileId, uploadedFileName } = message
-    await fetchProjectFiles(parentProjectId)
-    if (uploadedFileId && uploadedFileName && store.getState().isMounted) {
-      await handleLoadProjectFile(uploadedFileId, uploadedFileName)
+/** What the page's host tells of files that it stores, imports or opens for the user. */
+const handlers: {
+  readonly [Type in HostToPageType]?: (message: HostToPageMessage<Type>, store: EditorScreenStore) => unknown
+} = {
+  uploadProgress({ projectId, percent, message }, { getState, setState }) {
+    if (!getState().isOpeningFile && !isAwaited(getState(), projectId)) return
+    setState({ uploadProgress: percent, loadingStatusMessage: message || `Uploading: ${percent}%` })
+  },
+
+  showLoading({ projectId, fileName }, { getState, setState }) {
+    const { isOpeningFile, openDialog, fetchProjects } = getState()
+    setState({
+      isOpeningFile: true,
+      pendingImportProjectId: projectId,
+      readyToBrowse: false,
+      loadingFileName: fileName || projectId || "Processing file upload...",
+      uploadProgress: 0,
+      loadingStatusMessage: "Preparing upload...",
+      isExpectingFileReady: true,
+      loadFailure: null,
+      ...(isDesktopApp() && { isProcessingFile: true }),
+    })
+    if (projectId) window.vscode?.postMessage({ type: "getQueueStatus", projectId })
+    if (isDesktopApp() || isOpeningFile) return
+    // Other files can be opened while this one comes.
+    openDialog("projectLibrary")
+    void fetchProjects()
+  },
+
+  // What has arrived may be loading by now.
+  hideLoading: (_, { setState }) => setState(noImport),
+
+  duplicateFilePrompt({ type: _type, error = "", ...prompt }, { setState }) {
+    const defaultCopyName = prompt.defaultCopyName || copyFileName(prompt.fileName)
+    setState({
+      duplicateFileDialog: { context: "project", ...prompt, defaultCopyName, isOpen: true },
+      duplicateCopyName: defaultCopyName,
+      duplicateCopyError: error || null,
+    })
+  },
+
+  async openProjectFile({ projectId, fileId, fileName }, { getState }) {
+    const { parentProjectId, fetchProjectFiles, handleLoadProjectFile } = getState()
+    if (parentProjectId && projectId !== parentProjectId) {
+      notificationService.error("Open Failed", "Selected file belongs to a different project.")
+      return
     }
+    await fetchProjectFiles(parentProjectId)
+    if (fileId && fileName) await handleLoadProjectFile(fileId, fileName)
+  },
+
+  fileReady: openStoredFile,
+  fileLoaded: openStoredFile,
+
+  loadingFailed({ error }, { setState }) {
+    setState({ ...nothingLoading, isOpeningFile: false })
+    notificationService.error("Loading Failed", error)
+  },
+
+  switchView({ view }, { getState, setState }) {
+    if (view === "swrl" && getState().visibleTabs.includes("SWRL")) setState({ activeEditorTab: "SWRL" })
+  },
+
+  importStatusUpdate: ({ status }, store) => takeImportStatus(status, store),
+
+  importFailed({ projectId, error }, { getState, setState }) {
+    const { currentProjectId, parentProjectId } = getState()
+    if (!currentProjectId || projectId === parentProjectId || isAwaited(getState(), projectId)) {
+      const message = humanizeImportMessage(error) || "Import failed"
+      const isNeeded = projectId !== parentProjectId
+      setState({
+        ...nothingLoading,
+        isOpeningFile: false,
+        ...(isNeeded && { loadFailure: { message, projectId } }),
+      })
+    }
+    notificationService.error("Import Failed", `Failed to import ontology: ${error || "Unknown error"}`)
+  },
+
+  importTimeout(_, { setState }) {
+    setState({ ...nothingLoading, isOpeningFile: false })
+    const message = "The import operation took too long. Your ontology may still be processing."
+    notificationService.error("Import Timeout", `${message} Please check back later.`)
+  },
+
+  updateLoadingStatus: ({ message }, { setState }) => setState({ loadingStatusMessage: message }),
+
+  queueStatusUpdate: ({ status }, store) => takeQueueStatus(status, store),
+
+  async citationFormatted({ citation, projectId, metadata }, { getState }) {
+    if (!citation || projectId !== getState().currentProjectId) return
+    if (!(await getState().appendCitation(citation))) return
+    const title = titleOf(metadata)
+    if (title) notificationService.success("Citation Inserted", `Added: ${title}`)
+  },
+}
+
+/** Whether a file is the open ontology or the one that is still to come. */
+function isAwaited(
+  { currentProjectId, pendingImportProjectId }: EditorScreenModel,
+  projectId?: string,
+): boolean {
+  return projectId !== undefined && [currentProjectId, pendingImportProjectId].includes(projectId)
+}
+
+/** A number at the end tells copies of one upload apart, but two files of a project are two ontologies. */
+export function isSameOntology(one: string, other: string | null): boolean {
+  if (one === other || other === null) return one === other
+  const name = (id: string) => id.replace(/-\d+$/, "")
+  return !isProjectFileId(one) && !isProjectFileId(other) && name(one) === name(other)
+}
+
+const STORING_TIME = 300
+
+async function openStoredFile(
+  message: HostToPageMessage<"fileReady" | "fileLoaded">,
+  { getState, setState }: EditorScreenStore,
+): Promise<void> {
+  const { projectId, uploadedFileId: fileId, uploadedFileName: fileName } = message
+  const { parentProjectId, fetchProjects, fetchProjectFiles, leaveSafely } = getState()
+  if (parentProjectId !== null && projectId === parentProjectId) {
+    const { pause } = getState().startRequest()
+    for (let attempt = 1; attempt <= 3; attempt++) {
+      const files = await fetchProjectFiles(parentProjectId)
+      // The list may be a moment behind.
+      if (!fileId || files.some(({ id }) => id === fileId) || !(await pause(STORING_TIME))) break
+    }
+    void fetchProjects()
+    if (fileId && fileName && getState().isMounted) await getState().handleLoadProjectFile(fileId, fileName)
+    return
   }
-  if (message.type === "importFailed" && message.projectId === parentProjectId) {
-    notificationService.error(
-      "Import Failed",
-      `Failed to import ontology: ${message.error || "Unknown error"}`,
-    )
+
+  const open = async () => {
+    const isOpen = isSameOntology(projectId, getState().currentProjectId)
+    if (!isOpen) getState().setCurrentProjectId(projectId)
+    setState({ isOpeningFile: true, currentFileId: null, loadingFileName: fileName ?? "" })
+    await getState().fetchData(getState().currentProjectId ?? projectId, false, parentProjectId)
+    if (!getState().loadFailure) setState(nothingLoading)
+    await fetchProjects()
   }
+  if (isSameOntology(projectId, getState().currentProjectId)) await open()
+  else leaveSafely(() => void open())
+}
+
+function takeQueueStatus(status: ImportQueueStatus, { getState, setState }: EditorScreenStore): void {
+  if (!getState().isExpectingFileReady && !isAwaited(getState(), status.projectId)) return
+  const isWaiting = status.status === "QUEUED" || status.status === "PROCESSING"
+  setState({
+    inImportQueue: isWaiting,
+    ...(isWaiting && { isImportInProgress: true }),
+    queuePosition: isWaiting ? (status.queuePosition ?? 0) : null,
+    totalInQueue: (isWaiting && status.totalInQueue) || null,
+    estimatedWaitTimeMs: (isWaiting && status.estimatedWaitTimeMs) || null,
+    ...(status.message && { loadingStatusMessage: humanizeImportMessage(status.message) }),
+  })
+}
+
+function titleOf(metadata: unknown): string {
+  const hasTitle = typeof metadata === "object" && metadata !== null && "title" in metadata
+  return hasTitle && typeof metadata.title === "string" ? metadata.title : ""
 }
 
 export const hostMessageGroup: ScreenGroup = {
@@ -27,11 +179,21 @@ export const hostMessageGroup: ScreenGroup = {
     {
       reads: () => [],
       run(_model, store) {
-        const onMessage = (event: MessageEvent) => {
-          if (isTrustedMessage(event) && event.data) void hostMessageListener(event.data, store)
+        const take = <Type extends HostToPageType>(message: HostToPageMessage<Type>) =>
+          void handlers[message.type as Type]?.(message, store)
+        const onMessage = (event: MessageEvent<HostToPageMessage | undefined>) => {
+          if (isTrustedMessage(event) && event.data) take(event.data)
         }
         window.addEventListener("message", onMessage)
-        return () => window.removeEventListener("message", onMessage)
+        const endings = [
+          () => window.removeEventListener("message", onMessage),
+          onPageEvent("importStatusUpdate", status => takeImportStatus(status, store)),
+          onPageEvent("queueStatusUpdate", status => takeQueueStatus(status, store)),
+          onPageEvent("forceCloseLoadingDialog", () => store.setState(nothingLoading)),
+        ]
+        return () => {
+          for (const end of endings) end()
+        }
       },
     },
   ],

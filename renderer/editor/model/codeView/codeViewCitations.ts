@@ -1,3 +1,5 @@
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** A citation that waits for its place in the source. */
@@ -44,6 +46,8 @@ export interface CodeViewCitationGroup {
   readonly operations: {
     startCitationInsertion(choice: CitationToInsert | "manual"): void
     createManualCitation(form: ManualCitation): void
+    /** Puts a formatted citation at the end of the source, as an unsaved edit; false when that cannot be had. */
+    appendCitation(citation: string): Promise<boolean>
   }
 }
 
@@ -56,7 +60,7 @@ const nothingOpen = {
 
 export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
   ofOntology: nothingOpen,
-  operations: set => ({
+  operations: (set, get) => ({
     startCitationInsertion: choice =>
       set(
         choice === "manual"
@@ -65,6 +69,31 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
       ),
     createManualCitation: form =>
       set({ ...nothingOpen, pendingCitation: citationOf(form, Date.now()), citationInsertionMode: true }),
+
+    async appendCitation(citation) {
+      const request = get().startRequest()
+      const isAtEnd = () => {
+        const { codeViewContent, codeViewPage: page } = get()
+        return (
+          codeViewContent !== null && (!page || page.startLine + codeViewContent.lineCount >= page.totalLines)
+        )
+      }
+      if (!get().codeViewContent) await get().fetchCodeViewContent(get().codeViewFormat)
+      const { codeViewPage, hasUnsavedCodeViewChanges } = get()
+      if (codeViewPage && !isAtEnd() && !hasUnsavedCodeViewChanges)
+        await get().loadCodeViewPage(codeViewPage.totalLines - 1)
+      if (!request.isCurrent()) return false
+      const { codeViewContent } = get()
+      if (codeViewContent && isAtEnd()) {
+        get().handleCodeViewEdit(new SourceText(withCitation(codeViewContent.text, citation)))
+        return true
+      }
+      notificationService.error(
+        "Citation Not Inserted",
+        "The end of the source could not be loaded. Save your edits in the Code View and try again.",
+      )
+      return false
+    },
   }),
 }
 
@@ -74,4 +103,13 @@ function citationOf({ authors, year: date, ...rest }: ManualCitation, now: numbe
     return { firstName: names.slice(0, -1).join(" "), lastName: names.at(-1) ?? "", creatorType: "author" }
   })
   return { key: `manual_${now}`, title: rest.title, data: { ...rest, creators, date } }
+}
+
+/** The citation stands at the end, which in RDF/XML is before the closing tag. */
+export function withCitation(source: string, citation: string): string {
+  if (source.trim() === "") return citation
+  const [closing] = /\s*<\/\s*rdf:RDF\s*>\s*$/i.exec(source) ?? []
+  return closing === undefined
+    ? `${source.trimEnd()}\n\n${citation}`
+    : `${source.slice(0, -closing.length)}\n\n${citation}\n${closing.trimStart()}`
 }

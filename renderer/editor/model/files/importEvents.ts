@@ -1,0 +1,96 @@
+import type { ImportStatusRecord } from "../../../../protocol/records.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import {
+  humanizeImportMessage,
+  importStageText,
+  isImportCompletedEvent,
+  isMetadataStageDone,
+} from "../../../editing/importMessages.ts"
+import type { EditorScreenStore } from "../createEditorScreenStore.ts"
+import { noImport, nothingLoading } from "./loadingMarks.ts"
+
+/** What the server's messages about storage mean for the user; the first that fits. */
+const failureTexts: readonly (readonly [RegExp, string])[] = [
+  [
+    /UnknownHostException/,
+    "Cannot connect to the ontology service. Please ensure backend services are running.",
+  ],
+  [
+    /Connection refused|ConnectException/,
+    "Ontology service connection refused. Please verify backend services are running.",
+  ],
+  [
+    /HTTP error code 404/,
+    "Ontology data store not found or not initialized. Please check service configuration.",
+  ],
+  [
+    /unable to start transaction/,
+    "Unable to start database transaction. Please verify backend services are running.",
+  ],
+]
+
+/** How long a finished import is still listed as one. */
+const COMPLETED_SHOWN = 3_000
+const FAILED_SHOWN = 100_000
+
+/** Follows the import of any ontology, and ends the waiting for the one that the screen waits for. */
+export function takeImportStatus(status: ImportStatusRecord, store: EditorScreenStore): void {
+  const { getState, setState } = store
+  const { projectId } = status
+  const { currentProjectId, pendingImportProjectId } = getState()
+  const isOpen = projectId === currentProjectId
+  const isAwaited = isOpen || projectId === pendingImportProjectId
+  listImport(status, store)
+  if (status.type === "IMPORT_FAILED") fail(status, store, isAwaited)
+  if (!isAwaited) return
+
+  if (isImportCompletedEvent(status)) void openImported(projectId, store)
+  if (status.type === "IMPORT_STARTED") setState({ isImportInProgress: true })
+  if (status.type !== "IMPORT_PROGRESS") return
+  if (isOpen && status.status === "METADATA_READY") void getState().refreshMetadataSilently()
+  if (isMetadataStageDone(status)) return
+  const { metadata, progress } = status
+  const isWaiting = getState().isProcessingFile || getState().isImportInProgress
+  setState({
+    ...((metadata?.message || metadata?.stage) && { loadingStatusMessage: importStageText(metadata) }),
+    ...(progress !== undefined && { uploadProgress: progress }),
+    ...(isOpen && !isWaiting && { isBackgroundLoading: true }),
+  })
+}
+
+function listImport(status: ImportStatusRecord, { setState }: EditorScreenStore): void {
+  const { projectId, type } = status
+  if (!projectId) return
+  if (!isMetadataStageDone(status))
+    setState(({ importStatus }) => ({ importStatus: { ...importStatus, [projectId]: status } }))
+  const hasEnded = type === "IMPORT_COMPLETED" || type === "IMPORT_FAILED"
+  if (!hasEnded) return
+  const forget = () =>
+    setState(({ importStatus }) => {
+      const { [projectId]: listed, ...others } = importStatus
+      // It may have been started again meanwhile.
+      return listed === status ? { importStatus: others } : {}
+    })
+  setTimeout(forget, type === "IMPORT_COMPLETED" ? COMPLETED_SHOWN : FAILED_SHOWN)
+}
+
+function fail(status: ImportStatusRecord, { setState }: EditorScreenStore, isAwaited: boolean): void {
+  const { projectId, statusMessage, metadata } = status
+  const reason = statusMessage || metadata?.error || "Import failed"
+  const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
+  if (isAwaited) setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
+  notificationService.error("Import Failed", `Failed to import "${projectId || "unknown"}": ${message}`)
+}
+
+/** Shows the imported ontology, unless it is being opened already. */
+async function openImported(projectId: string, { getState, setState }: EditorScreenStore): Promise<void> {
+  const { currentProjectId, classHierarchy, isLoadingClasses, parentProjectId } = getState()
+  const isThere = projectId === currentProjectId && (classHierarchy.length > 0 || isLoadingClasses)
+  getState().closeDialog("projectLibrary")
+  setState({ ...noImport, isLoadingOntology: false })
+  if (!isThere) {
+    getState().setCurrentProjectId(projectId)
+    await getState().fetchData(projectId, false, parentProjectId)
+  }
+  await getState().fetchProjects()
+}

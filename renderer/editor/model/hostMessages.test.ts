@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
+import { notificationService } from "../../core/notificationService.ts"
+import { isCovered } from "../layout/LoadingOverlay.tsx"
+import { answerRequests } from "./answerRequests.ts"
+import { withCitation } from "./codeView/codeViewCitations.ts"
+import { createEditorScreenStore } from "./createEditorScreenStore.ts"
+import { startScreen } from "./startScreen.ts"
+import type { EditorScreenModel } from "./types.ts"
+
+const notices: string[] = []
+beforeEach(() => {
+  notices.length = 0
+  for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.spyOn(notificationService, "notify").mockImplementation(({ message }) => void notices.push(message))
+})
+afterEach(() => vi.restoreAllMocks())
+
+function openScreen(model: Partial<EditorScreenModel>) {
+  const requests = answerRequests({
+    "GET /api/projects/p/files": () => ({ files: [{ id: "f", name: "new.ttl" }] }),
+    "GET /api/ontology/code-view": () => ({ content: "<rdf:RDF>\n</rdf:RDF>\n" }),
+  })
+  const store = createEditorScreenStore()
+  store.setState(model)
+  onTestFinished(startScreen(store))
+  const say = async (data: HostToPageMessage, origin = window.location.origin) => {
+    window.dispatchEvent(new MessageEvent("message", { data, origin, source: window }))
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+  return { store, say, requests }
+}
+
+test.each<[HostToPageMessage, offersRetry: boolean]>([
+  [{ type: "importFailed", projectId: "new", error: "Broken file" }, true],
+  [{ type: "importTimeout", projectId: "new" }, false],
+  [{ type: "loadingFailed", error: "Broken file" }, false],
+  [{ type: "hideLoading", projectId: "new" }, false],
+  [
+    {
+      type: "importStatusUpdate",
+      status: {
+        type: "IMPORT_FAILED",
+        status: "FAILED",
+        projectId: "new",
+        statusMessage: "Connection refused",
+      },
+    },
+    true,
+  ],
+])("the overlay for an upload ends with %o", async (end, offersRetry) => {
+  const { store, say } = openScreen({ currentProjectId: "open" })
+  await say({ type: "showLoading", projectId: "new", fileName: "new.ttl" })
+  expect(isCovered(store.getState())).toBe(true)
+  await say(end)
+  expect([isCovered(store.getState()), store.getState().loadFailure !== null]).toEqual([
+    offersRetry,
+    offersRetry,
+  ])
+})
+
+test("two files of one project are two ontologies, two copies of an upload are one", async () => {
+  const { store, say } = openScreen({ currentProjectId: "p--12" })
+  const fetchData = vi.fn(async () => {})
+  store.setState({ fetchData })
+  await say({ type: "fileReady", projectId: "p--13" })
+  expect(store.getState().currentProjectId).toBe("p--13")
+  store.getState().setCurrentProjectId("wine-1")
+  await say({ type: "fileReady", projectId: "wine-2" })
+  expect(store.getState().currentProjectId).toBe("wine-1")
+  await say({ type: "fileReady", projectId: "other" }, "http://elsewhere.example")
+  expect(fetchData).toHaveBeenCalledTimes(2)
+})
+
+test("a file that the host has stored in the project opens once, one of another project never", async () => {
+  const { store, say } = openScreen({ parentProjectId: "p" })
+  const handleLoadProjectFile = vi.fn(async () => {})
+  store.setState({ handleLoadProjectFile })
+  await say({ type: "fileReady", projectId: "p", uploadedFileId: "f", uploadedFileName: "new.ttl" })
+  await say({ type: "openProjectFile", projectId: "q", fileId: "g", fileName: "g.ttl" })
+  expect(handleLoadProjectFile.mock.calls).toEqual([["f", "new.ttl"]])
+  expect(notices).toEqual(["Selected file belongs to a different project."])
+})
+
+test.each([
+  ["", "<cite/>"],
+  ["<rdf:RDF>\n  <a/>\n</rdf:RDF>\n", "<rdf:RDF>\n  <a/>\n\n<cite/>\n</rdf:RDF>\n"],
+  [":a :b :c .\n", ":a :b :c .\n\n<cite/>"],
+])("a citation is put into %j", (source, expected) => {
+  expect(withCitation(source, "<cite/>")).toBe(expected)
+})
