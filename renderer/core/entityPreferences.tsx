@@ -25,7 +25,7 @@ export interface EntityCreationPreferences {
   readonly enableDragDrop: boolean
 }
 
-export const defaultEntityPreferences: EntityCreationPreferences = {
+export const defaultEntityCreationPreferences: EntityCreationPreferences = {
   autoGenerateIRI: true,
   iriGenerationPattern: "namespace_hash_entity",
   customPattern: "{namespace}#{entity}",
@@ -37,6 +37,8 @@ export const defaultEntityPreferences: EntityCreationPreferences = {
   showParentInDialog: true,
   enableDragDrop: true,
 }
+
+export { defaultEntityCreationPreferences as defaultEntityPreferences }
 
 export interface EntityPreferencesContextValue {
   readonly preferences: EntityCreationPreferences
@@ -61,7 +63,7 @@ export function EntityPreferencesProvider({ children }: { readonly children: Rea
     () => ({
       preferences,
       updatePreferences: setPreferences,
-      resetPreferences: () => setPreferences(defaultEntityPreferences),
+      resetPreferences: () => setPreferences(defaultEntityCreationPreferences),
     }),
     [preferences],
   )
@@ -74,7 +76,7 @@ function readPreferences(): EntityCreationPreferences {
   if (stored === undefined && localStore.get(KEY)) {
     console.error("Failed to parse stored preferences:", localStore.get(KEY))
   }
-  return layOver(defaultEntityPreferences, stored)
+  return layOver(defaultEntityCreationPreferences, stored)
 }
 
 /** The defaults with every stored field that has the right type. */

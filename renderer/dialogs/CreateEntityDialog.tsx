@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from "react"
+import type { EntityCreationPreferences } from "../core/entityPreferences.tsx"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
-import { validateNewEntityName } from "../entities/newEntityName.ts"
+import { missingIri, validateNewEntityName } from "../entities/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { Field } from "../ui/Field.tsx"
@@ -20,6 +21,7 @@ export interface CreateEntityDialogProps {
   readonly onCreate: (name: string) => void | Promise<void>
   /** The base of the new IRI. */
   readonly ontologyIri?: string | undefined
+  readonly preferences?: EntityCreationPreferences
   /** The IRIs that are known to be taken. */
   readonly existingIris?: readonly string[]
 }
@@ -49,6 +51,7 @@ function OpenDialog({
   onClose,
   onCreate,
   ontologyIri,
+  preferences,
   existingIris = [],
   kind,
   placement,
@@ -56,7 +59,7 @@ function OpenDialog({
 }: Omit<CreateEntityDialogProps, "isOpen"> & CreateEntityTexts) {
   const [name, setName] = useState("")
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
-  const check = validateNewEntityName(ontologyIri, name, existingIris)
+  const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
   const { icon: Icon, ink, tint } = entityKindLooks[kind]
 
   return (
@@ -98,6 +101,7 @@ function OpenDialog({
         )}
       </Field>
       <IriPreview {...check} placeholder={texts.previewPlaceholder} />
+      {check.trimmedName && !check.computedIri && <Notice>{missingIri}</Notice>}
       {failure && <Notice tone="error">{failure}</Notice>}
       <p className="text-sm text-faint">{texts.tip}</p>
       {texts.footnote}

@@ -137,10 +137,17 @@ export const combinedEdits = {
   changeAssertion(
     projectId: string,
     iri: string,
-    { removed, added }: { readonly removed?: Assertion; readonly added?: Assertion },
+    change: {
+      readonly removed?: Assertion
+      readonly added?: Assertion
+      /** What the new statement names for the first time. */
+      readonly created?: readonly NewEntity[]
+    },
     ...editor: Editor
   ) {
+    const { removed, added, created = [] } = change
     const ops = [
+      ...created.map(creationOp),
       ...(removed ? [assertionOp("delete", iri, removed)] : []),
       ...(added ? [assertionOp("add", iri, added)] : []),
     ]
@@ -219,6 +226,17 @@ export interface Assertion {
   readonly language?: string | undefined
   readonly datatype?: string | undefined
   readonly isNegative?: boolean | undefined
+}
+
+export interface NewEntity {
+  readonly kind: "ObjectProperties" | "DataProperties" | "Individuals"
+  readonly iri: string
+  readonly label: string
+}
+
+function creationOp({ kind, iri, label }: NewEntity): MutationOp {
+  if (kind === "Individuals") return { type: "createIndividual", iri, label, classIri: owlThing }
+  return { type: kind === "ObjectProperties" ? "createObjectProperty" : "createDataProperty", iri, label }
 }
 
 function assertionOp(action: "add" | "delete", iri: string, assertion: Assertion): MutationOp {

@@ -24,6 +24,7 @@ export function GroupedUsages({ entries, kinds, label, onNavigate }: ShownUsages
           items={rows}
           rowHeight={24}
           measured
+          plainUpTo={100}
           itemKey={(_, index) => String(index)}
           renderItem={row =>
             "entry" in row ? (

@@ -68,6 +68,7 @@ export function UsageList(props: UsageListProps) {
           items={shown}
           rowHeight={44}
           measured
+          plainUpTo={100}
           itemKey={(_, index) => String(index)}
           renderItem={entry => <UsageRow entry={entry} onNavigate={onNavigate} />}
         />

@@ -1,6 +1,7 @@
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, isIriText, shortIriName } from "../core/iriNames.ts"
-import type { Assertion } from "../editing/combinedEdits.ts"
+import { notificationService } from "../core/notificationService.ts"
+import type { Assertion, NewEntity } from "../editing/combinedEdits.ts"
 import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { searchOntology, tabToSearchType } from "../hierarchy/ontologySearch.ts"
@@ -11,6 +12,7 @@ import type { DescriptionProps } from "./EntityEditor.tsx"
 import type { EntityKind } from "./entityItem.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import type { IndividualItem } from "./individualItem.ts"
+import { nameToIriLocalPart } from "./newEntityName.ts"
 
 export interface DescribedIndividual extends Omit<DescriptionProps<EntityKind>, "entity"> {
   readonly entity: EntityRecord & Pick<IndividualItem, "propertyAssertions">
@@ -49,14 +51,21 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
           targetSuggestions={isObjectProperty ? suggestions(sources.individuals) : []}
           initial={replaced && initialOf(replaced)}
           onConfirm={async result => {
-            const added = { ...(await assertionFrom(result, sources)), isNegative }
+            const { assertion, created } = await assertionFrom(result, sources, iri)
+            const added = { ...assertion, isNegative }
             if (replaced && isSame(replaced, added)) return
             await edits.edit(() =>
               mutationService.changeAssertion(projectId, iri, {
                 ...(replaced && { removed: replaced }),
                 added,
+                created,
               }),
             )
+            for (const { iri, label } of created)
+              notificationService.info(
+                "New entity",
+                `“${label || iri}” was not known. It is created as ${iri}`,
+              )
           }}
           onCancel={onClose}
         />
@@ -83,28 +92,37 @@ function initialOf(assertion: StatedAssertion): Partial<AssertionResult> {
   }
 }
 
-async function assertionFrom(result: AssertionResult, sources: PickerSources): Promise<Assertion> {
+/** What the dialog says, with the entities that it names for the first time. */
+async function assertionFrom(
+  result: AssertionResult,
+  sources: PickerSources,
+  individualIri: string,
+): Promise<{ readonly assertion: Assertion; readonly created: readonly NewEntity[] }> {
   const { isObjectProperty, language, datatype } = result
-  const properties = propertiesFor(sources, isObjectProperty)
-  const kind = isObjectProperty ? "ObjectProperties" : "DataProperties"
+  const created: NewEntity[] = []
+  const iriOf = async (kind: NewEntity["kind"], name: string, known: readonly Named[]) => {
+    const iri = await resolveEntityIriByLabel(name, { kind, known, projectId: sources.projectId })
+    if (iri) return iri
+    // What is new stands beside the individual.
+    const namespace = individualIri.slice(0, individualIri.lastIndexOf("#") + 1)
+    const entity = { kind, ...sources.nameEntity(name.trim(), namespace || undefined) }
+    created.push(entity)
+    return entity.iri
+  }
   const propertyIri =
     result.propertyIri ??
-    (await resolveEntityIriByLabel(result.propertyLabel, { kind, known: properties, ...sources }))
-  const targetIri =
-    result.targetIri ??
-    (isObjectProperty &&
-      (await resolveEntityIriByLabel(result.targetLabel, {
-        kind: "Individuals",
-        known: sources.individuals,
-        ...sources,
-      })))
-  if (!propertyIri || targetIri === undefined)
-    throw new Error(
-      isObjectProperty ? "Property or target individual not found." : "Data property not found.",
-    )
-  return targetIri
-    ? { propertyIri, targetIri }
+    (await iriOf(
+      isObjectProperty ? "ObjectProperties" : "DataProperties",
+      result.propertyLabel,
+      propertiesFor(sources, isObjectProperty),
+    ))
+  const assertion = isObjectProperty
+    ? {
+        propertyIri,
+        targetIri: result.targetIri ?? (await iriOf("Individuals", result.targetLabel, sources.individuals)),
+      }
     : { propertyIri, targetLiteral: result.targetLabel, language, datatype }
+  return { assertion, created }
 }
 
 interface Named {
@@ -120,8 +138,12 @@ async function resolveEntityIriByLabel(
   const { kind, known, projectId } = where
   const name = text.trim()
   if (isIriText(name)) return name
-  const called = (entities: readonly Named[]) =>
-    entities.filter(({ id, label }) => (label || shortIriName(id)).toLowerCase() === name.toLowerCase())
+  const called = (entities: readonly Named[]) => {
+    const labelled = entities.filter(({ label }) => label.toLowerCase() === name.toLowerCase())
+    return labelled.length > 0
+      ? labelled
+      : entities.filter(({ id }) => shortIriName(id) === nameToIriLocalPart(name))
+  }
   const type = tabToSearchType[kind]
   let found = called(known)
   if (found.length === 0 && projectId && name) {

@@ -19,6 +19,7 @@ Declaration(DataProperty(:age)) DataPropertyRange(:age DataOneOf("young" "old"))
 DataPropertyRange(:age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
 Declaration(NamedIndividual(:ann)) ClassAssertion(:Person :ann) AnnotationAssertion(rdfs:label :ann "Ann"@en)
 Declaration(Datatype(:Age))
+DataPropertyAssertion(:size :ann "5\\"") DataPropertyAssertion(:size :ann "") DataPropertyAssertion(:size :ann "5"@en)
 )`
 
 /** The editor beside the lists of an ontology that a real server holds. */
@@ -100,4 +101,18 @@ test("names lead to their entities, data ranges to none that do not exist", asyn
   const ranges = section("Ranges (Intersection)")
   expect(ranges.getAllByTitle(/^http/).map(({ textContent }) => textContent)).toEqual(["xsd:integer"])
   ranges.getByText('{"young", "old"}')
+})
+
+test("values are taken back as they are, the empty one too", async () => {
+  const { select } = await openPeople()
+  await select("Individuals", "ann")
+  const values = section("Data property assertions")
+  const shown = () => values.queryAllByText(/^=/).length
+  await vi.waitFor(() => expect(shown()).toBe(3))
+  for (const name of ['Remove size 5"', "Remove size"]) {
+    fireEvent.click(values.getByRole("button", { name }))
+    await vi.waitFor(() => expect(values.queryByRole("button", { name })).toBeNull())
+  }
+  values.getByRole("button", { name: "Remove size 5" })
+  values.getByText("en")
 })

@@ -1,15 +1,19 @@
 import { expect, test } from "vitest"
+import { defaultEntityPreferences, type EntityCreationPreferences } from "../core/entityPreferences.tsx"
 import {
   buildEntityIri,
   defaultBaseIri,
   entityLabelFromName,
   isSyntheticOntologyIri,
   isValidLocalName,
+  nameEntity,
   splitIri,
   validateNewEntityName,
 } from "./newEntityName.ts"
 
 const base = "http://x.org/wine"
+const annotations = defaultEntityPreferences.defaultAnnotations
+const custom = (customPattern: string) => ({ iriGenerationPattern: "custom", customPattern }) as const
 
 test.each([
   [base, "  Red \t\n Wine ", `${base}#Red_Wine`, "Red \t\n Wine"],
@@ -24,6 +28,27 @@ test.each([
 ])("in %o the name %o becomes %o", (ontology, name, iri, label) => {
   expect(buildEntityIri(ontology, name)).toBe(iri)
   expect(entityLabelFromName(name)).toBe(label)
+})
+
+test.each<[string, Partial<EntityCreationPreferences>, string, string]>([
+  [base, { iriGenerationPattern: "namespace_slash_entity" }, `${base}/Red_Wine`, "Red Wine"],
+  [`${base}#`, { iriGenerationPattern: "namespace_slash_entity" }, `${base}/Red_Wine`, "Red Wine"],
+  [`${base}/v-`, { iriGenerationPattern: "namespace_entity" }, `${base}/v-Red_Wine`, "Red Wine"],
+  [`${base}#`, custom("{namespace}#{entity}"), `${base}#Red_Wine`, "Red Wine"],
+  [`${base}/`, custom("{namespace}id/{entity}/v1"), `${base}/id/Red_Wine/v1`, "Red Wine"],
+  [base, custom("urn:wine:{entity}"), "urn:wine:Red_Wine", "Red Wine"],
+  [base, { enableAnnotations: false }, `${base}#Red_Wine`, ""],
+  [base, { defaultAnnotations: { ...annotations, label: false } }, `${base}#Red_Wine`, ""],
+])("in %o with %o a red wine gets an IRI and a label", (ontology, changes, iri, label) => {
+  const preferences = { ...defaultEntityPreferences, ...changes }
+  expect(nameEntity(ontology, "Red Wine", preferences)).toEqual({ iri, label })
+})
+
+test.each([{ autoGenerateIRI: false }, custom("{entity}")])("with %o only a full IRI does", changes => {
+  const preferences = { ...defaultEntityPreferences, ...changes }
+  expect(validateNewEntityName(base, "Red", [], preferences).canCreate).toBe(false)
+  expect(() => nameEntity(base, "Red", preferences)).toThrow("Type a full IRI")
+  expect(nameEntity(base, "http://y.org/Red", preferences).iri).toBe("http://y.org/Red")
 })
 
 test.each([

@@ -1,3 +1,8 @@
+import {
+  defaultEntityCreationPreferences,
+  type EntityCreationPreferences,
+} from "../core/entityPreferences.tsx"
+
 /** How the name that a user types for a new entity becomes its IRI and its label. */
 
 /** The base of new IRIs where the ontology has none to offer. */
@@ -26,23 +31,65 @@ export function entityLabelFromName(name: string): string {
   return /\s/.test(trimmed) && !isAbsoluteIri(trimmed) ? trimmed : ""
 }
 
-/** A full IRI stays as it is; any other name is put behind the base. */
-export function buildEntityIri(base: string | null | undefined, name: string): string {
+/**
+ * A full IRI stays as it is; any other name is put behind the base, as the user wants it. Empty when the preferences
+ * leave it to the user to give an IRI.
+ */
+export function buildEntityIri(
+  base: string | null | undefined,
+  name: string,
+  preferences: EntityCreationPreferences = defaultEntityCreationPreferences,
+): string {
   const trimmed = name.trim()
   if (!trimmed || isAbsoluteIri(trimmed)) return trimmed
+  if (!preferences.autoGenerateIRI) return ""
   const namespace = (base || defaultBaseIri).trim()
-  return `${namespace}${/[#/]$/.test(namespace) ? "" : "#"}${nameToIriLocalPart(trimmed)}`
+  const bare = namespace.replace(/[#/]$/, "")
+  const entity = nameToIriLocalPart(trimmed)
+  switch (preferences.iriGenerationPattern) {
+    case "namespace_hash_entity":
+      return `${namespace}${bare === namespace ? "#" : ""}${entity}`
+    case "namespace_slash_entity":
+      return `${bare}/${entity}`
+    case "namespace_entity":
+      return namespace + entity
+    case "custom": {
+      const iri = preferences.customPattern
+        .trim()
+        // The separator that follows stands in the pattern.
+        .replace(/\{namespace\}(?=[#/])/g, () => bare)
+        .replaceAll("{namespace}", () => namespace)
+        .replaceAll("{entity}", () => entity)
+      return /^[a-z][a-z0-9+.-]*:/i.test(iri) ? iri : ""
+    }
+  }
 }
+
+/** The IRI of a new entity and the label that it gets, if any; throws when there is no way to an IRI. */
+export function nameEntity(
+  base: string | null | undefined,
+  name: string,
+  preferences: EntityCreationPreferences,
+): { readonly iri: string; readonly label: string } {
+  const iri = buildEntityIri(base, name, preferences)
+  if (!iri) throw new Error(missingIri)
+  const { enableAnnotations, defaultAnnotations } = preferences
+  return { iri, label: enableAnnotations && defaultAnnotations.label ? name : "" }
+}
+
+export const missingIri =
+  "Type a full IRI: the entity creation preferences say that none is generated from the name."
 
 export function validateNewEntityName(
   base: string | null | undefined,
   name: string,
   existingIris: readonly string[],
+  preferences?: EntityCreationPreferences,
 ): NewEntityNameCheck {
   const trimmedName = name.trim()
-  const computedIri = buildEntityIri(base, trimmedName)
+  const computedIri = buildEntityIri(base, trimmedName, preferences)
   const isDuplicate = computedIri !== "" && existingIris.includes(computedIri)
-  return { trimmedName, computedIri, isDuplicate, canCreate: trimmedName !== "" && !isDuplicate }
+  return { trimmedName, computedIri, isDuplicate, canCreate: computedIri !== "" && !isDuplicate }
 }
 
 /** Cuts an IRI behind its last "#" or "/", else behind its first ":". */

@@ -13,7 +13,7 @@ const classHierarchy = [named("Pizza"), named("Soup"), named("Red", "Sauce"), na
 const sources = {
   classes: { classHierarchy },
   individuals: [],
-  entityIriBase: x(""),
+  nameEntity: (name: string) => ({ iri: x(name), label: name }),
 } as unknown as PickerSources
 
 const subject: WrittenClass = {

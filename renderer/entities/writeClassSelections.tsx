@@ -6,7 +6,6 @@ import { IndividualSelectorDialog } from "../pickers/IndividualSelectorDialog.ts
 import { MultiClassSelectorDialog } from "../pickers/MultiClassSelectorDialog.tsx"
 import { MultiPropertySelectorDialog } from "../pickers/MultiPropertySelectorDialog.tsx"
 import { isTrueFlag } from "./classItem.ts"
-import { buildEntityIri } from "./newEntityName.ts"
 import type { EditedRow, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
 import { writeRelation } from "./writeClassExpressions.tsx"
 
@@ -113,14 +112,10 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
       minSelection={edited ? 1 : 0}
       initialSelectedIds={old ? [old] : []}
       onAddIndividual={name =>
-        subject.edit(() =>
-          mutationService.createIndividual(
-            projectId,
-            buildEntityIri(sources.entityIriBase, name),
-            name,
-            classIri,
-          ),
-        )
+        subject.edit(async () => {
+          const { iri, label } = sources.nameEntity(name)
+          await mutationService.createIndividual(projectId, iri, label, classIri)
+        })
       }
       onConfirm={individuals => {
         const chosen = idsOf(individuals)

@@ -28,8 +28,8 @@ export interface PickerSources {
   readonly annotationProperties: readonly PropertyItem[]
   readonly datatypes: readonly DatatypeItem[]
   readonly individuals: readonly IndividualItem[]
-  /** The base of new IRIs. */
-  readonly entityIriBase: string
+  /** The IRI and the label of a new entity that the user calls so; in the ontology's namespace unless told. */
+  readonly nameEntity: (name: string, base?: string) => { readonly iri: string; readonly label: string }
   readonly refreshProperties: () => Promise<void>
 }
 

@@ -11,9 +11,12 @@ import type { ScreenDialog } from "./ScreenDialog.ts"
 /** What the dialog needs to tell whether a name can be had. */
 function useNaming(kind: EntityKind) {
   const store = useEditorScreenStore()
-  const ontologyIri = useEditorScreen(entityIriBase)
+  const naming = useEditorScreen(model => ({
+    ontologyIri: entityIriBase(model),
+    preferences: model.entityPreferences,
+  }))
   const existingIris = useMemo(() => irisOf(store.getState(), kind), [store, kind])
-  return { isOpen: true, ontologyIri, existingIris }
+  return { isOpen: true, ...naming, existingIris }
 }
 
 /** The dialog names what the new entity stands below or beside; the parent's IRI is what counts. */

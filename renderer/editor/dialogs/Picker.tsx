@@ -1,4 +1,5 @@
 import { notificationService } from "../../core/notificationService.ts"
+import { nameEntity } from "../../entities/newEntityName.ts"
 import type { OpenPicker, PickerSources } from "../../pickers/pickerSources.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { entityIriBase } from "../model/trees/heldEntities.ts"
@@ -25,11 +26,14 @@ export function usePickerSources(): PickerSources {
     annotationProperties: model.annotationProperties,
     datatypes: model.datatypes,
     individuals: model.individuals,
-    entityIriBase: entityIriBase(model),
+    iriBase: entityIriBase(model),
+    preferences: model.entityPreferences,
     refreshProperties: model.refreshProperties,
   }))
+  const { iriBase, preferences } = model
   return {
     ...model,
+    nameEntity: (name, base = iriBase) => nameEntity(base, name, preferences),
     classes: {
       projectId: model.projectId,
       classHierarchy: model.classHierarchy,

@@ -6,6 +6,7 @@ import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.ts
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
+import { entityPreferences } from "./EntityPreferences.tsx"
 import { entitySearch } from "./EntitySearch.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
@@ -30,6 +31,7 @@ export const screenDialogs = {
   deleteClass,
   picker,
   setParent,
+  entityPreferences,
   openFile,
   projectLibrary,
   entitySearch,

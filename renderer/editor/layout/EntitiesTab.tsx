@@ -63,6 +63,7 @@ function HierarchyPane() {
       onViewModeChange={handlers.setHierarchyViewMode}
       onDisplayModeChange={displayMode => set({ displayMode })}
       onViewOnlyAction={handlers.showViewOnlyNotice}
+      onOpenPreferences={() => handlers.openDialog("entityPreferences")}
       onLoadMoreTopLevel={handlers.loadMoreTopLevel}
     />
   )

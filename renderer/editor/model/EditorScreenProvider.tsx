@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from "react"
 import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
 import { useAuth } from "../../core/AuthContext.tsx"
+import { useEntityPreferences } from "../../core/entityPreferences.tsx"
 import { useDraftSettings } from "../../editing/drafts/useDraftSettings.ts"
 import { createEditorScreenStore, type EditorScreenStore } from "./createEditorScreenStore.ts"
 import { EditorScreenContext } from "./EditorScreenContext.ts"
@@ -30,7 +31,8 @@ export function EditorScreenProvider({
     () => ({ setCurrentProject, addNotification }),
     [setCurrentProject, addNotification],
   )
-  const inputs = { ...toInputs(props), user, collaboration }
+  const { preferences: entityPreferences } = useEntityPreferences()
+  const inputs = { ...toInputs(props), user, collaboration, entityPreferences }
   const [store] = useState(() => createEditorScreenStore(inputs))
 
   // Before the effects of the screen, which act on the new inputs.
@@ -47,7 +49,7 @@ export function EditorScreenProvider({
 
 function toInputs(
   props: EditorScreenProps,
-): Omit<EditorScreenInputs, "user" | "collaboration" | "draftSettings"> {
+): Omit<EditorScreenInputs, "user" | "collaboration" | "draftSettings" | "entityPreferences"> {
   return {
     parentProjectId: props.projectId ?? null,
     projectName: props.projectName ?? null,

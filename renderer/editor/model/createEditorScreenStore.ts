@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
+import { defaultEntityCreationPreferences } from "../../core/entityPreferences.tsx"
 import { changesByOthersGroup } from "./changesByOthers.ts"
 import { bulkWriteGroup } from "./codeView/bulkWrites.ts"
 import { codeViewAssistantGroup } from "./codeView/codeViewAssistant.ts"
@@ -119,6 +120,7 @@ const noInputs: EditorScreenInputs = {
   user: null,
   collaboration: null,
   draftSettings: null,
+  entityPreferences: defaultEntityCreationPreferences,
 }
 
 export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}): EditorScreenStore {

@@ -1,4 +1,5 @@
 import type { CollaborationOperations } from "../../collaboration/createCollaboration.ts"
+import type { EntityCreationPreferences } from "../../core/entityPreferences.tsx"
 import type { AuthUser } from "../../core/session.ts"
 import type { useDraftSettings } from "../../editing/drafts/useDraftSettings.ts"
 import type { screenGroups } from "./createEditorScreenStore.ts"
@@ -25,6 +26,8 @@ export interface EditorScreenInputs {
   readonly user: AuthUser | null
   readonly collaboration: CollaborationAccess | null
   readonly draftSettings: DraftSettingsAccess | null
+  /** How the user wants new entities to be made. */
+  readonly entityPreferences: EntityCreationPreferences
 }
 
 /** What the screen asks of the collaboration context. */

@@ -1,8 +1,9 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import type { EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
-import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntityName.ts"
+import { entityLabelFromName, nameEntity } from "../../../entities/newEntityName.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import { addChild } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
@@ -14,6 +15,10 @@ import type { EditorScreenModel, OntologyMetadata } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
 export interface CreationGroup {
+  readonly ofScreen: {
+    /** What the dialog for the entity creation preferences shows again after it was cancelled. */
+    readonly unsavedEntityPreferences: EntityCreationPreferences | null
+  }
   readonly operations: {
     createEntityFromDialog(name: string): Promise<void>
     createObjectPropertyFromDialog(name: string): Promise<void>
@@ -54,21 +59,22 @@ const propertyKinds = {
 } as const
 
 export const creationGroup: ScreenGroup<CreationGroup> = {
+  ofScreen: { unsavedEntityPreferences: null },
   operations: (_set, get) => {
     /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
     async function create(
       what: string,
       name: string,
-      send: (projectId: string, iri: string) => Promise<void>,
+      send: (projectId: string, iri: string, label: string) => Promise<void>,
       show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
     ): Promise<string | null> {
       const { currentProjectId: projectId, startRequest } = get()
       if (!projectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-      const iri = buildEntityIri(entityIriBase(get()), name)
+      const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
       const request = startRequest()
       try {
-        await send(projectId, iri)
+        await send(projectId, iri, label)
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${what}:`, error)
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
@@ -82,7 +88,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       const newIri = await create(
         kind.name,
         name,
-        (projectId, iri) => kind.create(projectId, iri, name, parentIri),
+        (projectId, iri, label) => kind.create(projectId, iri, label, parentIri),
         (model, iri) => {
           const property = { id: iri, label: name, type, children: [], hasChildren: false }
           return {
@@ -105,11 +111,11 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const newIri = await create(
           "entity",
           name,
-          (projectId, iri) =>
+          (projectId, iri, label) =>
             mutationService.createClass(
               projectId,
               iri,
-              entityLabelFromName(name),
+              entityLabelFromName(label),
               parentIri,
               ...editorOf(get()),
             ),
@@ -133,7 +139,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const newIri = await create(
           "annotation property",
           name,
-          (projectId, iri) => mutationService.createAnnotationProperty(projectId, iri, name, superIri),
+          (projectId, iri, label) =>
+            mutationService.createAnnotationProperty(projectId, iri, label, superIri),
           model => ({
             ...(superIri && expanding(model, superIri)),
             ...counted(model, "annotationPropertyCount"),
@@ -151,7 +158,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const newIri = await create(
           "datatype",
           name,
-          (projectId, iri) => mutationService.createDatatype(projectId, iri, name, ...editorOf(get())),
+          (projectId, iri, label) =>
+            mutationService.createDatatype(projectId, iri, label, ...editorOf(get())),
           ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
         )
         if (newIri) notifyUser("Datatype created successfully!")
@@ -163,7 +171,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const newIri = await create(
           "individual",
           name,
-          (projectId, iri) => mutationService.createIndividual(projectId, iri, name, classIri),
+          (projectId, iri, label) => mutationService.createIndividual(projectId, iri, label, classIri),
           (model, iri) => ({
             individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
             ...counted(model, "individualCount"),

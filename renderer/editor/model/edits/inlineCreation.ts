@@ -1,9 +1,10 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
 import type { EntityItem } from "../../../entities/entityItem.ts"
-import { buildEntityIri, entityLabelFromName } from "../../../entities/newEntityName.ts"
+import { entityLabelFromName, nameEntity } from "../../../entities/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import { addChild, findNode, findParentNode } from "../../../hierarchy/entityTree.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
@@ -48,20 +49,20 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       kind: keyof typeof kinds,
       tree: readonly EntityItem[],
       [placement, referenceIri, typedName]: Parameters<CreateInline>,
-      send: (projectId: string, iri: string, name: string, parentIri: string) => Promise<unknown>,
+      send: (projectId: string, iri: string, label: string, parentIri: string) => Promise<unknown>,
     ): Promise<void> {
       const { a, top, defaultName } = kinds[kind]
       const projectId = get().currentProjectId
       if (!projectId) return
       if (isViewOnly(get())) return notifyUser(viewOnlyMessage, "error")
       const name = typedName || defaultName
-      const iri = buildEntityIri(entityIriBase(get()), name)
       const parent =
         referenceIri && (placement === "subclass" ? referenceIri : findParentNode(tree, referenceIri)?.id)
       try {
+        const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
         if (findNode(tree, iri))
           throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
-        await send(projectId, iri, name, parent || top)
+        await send(projectId, iri, label, parent || top)
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${kind}:`, error)
         notifyUser(apiErrorText(error, `Failed to create ${kind}. See console for details.`), "error")
@@ -73,11 +74,11 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
 
     return {
       handleAddClassInline: (...place) =>
-        create("class", get().classHierarchy, place, async (projectId, iri, name, parentIri) => {
+        create("class", get().classHierarchy, place, async (projectId, iri, label, parentIri) => {
           const request = get().startRequest()
-          const label = entityLabelFromName(name)
-          await mutationService.createClass(projectId, iri, label, parentIri, ...editorOf(get()))
-          const node = { id: iri, label: name, hasChildren: false }
+          const stored = entityLabelFromName(label)
+          await mutationService.createClass(projectId, iri, stored, parentIri, ...editorOf(get()))
+          const node = { id: iri, label: label || shortIriName(iri), hasChildren: false }
           request.set(model => ({
             classHierarchy: addChild(model.classHierarchy, parentIri, node),
             ...expanding(model, parentIri),
@@ -90,8 +91,8 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
           "object property",
           get().objectPropertyHierarchy,
           place,
-          async (projectId, iri, name, parentIri) => {
-            await mutationService.createObjectProperty(projectId, iri, name, parentIri, ...editorOf(get()))
+          async (projectId, iri, label, parentIri) => {
+            await mutationService.createObjectProperty(projectId, iri, label, parentIri, ...editorOf(get()))
             await get().refreshProperties()
           },
         ),
@@ -101,8 +102,8 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
           "data property",
           get().dataPropertyHierarchy,
           place,
-          async (projectId, iri, name, parentIri) => {
-            await mutationService.createDataProperty(projectId, iri, name, parentIri, ...editorOf(get()))
+          async (projectId, iri, label, parentIri) => {
+            await mutationService.createDataProperty(projectId, iri, label, parentIri, ...editorOf(get()))
             await get().refreshProperties()
           },
         ),

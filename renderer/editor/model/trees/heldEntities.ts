@@ -1,5 +1,6 @@
 import { OWL_THING } from "../../../entities/classItem.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import { buildEntityIri } from "../../../entities/newEntityName.ts"
 import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -55,5 +56,6 @@ export function entityIriBase(model: EditorScreenModel): string {
 /** The namespace of new annotation properties; none without a base. */
 export function ontologyNamespace(model: EditorScreenModel): string | undefined {
   const base = entityIriBase(model)
-  return base && (/[#/]$/.test(base) ? base : `${base}#`)
+  const sample = base && buildEntityIri(base, "x", model.entityPreferences)
+  return sample.endsWith("x") ? sample.slice(0, -1) : base && buildEntityIri(base, "x").slice(0, -1)
 }

@@ -1,0 +1,22 @@
+import { useEntityPreferences } from "../../core/entityPreferences.tsx"
+import { EntityCreationPreferencesDialog } from "../../dialogs/EntityCreationPreferencesDialog.tsx"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import type { ScreenDialog } from "./ScreenDialog.ts"
+
+export const entityPreferences: ScreenDialog = {
+  outlivesOntology: true,
+  Dialog({ onClose }) {
+    const store = useEditorScreenStore()
+    const { preferences, updatePreferences } = useEntityPreferences()
+    const unsaved = useEditorScreen(model => model.unsavedEntityPreferences)
+    return (
+      <EntityCreationPreferencesDialog
+        isOpen
+        preferences={unsaved ?? preferences}
+        onChange={changed => store.setState({ unsavedEntityPreferences: changed })}
+        onSave={updatePreferences}
+        onClose={onClose}
+      />
+    )
+  },
+}
