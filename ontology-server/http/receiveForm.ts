@@ -59,7 +59,8 @@ function newForm(request: IncomingMessage, sizeLimit: number): busboy.Busboy {
     return busboy({
       headers: request.headers,
       defParamCharset: "utf8",
-      limits: { files: 1, fileSize: sizeLimit, fields: 100, fieldSize: 1024 * 1024 },
+      // The parser takes a file for cut off that has just the limit's size.
+      limits: { files: 1, fileSize: sizeLimit + 1, fields: 100, fieldSize: 1024 * 1024 },
     })
   } catch {
     throw new Refusal("invalid", "The form of this upload is malformed.")

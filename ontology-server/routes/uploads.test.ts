@@ -95,4 +95,5 @@ test("pieces of a file are checked, may come twice, and make the whole file", as
   expect((await send(2, third)).body).toEqual(stored)
   expect((await server.ask("POST", "/api/ontology/warm/large", {})).body).toMatchObject({ classCount: 1 })
   expect((await send(1, "x".repeat(20_971_521))).status).toBe(413)
+  expect((await send(1, "x".repeat(20_971_520))).status).toBe(200)
 })

@@ -186,6 +186,21 @@ describe("while signed in", () => {
     await vi.waitFor(() => expect(state().user?.userId).toBe(userId))
   })
 
+  test("somebody who signs in in another tab is signed in here too", () => {
+    openPage()
+    const storage = (claims: object) =>
+      window.dispatchEvent(
+        new StorageEvent("storage", {
+          key: "authToken",
+          newValue: testToken({ ...claims, exp: hourFromNow() }),
+        }),
+      )
+    storage(ann)
+    expect(state().user?.workspaceId).toBe("w1")
+    storage({ userId: "bob", sub: "Bob" })
+    expect(state().user?.username).toBe("Bob")
+  })
+
   test("a session that expires ends with a message", () => {
     vi.useFakeTimers()
     openPage()

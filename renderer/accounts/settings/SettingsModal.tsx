@@ -36,6 +36,8 @@ const tabs = [
 type TabId = (typeof tabs)[number]["id"]
 
 const inDesktop: readonly TabId[] = ["profile", "about"]
+/** Ties the footer's button to the one tab that it saves. */
+const WORKSPACE_FORM = "workspace-settings"
 const MESSAGE_DURATION = 3000
 const CLOSE_DELAY = 1500
 
@@ -104,7 +106,6 @@ function OpenSettings({
       width="large"
       className="sm:h-[560px]"
       onClose={onClose}
-      {...(isWorkspaceTab && { onSubmit: () => void renameWorkspace() })}
       footer={
         (message || isWorkspaceTab) && (
           <>
@@ -114,7 +115,13 @@ function OpenSettings({
                 <Button disabled={isSaving} onClick={onClose}>
                   Cancel
                 </Button>
-                <Button look="primary" type="submit" busy={isSaving} disabled={isSaving || !isWorkspaceOwner}>
+                <Button
+                  look="primary"
+                  type="submit"
+                  form={WORKSPACE_FORM}
+                  busy={isSaving}
+                  disabled={isSaving || !isWorkspaceOwner}
+                >
                   Save Changes
                 </Button>
               </>
@@ -144,24 +151,33 @@ function OpenSettings({
           )}
           {isWorkspaceTab && (
             <SettingsSection title="Workspace Settings">
-              <Field
-                label="Workspace Name"
-                hint={
-                  isWorkspaceOwner
-                    ? "This name is shown across the project dashboard and workspace switcher."
-                    : "Only the workspace owner can change the workspace name."
-                }
+              <form
+                noValidate
+                id={WORKSPACE_FORM}
+                onSubmit={event => {
+                  event.preventDefault()
+                  void renameWorkspace()
+                }}
               >
-                {field => (
-                  <TextInput
-                    {...field}
-                    placeholder="Workspace name"
-                    disabled={!isWorkspaceOwner}
-                    value={workspaceName}
-                    onChange={event => setWorkspaceName(event.target.value)}
-                  />
-                )}
-              </Field>
+                <Field
+                  label="Workspace Name"
+                  hint={
+                    isWorkspaceOwner
+                      ? "This name is shown across the project dashboard and workspace switcher."
+                      : "Only the workspace owner can change the workspace name."
+                  }
+                >
+                  {field => (
+                    <TextInput
+                      {...field}
+                      placeholder="Workspace name"
+                      disabled={!isWorkspaceOwner}
+                      value={workspaceName}
+                      onChange={event => setWorkspaceName(event.target.value)}
+                    />
+                  )}
+                </Field>
+              </form>
             </SettingsSection>
           )}
           {tab === "security" && <SecurityTab onMessage={setMessage} onLogout={onLogout} />}

@@ -106,6 +106,13 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     set({ loading: false })
   }
 
+  /** All tabs share one session: their requests carry its token, whoever they show. */
+  function onStorage({ key, newValue }: StorageEvent): void {
+    const { user } = get()
+    if (key !== "authToken" || !newValue || !user) return
+    if (decodeAuthToken(newValue).userId !== user.userId) signInWithStoredToken(newValue)
+  }
+
   async function checkMaintenance(): Promise<void> {
     const status = await requestMaintenanceStatus()
     if (!status?.active) return
@@ -206,10 +213,12 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
       }
       void checkMaintenance()
       window.addEventListener("message", onHostMessage)
+      window.addEventListener("storage", onStorage)
       if (isHostBridged()) window.vscode?.postMessage({ type: "requestAuthToken" })
       const timer = setInterval(checkSession, SESSION_CHECK_INTERVAL)
       return () => {
         window.removeEventListener("message", onHostMessage)
+        window.removeEventListener("storage", onStorage)
         clearInterval(timer)
       }
     },
