@@ -1,4 +1,3 @@
-// Waits for live collaboration.
 /** Where another user's pointer was last seen, in window coordinates. */
 export interface RemoteCursorEntry {
   readonly userName: string

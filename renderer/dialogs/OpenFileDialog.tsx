@@ -53,10 +53,16 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
   const all = parentProjectId ? props.projectFiles : [...props.myFiles, ...sharedFiles]
   const files = all.filter(file => file.filename.toLowerCase().includes(search.toLowerCase()))
   const projectIdOf = (file: FileRecord) => file.projectId || file.id || withoutExtension(file.filename)
-  const isActive = (file: FileRecord) =>
-    (props.currentFileId !== null && props.currentFileId === file.id) ||
-    (props.currentFileName !== null && props.currentFileName === file.filename) ||
-    (props.currentProjectId !== null && [projectIdOf(file), file.filename].includes(props.currentProjectId))
+  const { currentFileId, currentFileName, currentProjectId } = props
+  const isActive = (file: FileRecord) => {
+    const ids = [file.id, file.projectId].filter(Boolean)
+    const openIds = [currentFileId, currentProjectId].filter(Boolean)
+    if (ids.length > 0 && openIds.length > 0) return openIds.some(id => ids.includes(id ?? ""))
+    // Files of two projects may have the same name: it says nothing where there are ids.
+    return [currentFileName, currentProjectId].some(
+      name => name === file.filename || name === projectIdOf(file),
+    )
+  }
 
   const open = (file: FileRecord) => {
     onClose()

@@ -1,4 +1,5 @@
 import { Suspense } from "react"
+import { RemoteCursorLayer } from "../collaboration/RemoteCursorLayer.tsx"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
@@ -28,9 +29,14 @@ export function Dashboard(props: EditorScreenProps) {
       <DuplicateFilePrompt />
       <AccessNotice />
       <CollaborationNotices />
+      <RemoteCursors />
       <ProgressChips />
     </EditorScreenProvider>
   )
+}
+
+function RemoteCursors() {
+  return <RemoteCursorLayer cursors={useEditorScreen(model => model.cursors)} />
 }
 
 function Frame() {

@@ -33,6 +33,7 @@ import { projectFileGroup } from "./files/projectFiles.ts"
 import { projectListGroup } from "./files/projectLists.ts"
 import { screenLifeGroup, startProject } from "./files/screenLife.ts"
 import { hostMessageGroup } from "./hostMessages.ts"
+import { liveCursorGroup } from "./liveCursors.ts"
 import { noticeGroup } from "./notices.ts"
 import { consistencyGroup } from "./reasoner/consistency.ts"
 import { inferredTreeGroup } from "./reasoner/inferredTrees.ts"
@@ -79,6 +80,7 @@ export const screenGroups = [
   annotationLabelGroup,
   changedListGroup,
   changesByOthersGroup,
+  liveCursorGroup,
   navigationGroup,
 
   reasonerGroup,
