@@ -28,7 +28,7 @@ test("of two files with the same name the other one opens, the open one does not
   )
   render(draw())
   const [open, other] = screen.getAllByRole("button", { name: /my-ontology/ })
-  expect(open).toHaveTextContent("ACTIVE")
+  expect(open?.textContent).toContain("ACTIVE")
   await userEvent.click(open!)
   await userEvent.click(other!)
   expect(onSwitchFile.mock.calls).toEqual([["q--1"]])
@@ -61,6 +61,6 @@ test("an import's last word counts more than the list, and nothing that still co
     expect.stringMatching(/1,200 classes$/),
   ])
   await userEvent.click(screen.getByRole("button", { name: "Open" }))
-  for (const name of [/^waiting/, /^broken/]) expect(screen.getByRole("button", { name })).toBeDisabled()
+  for (const name of [/^waiting/, /^broken/]) await userEvent.click(screen.getByRole("button", { name }))
   expect(onSelectProject.mock.calls).toEqual([["done"]])
 })
