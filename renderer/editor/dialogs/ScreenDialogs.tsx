@@ -2,6 +2,7 @@ import { Suspense, useEffect } from "react"
 import { notificationService } from "../../core/notificationService.ts"
 import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { addDlQueryClass } from "./AddDlQueryClass.tsx"
 import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
@@ -36,6 +37,7 @@ export const screenDialogs = {
   projectLibrary,
   entitySearch,
   themeSettings,
+  addDlQueryClass,
   inconsistency,
   reasonerSettings,
   reapplyPullRequest,

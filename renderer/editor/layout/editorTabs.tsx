@@ -1,4 +1,4 @@
-import { Code, Network } from "lucide-react"
+import { Code, Network, ScanSearch } from "lucide-react"
 import type { ComponentType } from "react"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 import { EntitiesTab } from "./EntitiesTab.tsx"
@@ -13,6 +13,11 @@ interface EditorTab {
 /** The tabs of the editor screen. `visibleTabs` of the model says which are shown, and in which order. */
 export const editorTabs: Readonly<Record<string, EditorTab>> = {
   Entities: { label: "Entities", icon: Network, View: EntitiesTab },
+  DLQuery: {
+    label: "DL Query",
+    icon: ScanSearch,
+    View: screenOnDemand(async () => (await import("../dlQuery/DlQueryTab.tsx")).DlQueryTab),
+  },
   CodeView: {
     label: "Code View",
     icon: Code,

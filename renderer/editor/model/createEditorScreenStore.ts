@@ -36,6 +36,7 @@ import { hostMessageGroup } from "./hostMessages.ts"
 import { liveCursorGroup } from "./liveCursors.ts"
 import { noticeGroup } from "./notices.ts"
 import { consistencyGroup } from "./reasoner/consistency.ts"
+import { dlQueryGroup } from "./reasoner/dlQuery.ts"
 import { inferredTreeGroup } from "./reasoner/inferredTrees.ts"
 import { reasonerGroup } from "./reasoner/reasonerRuns.ts"
 import { requestGroup } from "./requests.ts"
@@ -86,6 +87,7 @@ export const screenGroups = [
   reasonerGroup,
   consistencyGroup,
   inferredTreeGroup,
+  dlQueryGroup,
   entitySearchGroup,
   graphRequestGroup,
 

@@ -1,0 +1,137 @@
+import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
+import type { DlQueryType } from "../../../protocol/routes/reasoning.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { readField, readText } from "../../core/readField.ts"
+import { dlQueryJobUrl, isJobGoneError, ReasoningJobCancelledError } from "./reasoningJobs.ts"
+
+/** What can be asked about a class expression, in the order in which it is offered. */
+export const DL_QUERY_TYPES: readonly {
+  readonly id: DlQueryType
+  readonly label: string
+  readonly description: string
+}[] = [
+  { id: "directSuperclasses", label: "Direct superclasses", description: "Immediate parent classes" },
+  { id: "superclasses", label: "Superclasses", description: "All ancestor classes" },
+  { id: "equivalentClasses", label: "Equivalent classes", description: "Logically equivalent classes" },
+  { id: "directSubclasses", label: "Direct subclasses", description: "Immediate child classes" },
+  { id: "subclasses", label: "Subclasses", description: "All descendant classes" },
+  { id: "instances", label: "Instances", description: "All individuals of this class" },
+  { id: "directInstances", label: "Direct instances", description: "Direct individuals (not inherited)" },
+]
+
+const pollInterval = 1_500
+const longestWait = 2_700_000
+
+interface DlQueryWait {
+  /** Ends the wait, and the job on the server. */
+  readonly signal: AbortSignal
+  readonly onUpdate: (job: DlQueryJobUpdate) => void
+}
+
+/** Follows a queued query, live where there is a connection, and gives the finished job. Failures are worded for the user. */
+export function waitForDlQueryJob(
+  jobId: string,
+  { signal, onUpdate }: DlQueryWait,
+): Promise<DlQueryJobUpdate> {
+  return new Promise((resolve, reject) => {
+    let isOver = false
+    /** Whichever comes first counts: a live message, an answer, the limit or the user's change of mind. */
+    const finish = (settle: () => void) => {
+      if (isOver) return
+      isOver = true
+      clearInterval(polling)
+      clearTimeout(limit)
+      unsubscribe()
+      signal.removeEventListener("abort", cancel)
+      firePageEvent("dlQueryUnsubscribe", { jobId })
+      settle()
+    }
+    const fail = (text: string) => finish(() => reject(new Error(text)))
+    const take = (job: DlQueryJobUpdate) => {
+      if (job.status === "COMPLETED") finish(() => resolve(job))
+      else if (job.status === "FAILED") fail(friendlyDlQueryError(job.error))
+      else if (!isOver) onUpdate(job)
+    }
+    const poll = () =>
+      apiClient.get(dlQueryJobUrl(jobId)).then(
+        answer => take(jobOf(jobId, answer)),
+        error => {
+          // Anything else may pass; the next poll tries again.
+          if (isJobGoneError(error)) fail(friendlyDlQueryError(undefined))
+        },
+      )
+    const cancel = () => {
+      finish(() => reject(new ReasoningJobCancelledError()))
+      apiClient
+        .delete(dlQueryJobUrl(jobId))
+        .catch(error => console.warn("DL Query: cancelling failed", error))
+    }
+
+    const unsubscribe = onPageEvent("dlQueryJobUpdate", job => {
+      if (job.jobId === jobId) take(job)
+    })
+    const polling = setInterval(poll, pollInterval)
+    const limit = setTimeout(
+      () => fail("This query is taking longer than expected. Please try again."),
+      longestWait,
+    )
+    signal.addEventListener("abort", cancel)
+    firePageEvent("dlQuerySubscribe", { jobId })
+    void poll()
+  })
+}
+
+/** The state of a job as its live messages tell it; the result stands in the answer itself. */
+function jobOf(jobId: string, sent: unknown): DlQueryJobUpdate {
+  const answer = readField(sent, "data") ?? sent
+  const success = readField(answer, "success")
+  const hasResults = success === true && readField(answer, "results") !== undefined
+  const status = hasResults ? "COMPLETED" : success === false ? "FAILED" : readText(answer, "status")
+  const time = readField(answer, "executionTime") ?? readField(answer, "executionTimeMs")
+  const error = readText(answer, "error")
+  return {
+    jobId,
+    status: status ?? "",
+    result: answer,
+    queuePosition: Number(readField(answer, "queuePosition")) || 0,
+    estimatedWaitTimeMs: Number(readField(answer, "estimatedWaitTimeMs")) || 0,
+    ...(typeof time === "number" && { executionTimeMs: time }),
+    ...(error !== undefined && { error }),
+  }
+}
+
+export function describeDlQueryQueue({
+  status,
+  queuePosition: position = 0,
+  estimatedWaitTimeMs,
+}: DlQueryJobUpdate): string {
+  if (status === "PROCESSING") return "Running your query…"
+  if (status !== "QUEUED") return "Working on your query…"
+  const time = estimatedWaitTimeMs ? `about ${Math.max(1, Math.ceil(estimatedWaitTimeMs / 1000))} sec` : ""
+  if (position <= 1) return `Your query is next in line${time && ` (${time})`}`
+  return `Your query is queued — position ${position}${time && ` (${position - 1} ahead, ${time})`}`
+}
+
+/** The first that fits counts. */
+const rewordings: readonly (readonly [signs: readonly string[], text: string])[] = [
+  [
+    ["inconsistent"],
+    "This ontology has inconsistent data (for example, an individual typed as both a class and its opposite). Fix that in the editor, then try again.",
+  ],
+  [
+    ["too large", "out of memory", "triples"],
+    "This ontology is too large for DL Query. Try a simpler expression or use the SPARQL tab instead.",
+  ],
+  [
+    ["hermit", "reasoner"],
+    "Could not run this query on the current ontology. Check for inconsistent class or individual types, then try again.",
+  ],
+]
+
+/** Why a query failed, in words that help. */
+export function friendlyDlQueryError(text: string | undefined): string {
+  if (!text) return "Could not run this query. Please try again."
+  const found = rewordings.find(([signs]) => signs.some(sign => text.toLowerCase().includes(sign)))
+  return found?.[1] ?? text
+}

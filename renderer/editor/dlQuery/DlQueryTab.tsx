@@ -1,0 +1,176 @@
+import { Network, Play, Plus, Square } from "lucide-react"
+import { type KeyboardEvent, useMemo, useRef, useState } from "react"
+import type { EntityName } from "../../../protocol/entities.ts"
+import type { ClassItem } from "../../entities/classItem.ts"
+import { OWL_THING } from "../../entities/classItem.ts"
+import { ExpressionField } from "../../expressions/ExpressionField.tsx"
+import { flattenTree } from "../../hierarchy/entityTree.ts"
+import { LOAD_MORE_ID } from "../../hierarchy/HierarchyNode.ts"
+import { TreePicker } from "../../pickers/TreePicker.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { isViewOnly } from "../model/access.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { DlQueryChoices } from "./DlQueryChoices.tsx"
+import { DlQueryResults } from "./DlQueryResults.tsx"
+import { findExpressionName, quotedName } from "./expressionNames.ts"
+import { SyntaxReference } from "./SyntaxReference.tsx"
+
+/** Asks a reasoner which classes and individuals fit a description. */
+export function DlQueryTab() {
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface max-lg:overflow-y-auto lg:flex-row">
+      <ClassColumn />
+      <QueryColumn />
+      <DlQueryChoices />
+    </div>
+  )
+}
+
+const column = "flex shrink-0 flex-col border-line lg:min-h-0"
+
+/** A click, or Enter on the row where the arrow keys have led, makes a class the query. */
+function ClassColumn() {
+  const store = useEditorScreenStore()
+  const tree = useEditorScreen(model => ({
+    projectId: model.currentProjectId,
+    tree: model.classHierarchy,
+    expandedNodes: model.expandedNodes,
+    onToggleNode: model.toggleNode,
+  }))
+  const [selected, setSelected] = useState<ClassItem | null>(null)
+  const reached = useRef<ClassItem | null>(null)
+
+  const take = async () => {
+    const entity = reached.current
+    reached.current = null
+    const { currentProjectId: projectId, replaceDlQuery } = store.getState()
+    if (!entity || !projectId || entity.id === OWL_THING || entity.id === LOAD_MORE_ID) return
+    const name = await findExpressionName(projectId, entity)
+    if (store.getState().currentProjectId === projectId) replaceDlQuery(name)
+  }
+  return (
+    <section
+      aria-labelledby="dl-classes"
+      className={`${column} h-64 border-b lg:h-auto lg:w-72 lg:border-r lg:border-b-0`}
+    >
+      <h2 id="dl-classes" className="flex items-center gap-1.5 px-3 pt-2.5 font-semibold">
+        <Network size={14} aria-hidden className="text-faint" />
+        Class Hierarchy
+      </h2>
+      <p className="px-3 pb-1 text-sm text-faint">Click a class to use it as the query expression.</p>
+      <div
+        className="flex min-h-0 flex-1 flex-col"
+        onClick={() => void take()}
+        onKeyDown={event => {
+          if (event.key === "Enter") void take()
+        }}
+      >
+        <TreePicker
+          kind="Classes"
+          {...tree}
+          selected={selected}
+          onSelect={node => {
+            setSelected(node)
+            reached.current = node
+          }}
+        />
+      </div>
+    </section>
+  )
+}
+
+function QueryColumn() {
+  const store = useEditorScreenStore()
+  const { projectId, run, isReader } = useEditorScreen(model => ({
+    projectId: model.currentProjectId ?? undefined,
+    run: model.dlQueryRun,
+    isReader: isViewOnly(model),
+  }))
+  const expression = useDlExpression()
+  const [isHelpOpen, setHelpOpen] = useState(false)
+  const { runDlQuery, stopDlQuery, openDialog, showViewOnlyNotice } = store.getState()
+  const isRunning = run.state === "running"
+  const isEmpty = !expression.trim()
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    void runDlQuery(expression)
+  }
+  return (
+    <section aria-label="DL Query" className="flex min-w-0 flex-1 flex-col gap-2.5 px-4 py-2.5 lg:min-h-0">
+      <header className="flex items-baseline gap-2">
+        <h2 className="font-semibold">DL Query</h2>
+        <span className="text-sm text-faint">(Manchester OWL Syntax)</span>
+        <Button
+          look="quiet"
+          size="small"
+          className="ml-auto"
+          aria-expanded={isHelpOpen}
+          onClick={() => setHelpOpen(!isHelpOpen)}
+        >
+          Syntax Help
+        </Button>
+      </header>
+      {isHelpOpen && <SyntaxReference />}
+      <div onKeyDown={onKeyDown}>
+        <ExpressionField
+          projectId={projectId}
+          label="Class expression"
+          rows={4}
+          placeholder={
+            "Enter Manchester OWL class expression...\nExamples: Person, hasChild some Man, Pizza and hasTopping some MozzarellaTopping"
+          }
+          value={expression}
+          onChange={dlQueryText => store.setState({ dlQueryText })}
+        />
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button
+          look="primary"
+          icon={<Play size={13} />}
+          busy={isRunning}
+          disabled={isEmpty && !isRunning}
+          onClick={() => void runDlQuery(expression)}
+        >
+          Execute (Ctrl+Enter)
+        </Button>
+        {isRunning && (
+          <Button icon={<Square size={12} />} onClick={stopDlQuery}>
+            Stop
+          </Button>
+        )}
+        <Button
+          icon={<Plus size={14} />}
+          disabled={isEmpty}
+          onClick={() => (isReader ? showViewOnlyNotice() : openDialog("addDlQueryClass", { expression }))}
+        >
+          Add to Ontology
+        </Button>
+      </div>
+      {run.state === "failed" && (
+        <Notice tone="error" title="Query Error">
+          {run.error}
+        </Notice>
+      )}
+      {run.state === "done" && run.result.downgradedWarning && (
+        <Notice tone="warning">{run.result.downgradedWarning}</Notice>
+      )}
+      <DlQueryResults run={run} />
+    </section>
+  )
+}
+
+/** What was typed, else the first class of the ontology. */
+function useDlExpression(): string {
+  const text = useEditorScreen(model => model.dlQueryText)
+  const tree = useEditorScreen(model => model.classHierarchy)
+  return useMemo(() => {
+    if (text !== null) return text
+    const first = flattenTree<ClassItem>(tree).find(({ id }) => id !== OWL_THING) satisfies
+      | EntityName
+      | undefined
+    return first ? quotedName(first.label) : "Thing"
+  }, [text, tree])
+}
