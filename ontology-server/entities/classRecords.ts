@@ -1,9 +1,10 @@
-import type { AxiomEntry, ClassDetails } from "../../protocol/entities.ts"
+import type { AxiomEntry, ClassDetails, ClassNode } from "../../protocol/entities.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
+import type { ClassTree } from "./ClassTree.ts"
 import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
@@ -30,8 +31,20 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
   }
 }
 
+/** A class as its row in a tree shows it. */
+export function classNode(open: OpenOntology, tree: ClassTree, iri: Iri): ClassNode {
+  const definitions = definitionsOf(open, iri)
+  return {
+    id: iri,
+    label: open.names.label(iri),
+    hasChildren: tree.hasChildren(iri),
+    ...(new KeptInferences(open).isUnsatisfiable(iri) && { isUnsatisfiable: true }),
+    ...(definitions.length > 0 && { equivalentClassesAxioms: definitions }),
+  }
+}
+
 /** The equivalent expressions of a class. */
-export function definitionsOf(open: OpenOntology, iri: Iri): AxiomEntry[] {
+function definitionsOf(open: OpenOntology, iri: Iri): AxiomEntry[] {
   return equivalentRows(open, iri)
     .filter(({ other }) => typeof other !== "string")
     .map(row => entryOf(open, row))

@@ -1,10 +1,17 @@
-import type { SearchHit, SearchMatch, SearchResult, SearchType } from "../../protocol/routes/search.ts"
+import type {
+  PlacedClass,
+  SearchHit,
+  SearchMatch,
+  SearchResult,
+  SearchType,
+} from "../../protocol/routes/search.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
 import { EntityIndex, localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { ClassTree, type Scope } from "./ClassTree.ts"
+import { classNode } from "./classRecords.ts"
 import type { Range } from "./findRanges.ts"
 import type { TextQuery } from "./TextQuery.ts"
 
@@ -30,6 +37,8 @@ export interface SearchOptions {
   readonly exactly?: Iri | undefined
   readonly hideDeprecated: boolean
   readonly hideBuiltins: boolean
+  /** Adds the classes that lead from the root to those found. */
+  readonly withWays: boolean
 }
 
 interface Candidate {
@@ -58,11 +67,15 @@ export async function searchEntities(
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
   }
-  const classes = (groups.CLASS ?? []).map(({ id }) => id)
+  const classes = new Set(groups.CLASS?.map(({ id }) => id))
+  const tree = new ClassTree(open, options.scope)
+  const depths = depthsAbove(tree, classes)
+  const isAbove = new Set([...depths.keys()].flatMap(iri => tree.superclasses(iri)))
   return {
     groups,
     truncated,
-    classAncestors: ancestorsWithDepth(new ClassTree(open, options.scope), classes),
+    classAncestors: [...depths].flatMap(([id, depth]) => (isAbove.has(id) ? [{ id, depth }] : [])),
+    ...(options.withWays && { classWays: waysTo(open, tree, classes, depths) }),
   }
 }
 
@@ -267,19 +280,41 @@ function annotationsOf(
   return found.reverse()
 }
 
-/** Every class above these; the depth is the shortest way from the top, where the top level has 1. */
-function ancestorsWithDepth(tree: ClassTree, classes: readonly Iri[]): { id: Iri; depth: number }[] {
+/** These classes and all above them; the depth is the shortest way from the top, where the top level has 1. */
+function depthsAbove(tree: ClassTree, classes: ReadonlySet<Iri>): ReadonlyMap<Iri, number> {
   const children = new Map<Iri, Iri[]>()
   const seen = new Set(classes)
-  const ancestors = new Set<Iri>()
   for (const iri of seen)
     for (const parent of tree.superclasses(iri)) {
       children.set(parent, [...(children.get(parent) ?? []), iri])
       seen.add(parent)
-      ancestors.add(parent)
     }
   const depths = new Map([...seen].filter(iri => tree.isTopLevel(iri)).map(iri => [iri, 1]))
   for (const [iri, depth] of depths)
     for (const child of children.get(iri) ?? []) if (!depths.has(child)) depths.set(child, depth + 1)
-  return [...depths].filter(([iri]) => ancestors.has(iri)).map(([id, depth]) => ({ id, depth }))
+  return depths
+}
+
+/**
+ * What was found stands under each of its parents. To those one way each is enough, the shortest: all of them can be
+ * thousands.
+ */
+function waysTo(
+  open: OpenOntology,
+  tree: ClassTree,
+  found: ReadonlySet<Iri>,
+  depths: ReadonlyMap<Iri, number>,
+): PlacedClass[] {
+  const depthOf = (iri: Iri) => depths.get(iri) ?? Number.POSITIVE_INFINITY
+  const placed = new Map<Iri, readonly Iri[]>()
+  const waiting = new Set([...found].filter(iri => depths.has(iri)))
+  for (const iri of waiting) {
+    const above = tree.superclasses(iri).filter(parent => depths.has(parent))
+    const top = depthOf(iri) === 1 ? [owl("Thing")] : []
+    const nearest = above.reduce((one, other) => (depthOf(other) < depthOf(one) ? other : one), above[0]!)
+    const parents = found.has(iri) ? [...top, ...above] : top.length > 0 ? top : [nearest]
+    placed.set(iri, parents)
+    for (const parent of parents) if (parent !== owl("Thing")) waiting.add(parent)
+  }
+  return [...placed].map(([iri, parents]) => ({ ...classNode(open, tree, iri), parents }))
 }

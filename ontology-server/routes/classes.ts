@@ -1,9 +1,8 @@
 import { annotationsOf, preferredText } from "../entities/annotationsOf.ts"
 import { ClassTree, type Scope } from "../entities/ClassTree.ts"
-import { classDetails, definitionsOf } from "../entities/classRecords.ts"
+import { classDetails, classNode } from "../entities/classRecords.ts"
 import { individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
-import { KeptInferences } from "../entities/KeptInferences.ts"
 import { classUsages } from "../entities/usages.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
@@ -115,15 +114,4 @@ export function refuseUnknown({ history, names }: OpenOntology, iri: Iri): never
 
 export function scopeIn(query: Fields): Scope {
   return query.text("scope", "active") === "closure" ? "closure" : "active"
-}
-
-function classNode(open: OpenOntology, tree: ClassTree, iri: Iri) {
-  const definitions = definitionsOf(open, iri)
-  return {
-    id: iri,
-    label: open.names.label(iri),
-    hasChildren: tree.hasChildren(iri),
-    ...(new KeptInferences(open).isUnsatisfiable(iri) && { isUnsatisfiable: true }),
-    ...(definitions.length > 0 && { equivalentClassesAxioms: definitions }),
-  }
 }

@@ -75,6 +75,20 @@ test("a hit says what matched and where, and which classes lead to it", async ()
   })
 })
 
+test("the ways from the root come along: all parents of a hit, the shortest way above them", async () => {
+  const { read } = await serverWith(menu)
+  const { classWays } = await read("/api/ontology/search/{pid}", { q: "ham", types: "CLASS", ways: "true" })
+  const places = classWays.map(({ id, parents }: { id: string; parents: string[] }) => [id, parents])
+  expect(Object.fromEntries(places)).toEqual({
+    [x("HamPizza")]: [x("P2"), x("Food")],
+    [x("P2")]: [x("P1")],
+    [x("P1")]: [x("Pizza")],
+    [x("Pizza")]: [x("Food")],
+    [x("Food")]: ["http://www.w3.org/2002/07/owl#Thing"],
+  })
+  expect(classWays[0]).toMatchObject({ label: "With ham", hasChildren: false })
+})
+
 test("an expression that never ends is stopped, and others are served meanwhile", async () => {
   const { read } = await serverWith(menu)
   const endless = read("/api/ontology/search/{pid}", { q: "(a+)+$", regex: "true", annotations: "true" })

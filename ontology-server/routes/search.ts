@@ -38,6 +38,7 @@ export function searchRoutes(router: Router, services: Services): void {
           inNamespaces: /[:/#]/.test(text) && !flag("regex"),
           hideDeprecated: flag("hideDeprecated"),
           hideBuiltins: flag("hideBuiltins"),
+          withWays: flag("ways"),
         }
         const search = (query: TextQuery) => searchEntities(open, query, options)
         const words = {

@@ -1,4 +1,4 @@
-import type { EntityName } from "../entities.ts"
+import type { ClassNode, EntityName } from "../entities.ts"
 import type { Done, NotReady } from "./answers.ts"
 import type { Scope } from "./classes.ts"
 
@@ -24,6 +24,8 @@ export interface SearchQuery {
   readonly ignoreWhitespace?: boolean
   readonly searchIris?: boolean
   readonly showAll?: boolean
+  /** Also asks for the classes that lead from the root to those found. */
+  readonly ways?: boolean
 }
 
 export interface SearchResult {
@@ -33,6 +35,13 @@ export interface SearchResult {
   readonly warming: false
   /** The classes above the hits, with their depth in the tree. */
   readonly classAncestors: readonly { readonly id: string; readonly depth: number }[]
+  /** The classes found and those that lead to them; only when asked for. */
+  readonly classWays?: readonly PlacedClass[]
+}
+
+export interface PlacedClass extends ClassNode {
+  /** Under which classes it stands: owl:Thing above the top level. */
+  readonly parents: readonly string[]
 }
 
 export interface SearchHit extends EntityName {
