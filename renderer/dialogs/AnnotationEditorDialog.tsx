@@ -1,5 +1,6 @@
 import { Search, Tag } from "lucide-react"
 import { useMemo, useState } from "react"
+import { prefixedName } from "../core/iriNames.ts"
 import { RDFS_LABEL } from "../entities/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
@@ -11,7 +12,7 @@ import { Tabs } from "../ui/Tabs.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
-import { matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
+import { annotationPropertyChoice, matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
 import { useSubmission } from "./useSubmission.ts"
 
 interface AnnotationEditorDialogProps extends AnnotationPropertySource {
@@ -69,6 +70,8 @@ function OpenDialog({
   const [language, setLanguage] = useState(initialLang)
   const [datatype, setDatatype] = useState(initialDatatype)
   const { isRunning, failure, submit } = useSubmission(onClose)
+  const choices = annotationPropertyChoice(propertySource.availableProperties, "")
+  const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
   const canAdd = property !== "" && value.trim() !== ""
   const add = () => {
     if (canAdd) submit(() => onAdd(property, value, datatype, language))
@@ -112,6 +115,9 @@ function OpenDialog({
               if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) add()
             }}
           >
+            <h3 title={property} className="truncate font-medium text-annotation-property">
+              {propertyName}
+            </h3>
             {tab === "literal" && (
               <>
                 <Field label="Value" className="min-h-0 flex-1">

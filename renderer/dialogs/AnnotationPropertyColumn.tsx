@@ -74,6 +74,8 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
           onCreate={async (iri, label) => {
             await onCreateProperty(iri, label)
             void onRefreshProperties?.()
+            setSearch("")
+            props.onSelect(iri)
           }}
           onClose={() => setCreating(false)}
         />

@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
 import { CreateClassDialog } from "./CreateClassDialog.tsx"
 import { RenameEntityDialog } from "./RenameEntityDialog.tsx"
@@ -84,4 +85,25 @@ test("an IRI is changed by its owner, who may refuse it", async () => {
   await confirm()
   await screen.findByText("This IRI is taken.")
   expect([field.value, onClose.mock.calls.length]).toEqual(["http://x.org/p#Pie", 1])
+})
+
+test("an annotation property that was missing is the one that the text goes to", async () => {
+  const onAdd = vi.fn()
+  render(
+    <AnnotationEditorDialog
+      isOpen
+      availableProperties={[]}
+      ontologyNamespace="http://x.org/p#"
+      onCreateProperty={async () => {}}
+      onAdd={onAdd}
+      onClose={() => {}}
+    />,
+  )
+  screen.getByRole("heading", { name: "rdfs:label" })
+  await userEvent.click(screen.getByRole("button", { name: "Add annotation property" }))
+  await userEvent.keyboard("definition{Enter}")
+  await screen.findByRole("heading", { name: "definition" })
+  await userEvent.type(screen.getByLabelText("Value"), "Flat bread")
+  await userEvent.click(screen.getByRole("button", { name: "OK" }))
+  expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
 })

@@ -3,6 +3,7 @@ import { useRef } from "react"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { canSave } from "../model/drafts/leaving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
@@ -63,33 +64,45 @@ export const deleteFile: ScreenDialog<{ readonly projectId: string; readonly fil
 
 export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
   outlivesOntology: true,
-  Dialog: ({ request, onClose }) => (
-    <ModalFrame
-      title="Unsaved Changes"
-      icon={<TriangleAlert size={16} className="mt-0.5 text-warning" />}
-      role="alertdialog"
-      width="small"
-      hasCross={false}
-      closesOnBackdrop={false}
-      onClose={onClose}
-      footer={
-        <>
-          <Button onClick={onClose}>Stay</Button>
-          <Button
-            look="warning"
-            onClick={() => {
-              onClose()
-              request.onLeave()
-            }}
-          >
-            Leave
-          </Button>
-        </>
-      }
-    >
-      <p className="text-muted">
-        You have unsaved changes. Are you sure you want to leave? Your changes will be lost.
-      </p>
-    </ModalFrame>
-  ),
+  Dialog({ request: { onLeave }, onClose }) {
+    const { saveWork, isSaveable } = useEditorScreen(model => ({
+      saveWork: model.saveWork,
+      isSaveable: model.hasUnsavedCodeViewChanges || canSave(model),
+    }))
+    const saveAndLeave = async () => {
+      onClose()
+      if (await saveWork()) onLeave()
+    }
+    return (
+      <ModalFrame
+        title="Unsaved Changes"
+        icon={<TriangleAlert size={16} className="mt-0.5 text-warning" />}
+        role="alertdialog"
+        width="small"
+        hasCross={false}
+        closesOnBackdrop={false}
+        onClose={onClose}
+        footer={
+          <>
+            <Button onClick={onClose}>Stay</Button>
+            <Button
+              onClick={() => {
+                onClose()
+                onLeave()
+              }}
+            >
+              Leave
+            </Button>
+            {isSaveable && (
+              <Button look="primary" onClick={() => void saveAndLeave()}>
+                Save
+              </Button>
+            )}
+          </>
+        }
+      >
+        <p className="text-muted">Your changes are kept, but not yet saved to the file.</p>
+      </ModalFrame>
+    )
+  },
 }

@@ -3,6 +3,8 @@ import { OpenFileDialog } from "../../dialogs/OpenFileDialog.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
+const noOpenFile = { currentProjectId: null, currentFileId: null, currentFileName: null }
+
 export const openFile: ScreenDialog = {
   outlivesOntology: true,
   Dialog({ onClose }) {
@@ -13,9 +15,14 @@ export const openFile: ScreenDialog = {
       sharedFiles: model.sharedFiles,
       projectFiles: model.projectFiles,
       parentProjectId: model.parentProjectId,
-      currentProjectId: model.currentProjectId,
-      currentFileId: model.currentFileId,
-      currentFileName: model.activeFileName,
+      // A file that could not be opened can be chosen again.
+      ...(model.loadFailure
+        ? noOpenFile
+        : {
+            currentProjectId: model.currentProjectId,
+            currentFileId: model.currentFileId,
+            currentFileName: model.activeFileName,
+          }),
       importMode: model.importMode,
       partitionStrategy: model.partitionStrategy,
       onSwitchFile: model.handleSwitchFile,

@@ -111,6 +111,21 @@ test("a question runs its answer once, however it is given", async () => {
   expect([onConfirm.mock.calls.length, onCancel.mock.calls.length]).toEqual([1, 2])
 })
 
+test("“Save” leaves once nothing is unsaved any more", async () => {
+  const onLeave = vi.fn()
+  const handleSave = vi.fn(async () => {})
+  const store = drawDialogs({ handleSave, currentProjectId: "p--a", hasUnsavedChanges: true, draftCount: 1 })
+  const save = async () => {
+    act(() => store.getState().openDialog("leave", { onLeave }))
+    await userEvent.click(screen.getByRole("button", { name: "Save" }))
+  }
+  await save()
+  expect([handleSave.mock.calls.length, onLeave.mock.calls.length]).toEqual([1, 0])
+  handleSave.mockImplementation(async () => store.setState({ hasUnsavedChanges: false, draftCount: 0 }))
+  await save()
+  expect(onLeave).toHaveBeenCalledOnce()
+})
+
 test("publishing waits until every conflict has an answer", async () => {
   const handleSave = vi.fn(async () => {})
   const conflicts = [{ entityIRI: "http://x.org/p#A" }, { entityIRI: "http://x.org/p#B" }]

@@ -24,6 +24,7 @@ export function LoadingOverlay() {
     onBrowseNow: model.browseNow,
     onRetry: model.retryOpenFailedFile,
     onOpenAnotherFile: model.openAnotherFile,
+    onBackToProjects: model.onBackToProjects && model.handleBackToProjects,
   }))
   return (
     <OntologyLoadingOverlay

@@ -26,6 +26,7 @@ export interface OntologyLoadingOverlayProps {
   readonly onBrowseNow?: () => void
   readonly onRetry?: () => void
   readonly onOpenAnotherFile?: () => void
+  readonly onBackToProjects?: (() => void) | undefined
 }
 
 const OVERLAY_FADE_MS = 220
@@ -113,6 +114,11 @@ function Failure(props: OntologyLoadingOverlayProps) {
         {props.onOpenAnotherFile && (
           <Button size="large" onClick={props.onOpenAnotherFile}>
             Open another file
+          </Button>
+        )}
+        {props.onBackToProjects && (
+          <Button size="large" look="quiet" onClick={props.onBackToProjects}>
+            Back to Projects
           </Button>
         )}
       </div>

@@ -1,3 +1,4 @@
+import { editorCommands } from "../commands.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -5,6 +6,8 @@ export interface LeavingGroup {
   readonly operations: {
     /** Goes back to the project's files, after a question when unsaved work would be left behind. */
     handleBackToProjects(): void
+    /** Saves all unsaved work; tells whether nothing of it is left. */
+    saveWork(): Promise<boolean>
   }
 }
 
@@ -13,6 +16,12 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
     handleBackToProjects() {
       const { onBackToProjects, leaveSafely } = get()
       if (onBackToProjects) leaveSafely(onBackToProjects)
+    },
+
+    async saveWork() {
+      if (get().hasUnsavedCodeViewChanges && !(await get().saveCodeView())) return false
+      if (canSave(get())) await get().handleSave()
+      return !hasUnsavedWork(get())
     },
   }),
   effects: [
@@ -37,6 +46,8 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
     },
   ],
 }
+
+export const canSave = editorCommands.save.isEnabled
 
 /** Edits that are neither saved nor published, or source text that is not even sent. */
 export function hasUnsavedWork(model: EditorScreenModel): boolean {

@@ -67,6 +67,7 @@ export const nothingLoading = {
   isLoadingOntology: false,
   readyToBrowse: false,
   loadingStatusMessage: "",
+  fileLoadInFlight: false,
 } satisfies Partial<EditorScreenModel>
 
 export const loadingGroup: ScreenGroup<LoadingGroup> = {

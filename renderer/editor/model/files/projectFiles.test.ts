@@ -122,16 +122,22 @@ test("a refused import can be tried again", async () => {
       isRefused ? { status: "ERROR" } : { status: "COMPLETED", hierarchyReady: true },
   })
   choose("a")
-  await vi.runAllTimersAsync()
-  expect(store.getState()).toMatchObject({
+  await vi.advanceTimersByTimeAsync(100)
+  const failure = {
     loadFailure: { message: "The file is empty", projectId: "p--a" },
     isExpectingFileReady: false,
     isLoadingClasses: false,
-  })
+  }
+  expect(store.getState()).toMatchObject(failure)
+  // Whoever then chooses no other file still has none.
+  store.getState().openAnotherFile()
+  store.getState().closeDialog("openFile")
+  expect(store.getState()).toMatchObject(failure)
+
   void store.getState().retryOpenFailedFile()
   await vi.runAllTimersAsync()
   expect(shown()).toEqual(["a"])
-  expect(store.getState().loadFailure).toBeNull()
+  expect(store.getState()).toMatchObject({ loadFailure: null, fileLoadInFlight: false })
 })
 
 test("nothing of the former file is left, even when the new one's lists fail to load", async () => {

@@ -190,12 +190,7 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
           onLeave()
           return
         }
-        get().openDialog("leave", {
-          onLeave() {
-            set({ hasUnsavedCodeViewChanges: false })
-            onLeave()
-          },
-        })
+        get().openDialog("leave", { onLeave })
       },
 
       requestDeleteProjectFile: (projectId, fileName) =>
@@ -224,7 +219,8 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       openAnotherFile() {
         get().cancelRequest("open")
         get().cancelRequest("openFile")
-        set({ ...nothingLoading, loadFailure: null, fileLoadInFlight: false })
+        // The failure stays until a file is open: without one there is nothing to edit.
+        set(nothingLoading)
         get().openDialog("openFile")
         void get().fetchProjects()
       },
@@ -239,6 +235,7 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
           isExpectingFileReady: false,
           loadingStatusMessage: "Retrying…",
         })
+        if (projectId === get().parentProjectId) return get().autoCreateOntologyFile()
         const request = get().startRequest({ name: "openFile" })
         try {
           if (isProjectFileId(projectId)) {

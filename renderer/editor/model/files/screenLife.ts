@@ -1,9 +1,11 @@
 import { importKey } from "../../../accounts/fileImports.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "../types.ts"
+import { nothingLoading } from "./loadingMarks.ts"
 import { newOntologyFile, unusedFileName } from "./newOntologyFile.ts"
 
 /** What the screen does by itself when it is shown or given another project or file. */
@@ -106,7 +108,8 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
           await get().handleLoadProjectFile(stored.fileId, stored.filename || fileName)
         } catch (error) {
           console.error("[Dashboard] Failed to auto-create file:", error)
-          if (isWanted()) get().openAnotherFile()
+          const message = apiErrorText(error, "A new file could not be created in this project.")
+          if (isWanted()) set({ ...nothingLoading, loadFailure: { message, projectId: parentProjectId } })
         } finally {
           if (creatingFor === parentProjectId) creatingFor = null
         }
