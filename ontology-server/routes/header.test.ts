@@ -199,6 +199,8 @@ test("an import is fetched from the web once, and failures are told", async () =
   expect(await add("/broken")).toBe("failed")
   expect(await add("/large")).toBe("tooLarge")
   expect(await add("/none")).toBe("failed")
+  const told = (await ask("GET", at(""))).body.importResolution
+  expect(told.failed).toMatchObject({ [`${address}/none`]: expect.any(String) })
   const asked = requests
   await close()
   const restarted = await testServer({ dataFolder })

@@ -58,6 +58,8 @@ const accept = "text/turtle, application/rdf+xml, application/owl+xml, applicati
 export class OntologyImports {
   readonly #surroundings: Surroundings
   readonly #resolved = new WeakMap<OpenOntology, Resolution>()
+  /** Why imports could not be fetched since the server's start, by the places of their copies. */
+  readonly #failures = new Map<string, string>()
 
   constructor(surroundings: Surroundings) {
     this.#surroundings = surroundings
@@ -115,7 +117,10 @@ export class OntologyImports {
         return { iri, ontology: open.ontology, children }
       }
       const copy = await readFile(copyOf(iri, from)).catch(() => undefined)
-      if (!copy) return { iri, children: [] }
+      if (!copy) {
+        const reason = this.#failures.get(copyOf(iri, from))
+        return { iri, ...(reason && { reason }), children: [] }
+      }
       const { ontology } = await readOntology(copy)
       const declared = [...ontology.axioms("Import")].map(axiom => axiom.iri)
       const children = path.includes(iri) ? [] : await this.#resolveAll(declared, from, [...path, iri])
@@ -164,7 +169,10 @@ export class OntologyImports {
         await replaceFile(copyOf(iri, file), content)
       } catch (error) {
         const isTooLarge = error instanceof Refusal && error.kind === "tooLarge"
-        return { status: isTooLarge ? "tooLarge" : "failed", reason: reasonOf(error) }
+        const reason = reasonOf(error)
+        this.#failures.set(copyOf(iri, file), reason)
+        void this.#resolve(open)
+        return { status: isTooLarge ? "tooLarge" : "failed", reason }
       }
     }
     const node = (await this.#resolve(open)).find(node => node.iri === iri)

@@ -124,6 +124,7 @@ export interface ImportResolution {
 /** What became of an import that has just been declared. */
 export interface ImportOutcome {
   readonly status: "loaded" | "declaredOnly" | "tooLarge" | "failed"
+  readonly tripleCount?: number
   readonly reason?: string
 }
 

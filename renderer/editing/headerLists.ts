@@ -42,6 +42,13 @@ export function normalizeAnnotationValues(
   })
 }
 
+/** A header's annotations name the language or the datatype in one field: only datatypes have a colon. */
+export function literalTags(text = ""): { readonly language?: string; readonly datatype?: string } {
+  const tag = text.trim()
+  if (!tag) return {}
+  return tag.includes(":") ? { datatype: tag } : { language: tag }
+}
+
 function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === "object" && value !== null
 }

@@ -1,4 +1,3 @@
-// Waits for the tab "Active Ontology".
 /** What became of other ontologies that import one whose IRI was changed. */
 export interface ImportUpdate {
   readonly name?: string

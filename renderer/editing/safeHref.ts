@@ -1,4 +1,3 @@
-// Waits for the tab "Active Ontology".
 const safeUrlProtocols = ["https:", "http:", "mailto:"]
 
 /** Whether a text from outside may stand behind a link. */

@@ -5,6 +5,7 @@ import { isDesktopApp } from "../core/hostEnvironment.ts"
 
 const settleTime = 250
 
+export const everyDirection = ["APPLY", "UNDO", "REDO"] as const
 const undoAndRedo: readonly CommittedChange["direction"][] = ["UNDO", "REDO"]
 
 /**
@@ -14,7 +15,7 @@ const undoAndRedo: readonly CommittedChange["direction"][] = ["UNDO", "REDO"]
 export function useCommittedChangeRefresh(
   projectId: string | undefined | null,
   callback: () => void,
-  directions = undoAndRedo,
+  directions: readonly CommittedChange["direction"][] = undoAndRedo,
   entityIri?: string,
 ): void {
   const refresh = useEffectEvent(callback)

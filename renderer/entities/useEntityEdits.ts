@@ -1,13 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { everyDirection, useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
 import type { EntitySubject } from "./entityItem.ts"
 import { entityReaders } from "./entityReaders.ts"
 import { untilEditShows } from "./readWhenReady.ts"
-
-const everyDirection = ["APPLY", "UNDO", "REDO"] as const
 
 export interface EntityEdits {
   readonly isSaving: boolean

@@ -1,9 +1,8 @@
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
-import { apiClient } from "../core/apiClient.ts"
 import { isEntityId, isIriText } from "../core/iriNames.ts"
 import type { AxiomOperand, RestrictionOperand } from "../editing/combinedEdits.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { expressionAxiomService } from "../editing/expressionAxiomService.ts"
+import { stateGeneralAxiom } from "../editing/generalAxioms.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { flattenTree } from "../hierarchy/entityTree.ts"
 import { ClassExpressionDialog, type ClassExpressionTab } from "../pickers/ClassExpressionDialog.tsx"
@@ -144,17 +143,7 @@ export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
   const text = edited?.axiom.definition ?? ""
   const [, subClass = text, superClass = ""] = /^(.*?)\sSubClassOf\s(.*)$/is.exec(text) ?? []
   const save = (subClass: string, superClass: string) =>
-    edit(async () => {
-      const request = { params: { pid: projectId }, query: draftParams() }
-      const body = { subClass, superClass }
-      if (edited)
-        await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
-          ...request,
-          params: { pid: projectId, index: "0" },
-          body: { ...body, oldValue: edited.axiom.id },
-        })
-      else await apiClient.request("POST /api/ontology/metadata/{pid}/gci", { ...request, body })
-    })
+    edit(() => stateGeneralAxiom(projectId, subClass, superClass, edited?.axiom.id))
   return (_sources, onClose) => (
     <GeneralClassAxiomDialog
       isOpen

@@ -15,6 +15,10 @@ interface ChoiceListProps<Item extends Choice> {
   readonly selectedId: string | undefined
   readonly onSelect: (choice: Item) => void
   readonly icon?: ReactNode
+  /** Stands at the end of an entry's line. */
+  readonly trailing?: (choice: Item) => ReactNode
+  /** The Delete key on the chosen entry. */
+  readonly onDelete?: (choice: Item) => void
   /** Stands in place of an empty list. */
   readonly empty?: ReactNode
   readonly className?: string
@@ -22,7 +26,7 @@ interface ChoiceListProps<Item extends Choice> {
 
 /** A list to choose one entry from, by pointer or by arrow keys, however long it is. */
 export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
-  const { label, choices, selectedId, onSelect, icon, empty, className } = props
+  const { label, choices, selectedId, onSelect, icon, trailing, onDelete, empty, className } = props
   const listId = useId()
   const list = useRef<VirtualListHandle>(null)
   const selectedIndex = choices.findIndex(({ id }) => id === selectedId)
@@ -34,6 +38,8 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
   }, [])
 
   const onKeyDown = (event: KeyboardEvent) => {
+    const selected = choices[selectedIndex]
+    if (event.key === "Delete" && selected) onDelete?.(selected)
     const last = choices.length - 1
     const next = {
       ArrowDown: Math.min(last, selectedIndex + 1),
@@ -74,13 +80,14 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
           title={choice.id}
           onClick={() => onSelect(choice)}
           className={classNames(
-            "mx-1 flex h-6 items-center gap-2 rounded-sm px-2 select-none",
+            "group mx-1 flex h-6 items-center gap-2 rounded-sm px-2 select-none",
             choice.id === selectedId ? "bg-accent-tint font-medium" : "hover:bg-hover",
           )}
         >
           {icon}
           <span className="truncate">{choice.label}</span>
           {choice.description && <span className="truncate text-sm text-faint">{choice.description}</span>}
+          {trailing?.(choice)}
         </div>
       )}
     />

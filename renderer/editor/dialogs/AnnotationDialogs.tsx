@@ -9,7 +9,7 @@ import { entitiesOf, ontologyNamespace } from "../model/trees/heldEntities.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** What every annotation can use: the ontology's annotation properties and entities. */
-function useAnnotationSources() {
+export function useAnnotationSources() {
   const store = useEditorScreenStore()
   const properties = useEditorScreen(model => ({
     availableProperties: model.annotationProperties,

@@ -9,6 +9,13 @@ import { publishConflicts } from "./DraftConflicts.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
 import { entityPreferences } from "./EntityPreferences.tsx"
 import { entitySearch } from "./EntitySearch.tsx"
+import {
+  generalClassAxiom,
+  ontologyAnnotation,
+  ontologyImport,
+  ontologyIris,
+  ontologyPrefix,
+} from "./HeaderDialogs.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
@@ -28,6 +35,11 @@ export const screenDialogs = {
   addAnnotation,
   editAnnotation,
   quickNote,
+  ontologyIris,
+  ontologyAnnotation,
+  ontologyPrefix,
+  ontologyImport,
+  generalClassAxiom,
   changeIri,
   deleteClass,
   picker,

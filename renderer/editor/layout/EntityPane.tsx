@@ -1,15 +1,16 @@
+import type { EntityName } from "../../../protocol/entities.ts"
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { irisOf, selectedEntity } from "../model/trees/heldEntities.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 
-/** The editor of the selected entity, given what it asks of the screen. */
-export function EntityPane() {
+/** The editor of the selected entity, or of an individual that is shown beside it, given what it asks of the screen. */
+export function EntityPane({ individual }: { readonly individual?: EntityName }) {
   const store = useEditorScreenStore()
   const props = useEditorScreen(model => ({
-    selectedItem: selectedEntity(model),
-    entitiesTab: model.entitiesTab,
+    selectedItem: individual ?? selectedEntity(model),
+    entitiesTab: individual ? ("Individuals" as const) : model.entitiesTab,
     projectId: model.currentProjectId,
     objectProperties: model.objectProperties,
     dataProperties: model.dataProperties,

@@ -32,6 +32,8 @@ import { openingGroup } from "./files/opening.ts"
 import { projectFileGroup } from "./files/projectFiles.ts"
 import { projectListGroup } from "./files/projectLists.ts"
 import { screenLifeGroup, startProject } from "./files/screenLife.ts"
+import { headerEditGroup } from "./header/headerEdits.ts"
+import { importGroup } from "./header/imports.ts"
 import { hostMessageGroup } from "./hostMessages.ts"
 import { liveCursorGroup } from "./liveCursors.ts"
 import { noticeGroup } from "./notices.ts"
@@ -46,6 +48,7 @@ import { shortcutGroup } from "./shortcuts.ts"
 import { annotationLabelGroup } from "./trees/annotationLabels.ts"
 import { changedListGroup } from "./trees/changedLists.ts"
 import { classHierarchyGroup } from "./trees/classHierarchy.ts"
+import { classInstanceGroup } from "./trees/classInstances.ts"
 import { entityListGroup } from "./trees/entityLists.ts"
 import { entitySearchGroup } from "./trees/entitySearch.ts"
 import { graphRequestGroup } from "./trees/graphRequests.ts"
@@ -74,9 +77,13 @@ export const screenGroups = [
   duplicateFileGroup,
   exportGroup,
 
+  headerEditGroup,
+  importGroup,
+
   classHierarchyGroup,
   entityListGroup,
   shownKindGroup,
+  classInstanceGroup,
   hierarchySearchGroup,
   annotationLabelGroup,
   changedListGroup,

@@ -12,7 +12,7 @@ export interface DialogGroup {
 }
 
 /** Dialogs that need not be told anything are opened by their name alone. */
-type RequestArguments<Request> = object extends Request ? [] : [request: Request]
+type RequestArguments<Request> = object extends Request ? [request?: Request] : [request: Request]
 
 export const dialogGroup: ScreenGroup<DialogGroup> = {
   ofScreen: { dialogs: {} },

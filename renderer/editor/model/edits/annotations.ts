@@ -47,7 +47,12 @@ export interface AnnotationGroup {
 export const annotationGroup: ScreenGroup<AnnotationGroup> = {
   operations: (_set, get) => {
     function selectedEntity(): AnnotatedEntity | null {
-      const target = get().currentProjectId ? actedOn(get()) : null
+      const { currentProjectId, activeEditorTab, selectedInstance } = get()
+      // There the class is selected too, but its individual is described.
+      if (activeEditorTab === "IndividualsByClass") {
+        return selectedInstance && { id: selectedInstance.id, kind: "Individuals" }
+      }
+      const target = currentProjectId ? actedOn(get()) : null
       return target && { id: target.entity.id, kind: target.kind }
     }
 

@@ -174,6 +174,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           (projectId, iri, label) => mutationService.createIndividual(projectId, iri, label, classIri),
           (model, iri) => ({
             individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
+            selectedInstance: { id: iri, label: name },
             ...counted(model, "individualCount"),
           }),
         )

@@ -11,23 +11,26 @@ import { sourceData } from "./hierarchySources.ts"
 
 export interface ChangedListGroup {
   /** What is to be read anew once the changes come to rest. */
-  readonly ofOntology: { readonly outdatedLists: readonly EntityCategory[] }
+  readonly ofOntology: { readonly outdatedLists: readonly ListName[] }
   readonly operations: {
     /** Notes what a change has made out of date; many changes that come together are followed once. */
-    listsChanged(categories: readonly EntityCategory[]): Promise<void>
+    listsChanged(categories: readonly ListName[]): Promise<void>
     /** Reads anew what a change has made out of date. */
-    refreshLists(categories: readonly EntityCategory[]): Promise<void>
+    refreshLists(categories: readonly ListName[]): Promise<void>
   }
 }
 
-const refreshers: Readonly<Record<EntityCategory, (model: EditorScreenModel) => Promise<unknown>>> = {
+type ListName = EntityCategory | "header"
+
+const refreshers: Readonly<Record<ListName, (model: EditorScreenModel) => Promise<unknown>>> = {
   classes: model => model.refreshClassHierarchy(),
   properties: model => model.refreshProperties(),
   annotationProperties: model => model.refreshAnnotationProperties(),
   individuals: model => model.refreshIndividuals(),
   datatypes: model => model.refreshDatatypes(),
+  header: model => model.refreshMetadataSilently(),
 }
-const everyCategory = Object.keys(refreshers) as EntityCategory[]
+const everyList = Object.keys(refreshers) as ListName[]
 
 const SETTLE_TIME = 400
 const OPENING_POLL = 200
@@ -87,7 +90,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
         subscribeCommittedChanges(change => {
           if (change.projectId !== currentProjectId) return
           // A step back or forward does not say what it changes.
-          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everyCategory
+          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everyList
           void store.getState().listsChanged(affected)
         }),
     },

@@ -15,7 +15,7 @@ import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { shownTree, treeKindShown, viewModeOf } from "./hierarchySources.ts"
+import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 
 export interface ClassHierarchyGroup {
@@ -167,15 +167,14 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         }
         set({ expandedNodes: [...expandedNodes, nodeId] })
 
-        const kind = treeKindShown(get())
-        const inShownTree = findNode<EntityItem>(shownTree(get()), nodeId)
+        const inShownTree = findNode<EntityItem>(sourceData(get()), nodeId)
         const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
-        const isClass = !inShownTree || kind === "Classes"
+        const isClass = !inShownTree || get().entitiesTab === "Classes"
         if (!node?.hasChildren || node.children?.length || !isClass) return
 
         markLoading(nodeId, true)
         const guard = setTimeout(() => markLoading(nodeId, false), 30_000)
-        const isInferred = inShownTree !== undefined && viewModeOf(get(), kind) === "inferred"
+        const isInferred = inShownTree !== undefined && viewModeOf(get()) === "inferred"
         await (isInferred ? get().loadInferredChildren(nodeId) : get().loadChildren(nodeId))
         clearTimeout(guard)
         markLoading(nodeId, false)

@@ -195,6 +195,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       ) {
         set(model => {
           const isSelected = model.entitiesTab === kind && model.selectedItem?.id === previousId
+          const { selectedInstance: instance } = model
           return {
             ...withChanges(model, kind, changes, previousId),
             ...(isSelected && {
@@ -203,6 +204,9 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
                 id: changes.id,
                 label: changes.label ?? model.selectedItem.label,
               },
+            }),
+            ...(instance?.id === previousId && {
+              selectedInstance: { id: changes.id, label: changes.label ?? instance.label },
             }),
             ...(changes.id !== previousId && {
               expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),

@@ -61,16 +61,7 @@ function shownSource(model: EditorScreenModel, kind: EntityKind): readonly Entit
   return nodes.length > 0 || needsReasoner ? nodes : asserted(model)
 }
 
-/** What the panel of the Entities tab filters and shows. */
+/** What the hierarchy panel filters and shows. */
 export function sourceData(model: EditorScreenModel): readonly EntityItem[] {
   return shownSource(model, model.entitiesTab)
-}
-
-/** The kind whose tree expands and collapses: the Individuals by class tab has a class tree too. */
-export function treeKindShown(model: EditorScreenModel): EntityKind {
-  return model.activeEditorTab === "IndividualsByClass" ? "Classes" : model.entitiesTab
-}
-
-export function shownTree(model: EditorScreenModel): readonly EntityItem[] {
-  return shownSource(model, treeKindShown(model))
 }

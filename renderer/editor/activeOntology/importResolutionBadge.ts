@@ -1,4 +1,4 @@
-import type { ImportResolution } from "./model/types.ts"
+import type { ImportResolution } from "../model/types.ts"
 
 export interface ImportBadge {
   readonly label: string

@@ -1,0 +1,76 @@
+import { Globe } from "lucide-react"
+import { useState } from "react"
+import { defaultBaseIri } from "../entities/newEntityName.ts"
+import { Button } from "../ui/Button.tsx"
+import { Field } from "../ui/Field.tsx"
+import { IriInput } from "../ui/IriInput.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { useSubmission } from "./useSubmission.ts"
+
+interface OntologyIrisDialogProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly initialOntologyIri: string
+  readonly initialVersionIri: string
+  readonly onSave: (ontologyIri: string, versionIri: string) => Promise<void>
+}
+
+/** Names an ontology and its version. */
+export function OntologyIrisDialog({ isOpen, ...rest }: OntologyIrisDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog({
+  onClose,
+  initialOntologyIri,
+  initialVersionIri,
+  onSave,
+}: Omit<OntologyIrisDialogProps, "isOpen">) {
+  const [ontologyIri, setOntologyIri] = useState(initialOntologyIri)
+  const [versionIri, setVersionIri] = useState(initialVersionIri)
+  const { isRunning, failure, submit } = useSubmission(onClose)
+  const canSave = ontologyIri.trim() !== ""
+  return (
+    <ModalFrame
+      title="Edit Ontology IRIs"
+      icon={<Globe size={16} className="mt-0.5 text-accent" />}
+      onClose={onClose}
+      onSubmit={() => canSave && submit(() => onSave(ontologyIri.trim(), versionIri.trim()))}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="primary" type="submit" busy={isRunning} disabled={!canSave}>
+            {isRunning ? "Saving..." : "OK"}
+          </Button>
+        </>
+      }
+    >
+      <Field label="Ontology IRI" hint="The unique identifier for this ontology.">
+        {field => (
+          <IriInput
+            {...field}
+            autoFocus
+            placeholder={defaultBaseIri}
+            value={ontologyIri}
+            onChange={event => setOntologyIri(event.target.value)}
+          />
+        )}
+      </Field>
+      <Field
+        label="Ontology Version IRI (Optional)"
+        hint="The identifier for this specific version of the ontology."
+      >
+        {field => (
+          <IriInput
+            {...field}
+            placeholder={`${defaultBaseIri}/1.0.0`}
+            value={versionIri}
+            onChange={event => setVersionIri(event.target.value)}
+          />
+        )}
+      </Field>
+      {failure && <Notice tone="error">{failure}</Notice>}
+    </ModalFrame>
+  )
+}

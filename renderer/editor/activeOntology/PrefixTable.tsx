@@ -1,0 +1,72 @@
+import { Pencil, Trash2 } from "lucide-react"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { isStandardPrefix } from "./isStandardPrefix.ts"
+import { PanelHeader } from "./PanelHeader.tsx"
+import { useHeaderEdit } from "./useHeaderEdit.ts"
+
+/** The short forms of namespaces, as the ontology's texts write them. */
+export function PrefixTable() {
+  const prefixes = useEditorScreen(model => model.ontologyPrefixes)
+  const edit = useHeaderEdit()
+  return (
+    <>
+      <PanelHeader
+        title="Prefix mappings"
+        addLabel="Add Prefix"
+        onAdd={edit(model => model.openDialog("ontologyPrefix", {}))}
+      />
+      {prefixes.length === 0 ? (
+        <p className="px-4 py-2 text-faint">No prefix mappings defined</p>
+      ) : (
+        <table className="w-full table-fixed text-left">
+          <thead className="text-sm text-muted">
+            <tr>
+              <th className="w-28 py-1 pl-4 font-medium">Prefix</th>
+              <th className="py-1 font-medium">Namespace IRI</th>
+              <th className="w-24 py-1 pr-4 text-right font-medium">Actions</th>
+            </tr>
+          </thead>
+          <tbody>
+            {prefixes.map(mapping => {
+              const { prefix, namespace } = mapping
+              return (
+                <tr key={`${prefix} ${namespace}`} className="border-t border-line hover:bg-hover">
+                  <td title={prefix} className="truncate pl-4 font-mono text-sm select-text">
+                    {prefix}
+                  </td>
+                  <td title={namespace} className="truncate font-mono text-sm select-text">
+                    {namespace}
+                  </td>
+                  <td className="pr-3">
+                    <span className="flex items-center justify-end">
+                      <IconButton
+                        label={`Edit ${prefix}`}
+                        tooltip="Edit"
+                        icon={<Pencil size={14} />}
+                        onClick={edit(model => model.openDialog("ontologyPrefix", { edited: mapping }))}
+                      />
+                      {isStandardPrefix(prefix, namespace) ? (
+                        <span title="Standard prefix, always available" className="text-xs text-faint">
+                          built-in
+                        </span>
+                      ) : (
+                        <IconButton
+                          danger
+                          label={`Delete ${prefix}`}
+                          tooltip="Delete"
+                          icon={<Trash2 size={14} />}
+                          onClick={edit(model => model.deleteOntologyPrefix(prefix))}
+                        />
+                      )}
+                    </span>
+                  </td>
+                </tr>
+              )
+            })}
+          </tbody>
+        </table>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,166 @@
+import { X } from "lucide-react"
+import { useEffect, useMemo } from "react"
+import type { EntityName } from "../../../protocol/entities.ts"
+import { everyDirection, useCommittedChangeRefresh } from "../../editing/useCommittedChangeRefresh.ts"
+import { type ClassInstanceEntry, isTrueFlag, OWL_THING } from "../../entities/classItem.ts"
+import { readClassInstances } from "../../entities/classRequests.ts"
+import { EntityTypeIcon } from "../../entities/EntityTypeIcon.tsx"
+import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
+import { useReading } from "../../entities/useReading.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { ChoiceList } from "../../ui/ChoiceList.tsx"
+import { EmptyState } from "../../ui/EmptyState.tsx"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { SearchInput } from "../../ui/SearchInput.tsx"
+import { Tabs } from "../../ui/Tabs.tsx"
+import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
+import { EntityPane } from "../layout/EntityPane.tsx"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { instancesByScope } from "./instancesByScope.ts"
+
+/** The individuals of one class, with the editor of the selected one. Belongs under the class as its key. */
+export function ClassInstances({
+  projectId,
+  classItem,
+}: {
+  readonly projectId: string
+  readonly classItem: EntityName
+}) {
+  const store = useEditorScreenStore()
+  const { scope, filter, selectedId } = useEditorScreen(model => ({
+    scope: model.instanceScope,
+    filter: model.instanceFilterText,
+    selectedId: model.selectedInstance?.id,
+  }))
+  const instances = useInstances(projectId, classItem.id)
+  const all = instances.answer
+  const found = useMemo(() => instancesByScope(all ?? [], filter), [all, filter])
+  const selected = all?.find(({ id }) => id === selectedId)
+
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <header className="flex shrink-0 flex-wrap items-center gap-2 border-b border-line bg-surface px-4 py-1.5">
+        <h2 className="min-w-0 truncate font-semibold">
+          {classItem.label}{" "}
+          <span className="font-normal text-faint tabular-nums">
+            ({found.all.length.toLocaleString()} instances)
+          </span>
+        </h2>
+        <Tabs
+          look="segments"
+          label="Which individuals"
+          tabs={[
+            { id: "direct", label: `Direct instances (${found.direct.length.toLocaleString()})` },
+            { id: "inferred", label: `Inferred (${found.inferred.length.toLocaleString()})` },
+            { id: "all", label: `All (${found.all.length.toLocaleString()})` },
+          ]}
+          selected={scope}
+          onSelect={instanceScope => store.setState({ instanceScope })}
+        />
+        <SearchInput
+          placeholder="Filter individuals..."
+          value={filter}
+          onChange={instanceFilterText => store.setState({ instanceFilterText })}
+          className="min-w-32 flex-1"
+        />
+        <Button size="small" onClick={() => store.getState().handleAddItem("individual")}>
+          + Add Individual
+        </Button>
+      </header>
+      <ReadingFailureNotice reading={instances} title="The individuals may be incomplete" />
+      <div className="flex min-h-0 flex-1 flex-col xl:flex-row">
+        <div className="flex min-h-24 min-w-0 flex-1 flex-col border-line bg-surface max-xl:border-b xl:border-r">
+          {all ? (
+            <InstanceList instances={found[scope]} classItem={classItem} selectedId={selectedId} />
+          ) : (
+            !instances.failure && <Waiting label={classItem.label} />
+          )}
+        </div>
+        <div className="flex min-h-0 min-w-0 flex-[2] flex-col xl:flex-1">
+          {selected ? (
+            <EntityPane individual={selected} />
+          ) : (
+            <EmptyState className="flex-1" title="Select an individual to see details." />
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** Read anew after every change of the ontology, whoever made it, and when a reasoner has placed the individuals. */
+function useInstances(projectId: string, iri: string) {
+  const news = useEditorScreen(model => [model.individuals, model.inferredClassHierarchy])
+  const subject = { projectId, kind: "Classes", iri, viewMode: "asserted", selectedReasoner: "" } as const
+  const instances = useReading(signal => readClassInstances(subject, signal), {
+    timeLimit: 45_000,
+    context: "Could not load the individuals",
+  })
+  const { load } = instances
+  useCommittedChangeRefresh(projectId, load, everyDirection)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they changed, whatever they are
+  useEffect(() => void load(), [load, news])
+  return instances
+}
+
+function Waiting({ label }: { readonly label: string }) {
+  return useDelayedSpinner(true) ? (
+    <p role="status" className="px-4 py-6 text-center text-faint">
+      Loading individuals for {label}...
+    </p>
+  ) : null
+}
+
+function InstanceList({
+  instances,
+  classItem,
+  selectedId,
+}: {
+  readonly instances: readonly ClassInstanceEntry[]
+  readonly classItem: EntityName
+  readonly selectedId: string | undefined
+}) {
+  const store = useEditorScreenStore()
+  // Nobody states that something is a thing.
+  const canRemove = ({ isInferred }: ClassInstanceEntry) =>
+    !isTrueFlag(isInferred) && classItem.id !== OWL_THING
+  const remove = (instance: ClassInstanceEntry) => {
+    if (canRemove(instance)) void store.getState().removeInstanceFromClass(instance)
+  }
+  return (
+    <ChoiceList
+      label={`Individuals of ${classItem.label}`}
+      choices={instances}
+      selectedId={selectedId}
+      onSelect={({ id, label }) => store.setState({ selectedInstance: { id, label } })}
+      onDelete={remove}
+      icon={<EntityTypeIcon type="individual" />}
+      empty={`No instances found for ${classItem.label}.`}
+      trailing={instance =>
+        canRemove(instance) ? (
+          <IconButton
+            size="small"
+            danger
+            tabIndex={-1}
+            label={`Remove ${instance.label} from ${classItem.label}`}
+            tooltip="Remove"
+            shortcut="Delete"
+            icon={<X size={13} />}
+            className="ml-auto opacity-0 group-hover:opacity-100 group-aria-selected:opacity-100"
+            onClick={event => {
+              event.stopPropagation()
+              remove(instance)
+            }}
+          />
+        ) : (
+          isTrueFlag(instance.isInferred) && (
+            <Badge tone="warning" className="ml-auto">
+              Inferred
+            </Badge>
+          )
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,18 @@
+import { type ClassInstanceEntry, isTrueFlag } from "../../entities/classItem.ts"
+import type { InstanceScope } from "../model/trees/classInstances.ts"
+
+/** The individuals whose name or IRI has the text, as each scope shows them. */
+export function instancesByScope(
+  instances: readonly ClassInstanceEntry[],
+  filter: string,
+): Readonly<Record<InstanceScope, readonly ClassInstanceEntry[]>> {
+  const wanted = filter.toLowerCase()
+  const all = instances.filter(
+    ({ id, label }) => label.toLowerCase().includes(wanted) || id.toLowerCase().includes(wanted),
+  )
+  return {
+    all,
+    direct: all.filter(({ isInferred }) => !isTrueFlag(isInferred)),
+    inferred: all.filter(({ isInferred }) => isTrueFlag(isInferred)),
+  }
+}

@@ -1,0 +1,60 @@
+import { EntityHierarchyPanel } from "../../hierarchy/EntityHierarchyPanel.tsx"
+import { isViewOnly } from "../model/access.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { viewModeOf } from "../model/trees/hierarchySources.ts"
+import type { EditorScreenModel } from "../model/types.ts"
+import { entityKinds } from "./entityKinds.ts"
+
+/** Nothing can be shown yet. What is read anew stays in sight until then. */
+function isAwaited(model: EditorScreenModel): boolean {
+  if (model.filterRecursively().length > 0) return false
+  const isLoading = entityKinds(model).some(kind => kind.id === model.entitiesTab && kind.isLoading)
+  const isReasoning = model.isReasonerLoading || model.isLoadingInferredTree
+  return isLoading || model.isSearchPending || (viewModeOf(model) === "inferred" && isReasoning)
+}
+
+/** The tree or list of the shown kind of entity, from which one is selected. */
+export function HierarchyPane() {
+  const store = useEditorScreenStore()
+  const set = store.setState
+  const shown = useEditorScreen(model => ({
+    entitiesTab: model.entitiesTab,
+    filteredData: model.filterRecursively(),
+    selectedItem: model.selectedItem,
+    expandedNodes: model.expandedNodes,
+    loadingNodes: model.loadingNodes,
+    searchQuery: model.searchQuery,
+    searchMatchSubtreeDepth: model.searchMatchSubtreeDepth,
+    viewMode: viewModeOf(model),
+    displayMode: model.displayMode,
+    customTemplate: model.customTemplate,
+    annotationValues: model.annotationValues,
+    isViewOnly: isViewOnly(model),
+    isLoading: isAwaited(model),
+    isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
+    topLevelTotal: model.topLevelClassTotal,
+  }))
+  const handlers = store.getState()
+  return (
+    <EntityHierarchyPanel
+      {...shown}
+      onSearchQueryChange={searchQuery => set({ searchQuery })}
+      onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
+      onSelectItem={({ id, label }, parentIri) => set({ selectedItem: { id, label, parentIri } })}
+      onToggleNode={handlers.toggleNode}
+      onAddItem={handlers.handleAddItem}
+      onDeleteItem={() => handlers.handleDeleteItem()}
+      onRenameItem={handlers.handleRenameItem}
+      onChangeEntityIri={handlers.handleChangeEntityIri}
+      onMoveClass={shown.entitiesTab === "Classes" ? handlers.handleMoveClass : undefined}
+      onMakeSiblingsDisjoint={handlers.handleMakeSiblingsDisjoint}
+      onQuickSetParent={({ id }) => handlers.openDialog("setParent", { id, kind: shown.entitiesTab })}
+      onQuickAddNote={handlers.openQuickNoteDialog}
+      onViewModeChange={handlers.setHierarchyViewMode}
+      onDisplayModeChange={displayMode => set({ displayMode })}
+      onViewOnlyAction={handlers.showViewOnlyNotice}
+      onOpenPreferences={() => handlers.openDialog("entityPreferences")}
+      onLoadMoreTopLevel={handlers.loadMoreTopLevel}
+    />
+  )
+}

@@ -1,0 +1,46 @@
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import { isViewOnly, viewOnlyMessage } from "../access.ts"
+import type { EditorScreenModel } from "../types.ts"
+
+interface HeaderRequest {
+  readonly params: { readonly pid: string }
+  readonly query: ReturnType<typeof draftParams>
+}
+
+/**
+ * Sends one edit of the ontology's header, then reads the header anew: the server's lists are the only ones.
+ * A failure carries the text for the user.
+ */
+export async function editHeader<Answer>(
+  model: () => EditorScreenModel,
+  failure: string,
+  send: (request: HeaderRequest) => Promise<Answer>,
+): Promise<Answer> {
+  const { currentProjectId: pid } = model()
+  if (!pid) throw new Error("No project loaded.")
+  if (isViewOnly(model())) throw new Error(viewOnlyMessage)
+  try {
+    return await send({ params: { pid }, query: draftParams() })
+  } catch (error) {
+    console.error("[Dashboard]", failure, error)
+    throw new Error(apiErrorText(error, failure))
+  } finally {
+    await model().refreshMetadataSilently()
+  }
+}
+
+/** For edits without a dialog: the outcome becomes a notice. */
+export async function tellOutcome(
+  edit: Promise<unknown>,
+  done: readonly [title: string, text: string],
+  failed: string,
+): Promise<void> {
+  try {
+    await edit
+    notificationService.success(...done)
+  } catch (error) {
+    notificationService.error(failed, error instanceof Error ? error.message : String(error))
+  }
+}

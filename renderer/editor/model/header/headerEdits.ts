@@ -1,0 +1,195 @@
+import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import { notifyUser } from "../../../collaboration/notifyUser.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
+import { type HeaderAnnotation, literalTags } from "../../../editing/headerLists.ts"
+import { describeSkippedImports, describeUpdatedImports } from "../../../editing/importUpdates.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import type { GeneralClassAxiom } from "../types.ts"
+import { editHeader, tellOutcome } from "./editHeader.ts"
+
+/** What the tab "Active Ontology" and its dialogs do, apart from imports. */
+export interface HeaderEditGroup {
+  readonly ofScreen: {
+    readonly activeOntologyBottomTab: "prefixes" | "imports" | "axioms"
+    readonly activeOntologyBottomHeight: number
+    /** The counts that show all there is to pick from, rather than what the ontology uses. */
+    readonly availableCounts: readonly string[]
+  }
+  readonly operations: {
+    handleAddOntologyAnnotation(
+      property: string,
+      value: string,
+      datatype: string,
+      language: string,
+    ): Promise<void>
+    handleUpdateOntologyAnnotation(
+      edited: HeaderAnnotation,
+      property: string,
+      value: string,
+      datatype: string,
+      language: string,
+    ): Promise<void>
+    handleDeleteOntologyAnnotation(annotation: HeaderAnnotation): Promise<void>
+    saveOntologyIris(ontologyIri: string, versionIri: string): Promise<void>
+    /** `originalPrefix` is the one that is edited. */
+    saveOntologyPrefix(prefix: string, namespace: string, originalPrefix?: string): Promise<void>
+    deleteOntologyPrefix(prefix: string): Promise<void>
+    addGeneralClassAxiom(subClass: string, superClass: string): Promise<void>
+    updateGeneralClassAxiom(edited: GeneralClassAxiom, subClass: string, superClass: string): Promise<void>
+    deleteGeneralClassAxiom(axiom: GeneralClassAxiom): Promise<void>
+  }
+}
+
+const isWebAddress = (iri: string) => /^https?:\/\/./i.test(iri)
+
+export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
+  ofScreen: {
+    activeOntologyBottomTab: "prefixes",
+    activeOntologyBottomHeight: 200,
+    availableCounts: [],
+  },
+  operations: (_set, get) => ({
+    async handleAddOntologyAnnotation(propertyIri, value, datatype, language) {
+      const body = { propertyIri, value, ...literalTags(language.trim() || datatype) }
+      await editHeader(get, "Could not add ontology annotation.", request =>
+        apiClient.request("POST /api/ontology/metadata/{pid}/annotations", { ...request, body }),
+      )
+      notificationService.success("Annotation Added", "Ontology annotation added successfully.")
+    },
+
+    async handleUpdateOntologyAnnotation(edited, propertyIri, value, datatype, language) {
+      const tags = literalTags(language.trim() || datatype)
+      const body = { propertyIri, originalPropertyIri: edited.propertyIri, oldValue: edited.value }
+      const isPlain = tags.datatype === "xsd:string"
+      await editHeader(get, "Could not update ontology annotation.", async request => {
+        // Plain text keeps the old tags there; without them it is another annotation.
+        if (isPlain && edited.datatype) {
+          await apiClient.request("POST /api/ontology/metadata/{pid}/annotations", {
+            ...request,
+            body: { propertyIri, value },
+          })
+          return deleteAnnotation(request, edited)
+        }
+        return apiClient.request("PUT /api/ontology/metadata/{pid}/annotations", {
+          ...request,
+          body: { ...body, newValue: value, ...tags },
+        })
+      })
+      notificationService.success("Annotation Updated", "Ontology annotation updated successfully.")
+    },
+
+    handleDeleteOntologyAnnotation: annotation =>
+      tellOutcome(
+        editHeader(get, "Could not delete ontology annotation.", request =>
+          deleteAnnotation(request, annotation),
+        ),
+        ["Annotation Deleted", "Ontology annotation deleted successfully."],
+        "Annotation Failed",
+      ),
+
+    async saveOntologyIris(typedIri, typedVersion) {
+      const ontologyIri = typedIri.trim()
+      const versionIri = typedVersion.trim()
+      if (!isWebAddress(ontologyIri)) throw new Error("Ontology IRI must be an absolute http(s) URL.")
+      if (versionIri && !isWebAddress(versionIri)) {
+        throw new Error("Version IRI must be an absolute http(s) URL when provided.")
+      }
+      const { updatedImports, skippedImports } = await editHeader(
+        get,
+        "Failed to update ontology IRIs.",
+        async request => {
+          const answer = await apiClient.request("PUT /api/ontology/metadata/{pid}/iri", {
+            ...request,
+            body: { ontologyIri, versionIri },
+          })
+          // The client announces the other edits of the header.
+          firePageEvent("ontologyChangesSaved", { projectId: request.params.pid })
+          if (get().currentProjectId === request.params.pid) get().markAsUnsaved()
+          return answer
+        },
+      )
+      notifyUser("Ontology IRIs updated successfully!")
+      const updated = describeUpdatedImports(updatedImports)
+      const skipped = describeSkippedImports(skippedImports)
+      if (updated) notifyUser(updated)
+      if (skipped) notifyUser(skipped, "warning")
+    },
+
+    async saveOntologyPrefix(prefix, iri, originalPrefix) {
+      const body = {
+        prefix: withoutColon(prefix),
+        iri,
+        ...(originalPrefix !== undefined && { oldPrefix: withoutColon(originalPrefix) }),
+      }
+      await editHeader(get, "Could not save prefix.", request =>
+        apiClient.request("POST /api/ontology/metadata/{pid}/prefixes", { ...request, body }),
+      )
+      if (originalPrefix === undefined) {
+        notificationService.success("Prefix Added", "Prefix added successfully.")
+      } else notificationService.success("Prefix Updated", "Prefix updated successfully.")
+    },
+
+    deleteOntologyPrefix: prefix =>
+      tellOutcome(
+        editHeader(get, "Could not delete prefix.", ({ query, ...request }) =>
+          apiClient.request("DELETE /api/ontology/metadata/{pid}/prefixes", {
+            ...request,
+            query: { ...query, prefix: withoutColon(prefix) },
+          }),
+        ),
+        ["Prefix Deleted", "Prefix deleted successfully."],
+        "Prefix Failed",
+      ),
+
+    async addGeneralClassAxiom(subClass, superClass) {
+      await editHeader(get, "Could not add general class axiom.", ({ params }) =>
+        stateGeneralAxiom(params.pid, subClass, superClass),
+      )
+      notificationService.success("Axiom Added", "General class axiom added successfully.")
+    },
+
+    async updateGeneralClassAxiom(edited, subClass, superClass) {
+      await editHeader(get, "Could not update general class axiom.", ({ params }) =>
+        stateGeneralAxiom(params.pid, subClass, superClass, axiomValue(edited)),
+      )
+      notificationService.success("Axiom Updated", "General class axiom updated successfully.")
+    },
+
+    async deleteGeneralClassAxiom(axiom) {
+      const value = axiomValue(axiom)
+      if (!value) return notificationService.error("Axiom Failed", "Cannot delete axiom without a value.")
+      await tellOutcome(
+        editHeader(get, "Could not delete general class axiom.", ({ query, ...request }) =>
+          apiClient.request("DELETE /api/ontology/metadata/{pid}/gci", {
+            ...request,
+            query: { ...query, value },
+          }),
+        ),
+        ["Axiom Deleted", "General class axiom deleted successfully."],
+        "Axiom Failed",
+      )
+    },
+  }),
+}
+
+function deleteAnnotation(
+  { query, ...request }: { readonly params: { readonly pid: string }; readonly query: object },
+  { propertyIri, value, datatype }: HeaderAnnotation,
+) {
+  return apiClient.request("DELETE /api/ontology/metadata/{pid}/annotations", {
+    ...request,
+    query: { ...query, propertyIri, value, ...literalTags(datatype) },
+  })
+}
+
+/** The default prefix is the empty one. */
+function withoutColon(prefix: string): string {
+  return prefix.replace(/:$/, "")
+}
+
+/** By which the server finds an axiom. */
+function axiomValue({ id, value, subClass, superClass, definition }: GeneralClassAxiom): string {
+  return id || value || (subClass && superClass ? `${subClass} SubClassOf ${superClass}` : definition)
+}

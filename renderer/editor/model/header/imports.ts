@@ -1,0 +1,121 @@
+import type { ImportNode, ImportOutcome } from "../../../../protocol/routes/header.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import { editHeader, tellOutcome } from "./editHeader.ts"
+import { importReference } from "./importReference.ts"
+
+export interface ImportGroup {
+  readonly ofOntology: {
+    /** What each import imports in turn; read while it is shown. */
+    readonly importClosure: Readonly<Record<string, readonly ImportNode[]>>
+  }
+  readonly ofScreen: {
+    readonly showImportClosure: boolean
+    readonly expandedImportRows: readonly string[]
+  }
+  readonly operations: {
+    /** `originalIri` is the import that the new one takes the place of. */
+    saveOntologyImport(text: string, originalIri?: string): Promise<void>
+    removeOntologyImport(iri: string): Promise<void>
+    loadImportClosure(): Promise<void>
+  }
+}
+
+export const importGroup: ScreenGroup<ImportGroup> = {
+  ofOntology: { importClosure: {} },
+  ofScreen: { showImportClosure: false, expandedImportRows: [] },
+  operations: (_set, get) => ({
+    async saveOntologyImport(text, originalIri) {
+      const { iri, isLocal, filePath } = importReference(text)
+      if (!iri) return
+      const verb = originalIri === undefined ? "added" : "updated"
+      const title = originalIri === undefined ? "Import Added" : "Import Updated"
+      if (iri === originalIri) {
+        await get().refreshMetadataSilently()
+        return notificationService.success(title, "Import updated successfully.")
+      }
+      const { resolution, projectId } = await editHeader(get, "Could not save import.", async request => {
+        const answer = await apiClient.request("POST /api/ontology/metadata/{pid}/imports", {
+          ...request,
+          body: { importIri: iri },
+        })
+        // Only now: when the new one is refused, the old one is still there.
+        if (originalIri !== undefined) await deleteImport(request, originalIri)
+        return { resolution: answer.resolution, projectId: request.params.pid }
+      })
+      // The desktop's server reads local files itself; elsewhere the host lets the user upload the file.
+      if (filePath && resolution?.status !== "loaded") {
+        window.vscode?.postMessage({ type: "importLocalFile", filePath, currentProjectId: projectId })
+      }
+      const { level, message } = describeImportOutcome(verb, resolution)
+      notificationService[level](title, message)
+      if (isLocal) notificationService.info("File Upload", "Local file reference added to imports.")
+    },
+
+    removeOntologyImport: iri =>
+      tellOutcome(
+        editHeader(get, "Could not remove import.", request => deleteImport(request, iri)),
+        ["Import Removed", "Import removed successfully."],
+        "Import Failed",
+      ),
+
+    async loadImportClosure() {
+      const request = get().startRequest({ name: "importClosure" })
+      try {
+        const answer = await request.answer(
+          apiClient.request("GET /api/ontology/metadata/{pid}/imports/closure", {
+            params: { pid: request.projectId },
+            query: draftParams(),
+            signal: request.signal,
+          }),
+        )
+        if (answer) request.set({ importClosure: answer.closure })
+      } catch (error) {
+        console.warn("[Dashboard] Failed to load import closure:", error)
+      }
+    },
+  }),
+  effects: [
+    {
+      reads: model => [model.showImportClosure, model.currentProjectId, model.ontologyImports.join(" ")],
+      run({ showImportClosure, currentProjectId, loadImportClosure }) {
+        if (showImportClosure && currentProjectId) void loadImportClosure()
+      },
+    },
+  ],
+}
+
+function deleteImport(
+  { query, ...request }: { readonly params: { readonly pid: string }; readonly query: object },
+  importIri: string,
+) {
+  return apiClient.request("DELETE /api/ontology/metadata/{pid}/imports", {
+    ...request,
+    query: { ...query, importIri },
+  })
+}
+
+export function describeImportOutcome(
+  verb: "added" | "updated",
+  { status, reason, tripleCount = 0 }: Partial<ImportOutcome> = {},
+): { readonly level: "success" | "warning"; readonly message: string } {
+  switch (status) {
+    case "loaded":
+      return { level: "success", message: `Import ${verb} and merged (${tripleCount} triples).` }
+    case "tooLarge":
+    case "declaredOnly":
+      return {
+        level: "warning",
+        message: reason || `Import ${verb}, but its content could not be fetched automatically.`,
+      }
+    case "failed":
+      return {
+        level: "warning",
+        message: `Import ${verb}, but fetching its content failed: ${reason || "unknown error"}.`,
+      }
+    default:
+      return { level: "success", message: `Import ${verb} successfully.` }
+  }
+}

@@ -1,0 +1,64 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { mutationService } from "../../../editing/mutationService.ts"
+import { isViewOnly } from "../access.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+
+/** What the tab "Individuals by class" shows. The list itself lasts as long as the tab is shown. */
+export interface ClassInstanceGroup {
+  readonly ofOntology: {
+    /** The class that is selected in the tree; remembered while the screen shows entities of another kind. */
+    readonly instancesClass: EntityName | null
+    readonly selectedInstance: EntityName | null
+    readonly instanceFilterText: string
+    readonly instanceScope: InstanceScope
+  }
+  readonly operations: {
+    /** The individual stays; it only is none of the class any more. */
+    removeInstanceFromClass(individual: EntityName): Promise<void>
+  }
+}
+
+export type InstanceScope = "direct" | "inferred" | "all"
+
+export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
+  ofOntology: {
+    instancesClass: null,
+    selectedInstance: null,
+    instanceFilterText: "",
+    instanceScope: "direct",
+  },
+  operations: (_set, get) => ({
+    async removeInstanceFromClass({ id }) {
+      const { currentProjectId, instancesClass } = get()
+      if (!currentProjectId || !instancesClass) return
+      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      try {
+        await mutationService.removeClassAssertion(currentProjectId, id, instancesClass.id)
+      } catch (error) {
+        console.error("[Dashboard] Failed to remove class assertion:", error)
+        notificationService.error("Remove Failed", apiErrorText(error, "Could not remove class assertion."))
+      }
+    },
+  }),
+  effects: [
+    {
+      reads: model => [model.activeEditorTab, model.entitiesTab, model.selectedItem],
+      run({ activeEditorTab, entitiesTab, selectedItem, instancesClass }, store) {
+        if (activeEditorTab !== "IndividualsByClass") return
+        // The tab has the class tree of the Entities tab, with all that can be done in it.
+        if (entitiesTab !== "Classes") {
+          store.setState({ entitiesTab: "Classes", selectedItem: instancesClass })
+        } else if (selectedItem?.id !== instancesClass?.id) {
+          store.setState({
+            instancesClass: selectedItem,
+            selectedInstance: null,
+            instanceFilterText: "",
+            instanceScope: "direct",
+          })
+        }
+      },
+    },
+  ],
+}
