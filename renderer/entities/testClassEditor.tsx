@@ -54,17 +54,15 @@ export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) 
   }
 }
 
-/** Shows the editor of whatever the store has selected. */
-export function drawEntityPane(store: EditorScreenStore) {
+/** Shows the editor of whatever the store has selected, or another part of the screen. */
+export function drawEntityPane(store: EditorScreenStore, pane = <EntityPane />) {
   const session = createSession()
   session.setState({ user })
   const collaboration = createCollaboration(session)
   render(
     <AuthContext value={session}>
       <CollaborationContext value={collaboration}>
-        <EditorScreenContext value={store}>
-          <EntityPane />
-        </EditorScreenContext>
+        <EditorScreenContext value={store}>{pane}</EditorScreenContext>
       </CollaborationContext>
     </AuthContext>,
   )

@@ -44,7 +44,7 @@ export function ClassInstances({
         <h2 className="min-w-0 truncate font-semibold">
           {classItem.label}{" "}
           <span className="font-normal text-faint tabular-nums">
-            ({found.all.length.toLocaleString()} instances)
+            ({found.all.length.toLocaleString()} {found.all.length === 1 ? "instance" : "instances"})
           </span>
         </h2>
         <Tabs

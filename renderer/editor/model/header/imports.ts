@@ -1,5 +1,6 @@
 import type { ImportNode, ImportOutcome } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -46,7 +47,7 @@ export const importGroup: ScreenGroup<ImportGroup> = {
         return { resolution: answer.resolution, projectId: request.params.pid }
       })
       // The desktop's server reads local files itself; elsewhere the host lets the user upload the file.
-      if (filePath && resolution?.status !== "loaded") {
+      if (filePath && !isDesktopApp()) {
         window.vscode?.postMessage({ type: "importLocalFile", filePath, currentProjectId: projectId })
       }
       const { level, message } = describeImportOutcome(verb, resolution)
@@ -113,7 +114,7 @@ export function describeImportOutcome(
     case "failed":
       return {
         level: "warning",
-        message: `Import ${verb}, but fetching its content failed: ${reason || "unknown error"}.`,
+        message: `Import ${verb}, but fetching its content failed: ${reason?.replace(/\.$/, "") || "unknown error"}.`,
       }
     default:
       return { level: "success", message: `Import ${verb} successfully.` }

@@ -1,0 +1,58 @@
+import { expect, test } from "vitest"
+import { findAxiomFault } from "../../editing/generalAxioms.ts"
+import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
+import { importResolutionBadge } from "./importResolutionBadge.ts"
+import { isStandardPrefix } from "./isStandardPrefix.ts"
+import { shownCount } from "./OntologyMetrics.tsx"
+
+test.each([
+  ["owl:", "http://www.w3.org/2002/07/owl#", true],
+  ["owl:", "http://example.org/owl#", false],
+  ["xsd:", "http://www.w3.org/2001/XMLSchema", false],
+  [":", "", false],
+])("the prefix %s for %s is a standard one: %s", (prefix, namespace, isStandard) =>
+  expect(isStandardPrefix(prefix, namespace)).toBe(isStandard),
+)
+
+test("an import is loaded before it has failed, and failed before it is only declared", () => {
+  const resolution = { loaded: ["a"], declaredOnly: ["a", "b", "c"], failed: { a: "x", b: "" } }
+  const labels = ["a", "b", "c", "d"].map(iri => importResolutionBadge(iri, resolution).label)
+  expect(labels).toEqual(["Loaded", "Failed", "Declared only", "Declared"])
+  expect(importResolutionBadge("b", resolution).detail).toBe("Import could not be loaded.")
+})
+
+test("a zero is a count, a missing count is none", () => {
+  const store = createEditorScreenStore()
+  store.setState({
+    metadata: { axiomCount: 0, annotationPropertyCount: 3 },
+    annotationProperties: [{ id: "x", label: "x", type: "AnnotationProperty" }],
+  })
+  const count = (label: string, field: string, isFallback?: true) =>
+    shownCount(
+      {
+        label,
+        field,
+        ...(isFallback && {
+          available: { name: "", count: model => model.annotationProperties.length, isFallback },
+        }),
+      },
+      store.getState(),
+    )
+  expect(count("Axiom", "axiomCount")).toBe(0)
+  expect(count("Triples", "tripleCount")).toBeUndefined()
+  expect(count("Annotation property", "annotationPropertyCount", true)).toBe(3)
+  store.setState({ availableCounts: ["Annotation property"] })
+  expect(count("Annotation property", "annotationPropertyCount", true)).toBe(1)
+  expect(count("Annotation property", "missing", true)).toBe(1)
+})
+
+test.each([
+  ["A and (B or C)", "D", undefined],
+  ["'smile :)' or A", "D", undefined],
+  ["(A and B", "D", "Axiom definition has unbalanced parentheses."],
+  [")A(", "D", "Axiom definition has unbalanced parentheses."],
+  [" ", "D", "Axiom definition cannot be empty."],
+  ["A", " ", "Super class IRI cannot be blank."],
+])("the axiom %s SubClassOf %s", (subClass, superClass, fault) =>
+  expect(findAxiomFault(subClass, superClass)).toBe(fault),
+)
