@@ -1,4 +1,10 @@
+import { StringDecoder } from "node:string_decoder"
 import { timeSlices } from "./timeSlices.ts"
+
+/** A large text may be given as its bytes in UTF-8. */
+type WithBytes<Content> = {
+  readonly [Name in keyof Content]: Content[Name] | (string extends Content[Name] ? Uint8Array : never)
+}
 
 /** A record that is written as JSON already: what may be large is written ahead, while others have their turn. */
 export class JsonText<Content = unknown> {
@@ -13,6 +19,10 @@ export class JsonText<Content = unknown> {
 
   static async of<Content extends object>(record: Content | JsonText<Content>): Promise<JsonText<Content>> {
     return record instanceof JsonText ? record : new JsonText(await write(record))
+  }
+
+  static async withBytes<Content extends object>(record: WithBytes<Content>): Promise<JsonText<Content>> {
+    return new JsonText(await write(record))
   }
 
   get length(): number {
@@ -42,6 +52,18 @@ async function write(record: object): Promise<Buffer[]> {
     pieces.push(Buffer.from(text))
     text = ""
   }
+  const addText = async (bytes: Uint8Array): Promise<void> => {
+    const decoder = new StringDecoder("utf8")
+    add('"')
+    for (let start = 0; start < bytes.length; start += 50_000) {
+      const piece = bytes.subarray(start, start + 50_000)
+      add(
+        JSON.stringify(decoder.write(Buffer.from(piece.buffer, piece.byteOffset, piece.length))).slice(1, -1),
+      )
+      if (pause.isDue) await pause.take()
+    }
+    add('"')
+  }
   const addAll = async (value: object): Promise<void> => {
     const isList = Array.isArray(value)
     let separator = isList ? "[" : "{"
@@ -50,7 +72,8 @@ async function write(record: object): Promise<Buffer[]> {
       if (part === undefined && !isList) continue
       add(isList ? separator : `${separator}${JSON.stringify(name)}:`)
       separator = ","
-      if (isNested(part)) await addAll(part)
+      if (part instanceof Uint8Array) await addText(part)
+      else if (isNested(part)) await addAll(part)
       else add(JSON.stringify(part) ?? "null")
       if (pause.isDue) await pause.take()
     }

@@ -21,22 +21,47 @@ export function timeSlices() {
   }
 }
 
+/** Work that can be interrupted at each `yield`. */
+export type Steps<Result> = Generator<void, Result>
+
+export function atOnce<Result>(steps: Steps<Result>): Result {
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+  }
+}
+
+export async function inSlices<Result>(steps: Steps<Result>, pause = timeSlices()): Promise<Result> {
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+    if (pause.isDue) await pause.take()
+  }
+}
+
 /** The items in order, like `toSorted`. */
-export async function sortInSlices<Item>(
+export function sortInSlices<Item>(
   items: readonly Item[],
   compare: (one: Item, other: Item) => number,
   pause: TimeSlices,
 ): Promise<readonly Item[]> {
+  return inSlices(sorting(items, compare), pause)
+}
+
+export function* sorting<Item>(
+  items: readonly Item[],
+  compare: (one: Item, other: Item) => number,
+): Steps<readonly Item[]> {
   if (items.length <= sortedAtOnce) return items.toSorted(compare)
   const middle = items.length >> 1
-  const first = await sortInSlices(items.slice(0, middle), compare, pause)
-  const second = await sortInSlices(items.slice(middle), compare, pause)
+  const first = yield* sorting(items.slice(0, middle), compare)
+  const second = yield* sorting(items.slice(middle), compare)
   const merged: Item[] = []
   for (let one = 0, other = 0; merged.length < items.length; ) {
     const isFirst =
       other === second.length || (one < first.length && compare(first[one]!, second[other]!) <= 0)
     merged.push(isFirst ? first[one++]! : second[other++]!)
-    if (merged.length % sortedAtOnce === 0 && pause.isDue) await pause.take()
+    if (merged.length % sortedAtOnce === 0) yield
   }
   return merged
 }

@@ -10,6 +10,7 @@ import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
 import { EntityIndex, localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { timeSlices } from "../timeSlices.ts"
 import { ClassTree, type Scope } from "./ClassTree.ts"
 import { classNode } from "./classRecords.ts"
 import type { Range } from "./findRanges.ts"
@@ -64,6 +65,7 @@ export async function searchEntities(
     const kind = searchTypes[type]
     const found =
       (await search.findExactly(indexes, kind)) ?? (await search.find(candidatesOf(indexes, kind, options)))
+    await search.giveWay()
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
   }
@@ -116,6 +118,7 @@ class EntitySearch {
   readonly #open: OpenOntology
   readonly #query: TextQuery
   readonly #options: SearchOptions
+  readonly #pause = timeSlices()
   /** By ontology and number of a text: not 0 when it may be met. */
   readonly #texts = new Map<EntityIndex, Uint8Array>()
   readonly #annotated = new Map<EntityIndex, ReadonlySet<number>>()
@@ -126,13 +129,20 @@ class EntitySearch {
     this.#options = options
   }
 
+  /** Each look at all texts or names of a large ontology takes a while: others come in between. */
+  async giveWay(): Promise<void> {
+    if (this.#pause.isDue) await this.#pause.take()
+  }
+
   /**
    * First those whose label is met, then those whose IRI and then those of which an annotation is met. One hit more than
    * the limit tells that there are others.
    */
   async find(candidates: readonly Candidate[]): Promise<SearchHit[]> {
     const wanted = this.#options.limit + 1
+    await this.giveWay()
     const ranks = await this.#labelRanks(candidates)
+    await this.giveWay()
     const byRank: [Candidate[], Candidate[], Candidate[]] = [[], [], []]
     let others: Candidate[] = []
     for (let place = 0; place < candidates.length; place++) {
@@ -219,8 +229,11 @@ class EntitySearch {
 
   async #searchTexts(candidates: readonly Candidate[]): Promise<void> {
     for (const index of new Set(candidates.map(candidate => candidate.index)))
-      if (!this.#texts.has(index))
+      if (!this.#texts.has(index)) {
+        await this.giveWay()
         this.#texts.set(index, await this.#query.textsWith(index.ontology.table.texts))
+        await this.giveWay()
+      }
   }
 
   /** Whether the text of a name or literal may hold the query. */

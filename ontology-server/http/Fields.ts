@@ -24,8 +24,15 @@ export class Fields<Name extends string = string> {
   text(name: Name, fallback?: string): string {
     const value = this.get(name) ?? fallback
     if (typeof value === "string") return value
+    if (value instanceof Uint8Array) return Buffer.from(value.buffer).toString()
     if (typeof value === "number" || typeof value === "boolean") return String(value)
     throw wrong(name, "a text", value)
+  }
+
+  /** A text that may be so large that it came as bytes, for whoever can take it like that. */
+  largeText(name: Name): string | Uint8Array {
+    const value = this.get(name)
+    return value instanceof Uint8Array ? value : this.text(name)
   }
 
   flag(name: Name, fallback?: boolean): boolean {

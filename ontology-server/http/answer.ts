@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { JsonText } from "../JsonText.ts"
+import { runInThread } from "../owl/runInThread.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
@@ -9,6 +10,8 @@ import type { Router } from "./Router.ts"
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
 const longestStrangersBody = 64 * 1024
+/** Longer ones hold a large text, which is read in a thread of its own. */
+const largeBody = 20_000_000
 
 const statuses: Readonly<Record<RefusalKind, number>> = {
   invalid: 400,
@@ -134,18 +137,23 @@ function send(response: ServerResponse, status: number, record: object): void {
 
 async function readJson(request: IncomingMessage, longest: number): Promise<unknown> {
   if (request.headers["content-type"]?.startsWith("multipart/")) return {}
+  const expected = Number(request.headers["content-length"] ?? 0)
+  // Memory takes no time until it is written to; putting large pieces together would hold up others.
+  const large = expected > largeBody && expected <= longest && new Uint8Array(new SharedArrayBuffer(expected))
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    if (large) large.set(chunk, length)
+    else chunks.push(chunk)
     length += chunk.length
     if (length > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
-    chunks.push(chunk)
   }
-  const text = Buffer.concat(chunks).toString("utf8")
-  if (text.trim() === "") return {}
   try {
-    return JSON.parse(text)
-  } catch {
+    if (large) return await runInThread("parseRecord", large)
+    const text = Buffer.concat(chunks).toString("utf8")
+    return text.trim() === "" ? {} : JSON.parse(text)
+  } catch (error) {
+    if (error instanceof Refusal) throw error
     throw new Refusal("invalid", "The body of this request is no valid JSON.")
   }
 }

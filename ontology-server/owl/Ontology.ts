@@ -10,7 +10,7 @@ import {
   UNKNOWN,
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
-import { IntList } from "./IntList.ts"
+import { grownInts, IntList } from "./IntList.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 export interface PackedOntology {
@@ -294,7 +294,7 @@ export class Ontology {
    */
   pack(isFinished: boolean): PackedOntology {
     const pack = ({ items, length }: IntList) =>
-      isFinished ? items.subarray(0, length) : items.slice(0, length)
+      isFinished ? items.subarray(0, length) : grownInts(items, length)
     return {
       table: this.table.pack(isFinished),
       entityUses: pack(this.#entityUses),

@@ -15,8 +15,28 @@ export interface Revision {
   readonly inconsistency?: string
 }
 
-/** Long work on ontologies, to be done in a thread of its own. */
+/** Large texts are kept as bytes that every thread can read without a copy. */
+const largeText = 1_000_000
+
+function shared(bytes: Uint8Array): Uint8Array {
+  const copy = new Uint8Array(new SharedArrayBuffer(bytes.length))
+  copy.set(bytes)
+  return copy
+}
+
+function bufferOn({ buffer, byteOffset, byteLength }: Uint8Array): Buffer {
+  return Buffer.from(buffer, byteOffset, byteLength)
+}
+
+/** Long work on ontologies and their texts, to be done in a thread of its own. */
 export const ontologyTasks = {
+  /** A JSON record whose large texts come as bytes. */
+  parseRecord(bytes: Uint8Array): unknown {
+    return JSON.parse(bufferOn(bytes).toString(), (_, value) =>
+      typeof value === "string" && value.length > largeText ? shared(Buffer.from(value)) : value,
+    )
+  },
+
   read(
     source: string | Uint8Array,
     format?: OntologyFormat,
@@ -26,12 +46,13 @@ export const ontologyTasks = {
   },
 
   write(ontology: PackedOntology, format: ExportFormat): Uint8Array {
-    return ontologyBytes(new Ontology(ontology), format)
+    return shared(ontologyBytes(new Ontology(ontology), format))
   },
 
-  revise(before: Uint8Array, after: string, format: OntologyFormat): Revision {
+  revise(before: Uint8Array, after: string | Uint8Array, format: OntologyFormat): Revision {
+    const text = (typeof after === "string" ? after : bufferOn(after).toString()).replaceAll("\r\n", "\n")
     // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
-    const next = after.trim() === "" ? new Ontology() : parseOntology(after, format).ontology
+    const next = text.trim() === "" ? new Ontology() : parseOntology(text, format).ontology
     const last = parseOntology(before, format).ontology
     const inconsistency = inconsistencyOf(next)
     return {

@@ -12,10 +12,12 @@ const longestAtOnce = 100_000
  */
 export async function reviseText(
   before: Uint8Array,
-  after: string,
+  after: string | Uint8Array,
   format: OntologyFormat,
 ): Promise<Revision> {
   if (after.length <= longestAtOnce && before.length <= longestAtOnce)
     return ontologyTasks.revise(before, after, format)
-  return runInThread("revise", Uint8Array.from(before), after, format)
+  // Whatever is not shared goes over for good.
+  const isShared = before.buffer instanceof SharedArrayBuffer
+  return runInThread("revise", isShared ? before : Uint8Array.from(before), after, format)
 }

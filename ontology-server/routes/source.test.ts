@@ -96,6 +96,14 @@ test("refuses what does not parse, is out of date, loses most of the ontology or
   expect((await save(pets, "turtle", { confirmLargeReduction: true })).status).toBe(200)
 })
 
+test("a very large text is saved like any other", async () => {
+  const { source, save } = await serverWithPets()
+  const { content } = await source("turtle")
+  const comment = `# ${"Straße ".repeat(1000)}\r\n`.repeat(2600)
+  expect((await save(content.replace('"Cat"', '"Straße"') + comment, "turtle")).status).toBe(200)
+  expect((await source("turtle")).content).toBe(content.replace('"Cat"', '"Straße"'))
+})
+
 test("whom the text does not name any more is gone", async () => {
   const { source, save, read } = await serverWithPets(`${pets}:tom a :Cat .\n`)
   const { content } = await source("turtle")

@@ -1,7 +1,8 @@
-import type { Done } from "../../protocol/routes/answers.ts"
+import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import type { QuickLook, Unwritable } from "../../protocol/routes/source.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
+import { JsonText } from "../JsonText.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { inPairs } from "../owl/inPairs.ts"
 import { reviseText } from "../owl/reviseText.ts"
@@ -11,7 +12,7 @@ import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { type SourceText, SourceTexts } from "../store/SourceTexts.ts"
+import { SourceTexts } from "../store/SourceTexts.ts"
 import { lettingGo } from "../store/withDeclarations.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
@@ -24,6 +25,8 @@ const smallLoss = 20
 
 const rdfFormats: readonly OntologyFormat[] = ["turtle", "ntriples", "rdfxml", "jsonld"]
 
+type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwritable>
+
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
   const texts = new SourceTexts()
@@ -31,25 +34,30 @@ export function sourceRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/content", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
-    return answerWith(texts.shown(open, formatIn(query)), text => ({
-      content: text.bytes.toString("utf8"),
-      sourceVersion: text.sourceVersion,
-      cached: text.isReplaced,
-    }))
+    return orUnwritable(async () => {
+      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, formatIn(query))
+      const answer = { success: true, content: bytes, sourceVersion, cached: isReplaced } as const
+      return JsonText.withBytes<WholeText>(answer)
+    })
   })
 
   router.on("GET /api/ontology/{pid}/content-page", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     const startLine = Math.max(0, Math.floor(query.number("startLine", 0)))
     const wanted = Math.max(0, Math.floor(query.number("lineCount", 10_000)))
-    return answerWith(texts.shown(open, formatIn(query)), text => ({
-      content: text.lines(startLine, wanted),
-      lineCount: Math.max(0, Math.min(wanted, text.lineCount - startLine)),
-      totalLines: text.lineCount,
-      totalBytes: text.bytes.length,
-      sourceVersion: text.sourceVersion,
-      cached: text.isReplaced,
-    }))
+    return orUnwritable(async () => {
+      const shown = await texts.shown(open, formatIn(query))
+      const { text, total } = await shown.lines(startLine, wanted)
+      return {
+        success: true as const,
+        content: text,
+        lineCount: Math.max(0, Math.min(wanted, total - startLine)),
+        totalLines: total,
+        totalBytes: shown.bytes.length,
+        sourceVersion: shown.sourceVersion,
+        cached: shown.isReplaced,
+      }
+    })
   })
 
   router.on("POST /api/ontology/{pid}/code-view-save", context => save(context))
@@ -58,7 +66,7 @@ export function sourceRoutes(router: Router, services: Services): void {
   async function save({ params, body, user }: RequestContext<"/{pid}">) {
     const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
-    const content = body.text("content").replaceAll("\r\n", "\n")
+    const content = body.largeText("content")
     const expected = body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined
     checkVersion(open, expected)
     const before = await texts.written(open, format)
@@ -89,7 +97,10 @@ export function sourceRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/ontology/{pid}/code-view-cache", async ({ params, body }) => {
     const open = await whenOpen(services, params.pid)
-    texts.replace(open, formatIn(body), body.text("content").replaceAll("\r\n", "\n"))
+    const content = body.largeText("content")
+    const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
+    const bytes = isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
+    texts.replace(open, formatIn(body), bytes)
     return undefined
   })
 
@@ -114,12 +125,9 @@ export function formatIn(fields: Fields): OntologyFormat {
 }
 
 /** Some ontologies do not fit into every format: no failure of the request. */
-async function answerWith<Answer extends object>(
-  text: Promise<SourceText>,
-  answer: (text: SourceText) => Answer,
-): Promise<(Done & Answer) | Unwritable> {
+async function orUnwritable<Answer>(answer: () => Promise<Answer>): Promise<Answer | Unwritable> {
   try {
-    return { success: true, ...answer(await text) }
+    return await answer()
   } catch (error) {
     if (error instanceof UnwritableFault) return { success: false, error: error.message }
     throw error

@@ -2,10 +2,13 @@ import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, rdfs } from "../owl/vocabulary.ts"
+import { atOnce, inSlices, type Steps, sorting } from "../timeSlices.ts"
 import { findRoots } from "./findRoots.ts"
 
 const SUBCLASS = kindOf("SubClassOf")
 const ANNOTATION = kindOf("AnnotationAssertion")
+/** So many names or axioms are looked through in no time. */
+const stepSize = 1_000
 /** From here on it is quicker to build the index anew. */
 const manyChanges = 5_000
 
@@ -31,54 +34,72 @@ export class EntityIndex {
     const known = indexes.get(ontology)
     if (known) return known
     const index = new EntityIndex(ontology)
+    atOnce(index.#build())
     indexes.set(ontology, index)
     return index
   }
 
-  private constructor(ontology: Ontology) {
-    this.ontology = ontology
-    this.#build()
+  /** Has the index ready for an ontology that nobody changes yet, while others have their turn. */
+  static async prepare(ontology: Ontology): Promise<void> {
+    const index = new EntityIndex(ontology)
+    await inSlices(index.#build())
+    index.#localNames = await inSlices(index.#localNamesInOrder())
+    indexes.set(ontology, index)
   }
 
-  #build(): void {
+  private constructor(ontology: Ontology) {
+    this.ontology = ontology
+  }
+
+  *#build(): Steps<void> {
     const { ontology } = this
     const { table } = ontology
     this.#labels.clear()
     this.#localNames = undefined
     const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
-    // The uses come latest first; of several equal labels the first counts.
-    if (label >= 0)
-      table.nodes.eachUse(label, (owner, place) => {
-        if (place !== 0 || table.nodes.kind(owner) !== ANNOTATION) return
-        const name = table.nodes.operand(owner, 1)
-        const value = table.nodes.operand(owner, 2)
-        const rank = 3 - this.#labelRank(value)
-        if (rank === 0 || rank < ranks[name]! || !ontology.states(owner)) return
-        ranks[name] = rank
-        this.#labels.set(name, table.textAt(value))
-      })
+    // Latest first, because of several equal labels the first counts.
+    for (let node = label < 0 ? -1 : table.nodes.length - 1; node >= 0; node--) {
+      if (node % stepSize === 0) yield
+      if (table.nodes.kind(node) !== ANNOTATION || table.nodes.operand(node, 0) !== label) continue
+      const name = table.nodes.operand(node, 1)
+      const value = table.nodes.operand(node, 2)
+      const rank = 3 - this.#labelRank(value)
+      if (rank === 0 || rank < ranks[name]! || !ontology.states(node)) continue
+      ranks[name] = rank
+      this.#labels.set(name, table.textAt(value))
+    }
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
+      if (name % stepSize === 0) yield
       this.#learn(name)
       ontology.eachKind(name, kind => {
         if (this.#isListed(name, kind)) listed.get(kind)!.push({ name, key: this.keyOf(name) })
       })
     }
     for (const [kind, entries] of listed) {
-      entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
-      this.#sorted.set(kind, { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) })
+      this.#sorted.set(kind, yield* this.#inOrder(entries))
     }
     this.#topLevel = new Set()
-    this.#placeClasses(this.#findUnrooted())
+    yield
+    this.#placeClasses(yield* this.#findUnrooted())
+  }
+
+  *#inOrder(entries: readonly { readonly name: number; readonly key: string }[]): Steps<SortedNames> {
+    const sorted = yield* sorting(entries, (one, other) =>
+      this.#compare(one.key, one.name, other.key, other.name),
+    )
+    return { names: sorted.map(({ name }) => name), keys: sorted.map(({ key }) => key) }
   }
 
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
-  #findUnrooted(): number[] {
+  *#findUnrooted(): Steps<number[]> {
     const parents = this.#firstSuperclasses()
+    yield
     /** By name: 1 for those that were met, 2 for those that lead up to a class without superclasses. */
     const states = new Uint8Array(parents.length)
     for (const start of this.entities("Class")) {
+      if (start % stepSize === 0) yield
       const path: number[] = []
       let name = start
       // On the way up nobody has found the top yet: whoever is met again is part of a circle.
@@ -114,7 +135,7 @@ export class EntityIndex {
   /** Follows changes that were just made to the ontology. */
   follow({ added, removed }: AxiomChanges): void {
     if (added.length + removed.length > manyChanges) {
-      this.#build()
+      atOnce(this.#build())
       return
     }
     const { table } = this.ontology
@@ -266,14 +287,17 @@ export class EntityIndex {
 
   /** All names by local name in lower case; put in order when they are first asked for. */
   sortLocalNames(): SortedNames {
-    if (this.#localNames) return this.#localNames
-    const entries = [...this.ontology.table.names()].map(name => ({
-      name,
-      key: localName(this.iriOf(name)).toLowerCase(),
-    }))
-    entries.sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
-    this.#localNames = { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
+    this.#localNames ??= atOnce(this.#localNamesInOrder())
     return this.#localNames
+  }
+
+  *#localNamesInOrder(): Steps<SortedNames> {
+    const entries: { name: number; key: string }[] = []
+    for (const name of this.ontology.table.names()) {
+      if (name % stepSize === 0) yield
+      entries.push({ name, key: localName(this.iriOf(name)).toLowerCase() })
+    }
+    return yield* this.#inOrder(entries)
   }
 
   /** Classes with which the tree begins. */

@@ -114,6 +114,7 @@ export class OpenOntology {
     const { log, entries } = await AppendLog.open<LogRecord, Content>(join(file.folder, "changes.log"))
     const open = new OpenOntology(file, stored, log, touched)
     await open.#replay(entries)
+    await EntityIndex.prepare(open.ontology)
     return open
   }
 

@@ -1,5 +1,6 @@
 import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
+import { timeSlices } from "../timeSlices.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 /** An ontology's text in one format, with quick access to its lines. */
@@ -8,7 +9,7 @@ export class SourceText {
   readonly sourceVersion: number
   /** Somebody put it there in place of the written one. */
   readonly isReplaced: boolean
-  #lineStarts: readonly number[] | undefined
+  #lineStarts: Promise<readonly number[]> | undefined
 
   constructor(bytes: Uint8Array, sourceVersion: number, isReplaced = false) {
     this.bytes = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
@@ -16,26 +17,26 @@ export class SourceText {
     this.isReplaced = isReplaced
   }
 
-  get lineCount(): number {
-    return this.#starts.length
+  /** Some of the lines, and how many there are. */
+  async lines(first: number, count: number): Promise<{ readonly text: string; readonly total: number }> {
+    this.#lineStarts ??= this.#findLines()
+    const starts = await this.#lineStarts
+    const start = starts[first]
+    const end = starts[first + count] ?? this.bytes.length
+    const isNothing = start === undefined || count <= 0
+    const text = isNothing ? "" : this.bytes.toString("utf8", start, end).replace(/\n$/, "")
+    return { text, total: starts.length }
   }
 
-  lines(first: number, count: number): string {
-    const start = this.#starts[first]
-    if (start === undefined || count <= 0) return ""
-    const end = this.#starts[first + count] ?? this.bytes.length
-    return this.bytes.toString("utf8", start, end).replace(/\n$/, "")
-  }
-
-  get #starts(): readonly number[] {
-    if (this.#lineStarts) return this.#lineStarts
+  async #findLines(): Promise<readonly number[]> {
+    const pause = timeSlices()
     const starts: number[] = []
     for (let start = 0; start < this.bytes.length; ) {
       starts.push(start)
       const end = this.bytes.indexOf(10, start)
       start = end < 0 ? this.bytes.length : end + 1
+      if (starts.length % 1000 === 0 && pause.isDue) await pause.take()
     }
-    this.#lineStarts = starts
     return starts
   }
 }
@@ -73,8 +74,8 @@ export class SourceTexts {
     return replaced?.saveCount === open.saveCount ? replaced.text : this.written(open, format)
   }
 
-  replace(open: OpenOntology, format: OntologyFormat, content: string): void {
-    const text = new SourceText(Buffer.from(content), open.sourceVersion, true)
+  replace(open: OpenOntology, format: OntologyFormat, content: Uint8Array): void {
+    const text = new SourceText(content, open.sourceVersion, true)
     this.#textsOf(open).replaced.set(format, { text, saveCount: open.saveCount })
   }
 
