@@ -34,7 +34,7 @@ test("a team from its first account to its last day", async ({ team }) => {
   })
 
   await test.step("she invites Mia, who signs up from the invitation and edits", async () => {
-    await olga.goto(`${team.address}/projects`)
+    await backToProjects(olga, "Cellar")
     await button(olga, "Invite Member").click()
     await olga.getByLabel("Email Address").fill("mia@lab.org")
     await olga.getByLabel("Workspace role").selectOption("Admin")
@@ -100,8 +100,7 @@ test("a team from its first account to its last day", async ({ team }) => {
     await button(olga, "Remove mia").click()
     await olga.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click()
     await expect(olga.getByText("Workspace Members (1)")).toBeVisible()
-    await mia.reload()
-    await mia.goto(`${team.address}/projects`)
+    await backToProjects(mia, "Cellar")
     await expect(mia.getByText("Couldn't open this workspace")).toBeVisible()
     await button(mia, "Switch Workspace").click()
     await expect(mia.getByText("You don't have any workspaces yet.")).toBeVisible()
@@ -137,6 +136,11 @@ test("a team from its first account to its last day", async ({ team }) => {
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true })
 const classNamed = (page: Page, name: string) => page.getByRole("treeitem", { name, exact: true })
+
+async function backToProjects(page: Page, projectName: string) {
+  await button(page, projectName).click()
+  await button(page, "Back to projects").click()
+}
 
 async function signUp(page: Page, name: string, address?: string) {
   await page.getByPlaceholder("Username").fill(name)
