@@ -1,7 +1,5 @@
-import { Pencil, X } from "lucide-react"
 import { useMemo } from "react"
 import type { PropertyAssertion } from "../../protocol/entities.ts"
-import { IconButton } from "../ui/IconButton.tsx"
 import { LiteralMark } from "./AnnotationList.tsx"
 import { type AssertionKind, assertionEdits, type DescribedIndividual } from "./assertionEdits.tsx"
 import { EditorRow } from "./EditorRow.tsx"
@@ -64,41 +62,26 @@ function AssertionRow(
     readonly assertion: PropertyAssertion
   },
 ) {
-  const { edits, section, assertion, onNavigate } = props
+  const { edits, section, assertion, onNavigate, isViewOnly, onViewOnlyAction } = props
   const { isObjectProperty, isInferred = false, propertyIri, propertyLabel } = assertion
   const { onAdd, onRemove } = assertionEdits(props)
   const target = assertionTarget(assertion)
   const name = `${propertyLabel} ${target}`
-  const canEdit = !isInferred && !props.isViewOnly
+  const guarded = (run: () => unknown) => (isViewOnly ? onViewOnlyAction?.() : run())
+  const failure = { title: "Delete Failed", text: "Failed to delete property assertion" }
   return (
     <EditorRow
       mark={isObjectProperty ? "objectProperty" : "dataProperty"}
       iri={propertyIri}
       isInferred={isInferred}
-      buttons={
-        canEdit && (
-          <>
-            <IconButton
-              size="small"
-              label={`Edit ${name}`}
-              icon={<Pencil size={13} />}
-              onClick={() => onAdd(section, assertion)}
-            />
-            <IconButton
-              size="small"
-              danger
-              label={`Remove ${name}`}
-              icon={<X size={13} />}
-              onClick={() =>
-                edits.editOrTell(
-                  { title: "Delete Failed", text: "Failed to delete property assertion" },
-                  () => onRemove(assertion),
-                )
-              }
-            />
-          </>
-        )
-      }
+      tooltip={isInferred ? "Inferred by reasoner (read-only)" : undefined}
+      {...(!isInferred && {
+        edit: { label: `Edit ${name}`, run: () => guarded(() => onAdd(section, assertion)) },
+        remove: {
+          label: `Remove ${name}`,
+          run: () => guarded(() => edits.editOrTell(failure, () => onRemove(assertion))),
+        },
+      })}
     >
       <ManchesterText pieces={assertionPieces(assertion)} onNavigate={onNavigate} />{" "}
       <LiteralMark literal={assertion} />

@@ -1,8 +1,5 @@
-import { Pencil, Trash2 } from "lucide-react"
-import { type KeyboardEvent, type ReactNode, useState } from "react"
+import { type ReactNode, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
-import { IconButton } from "../ui/IconButton.tsx"
-import { Spinner } from "../ui/Spinner.tsx"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import {
   type AxiomEntry,
@@ -18,7 +15,6 @@ import { ExplainButton } from "./explanations/ExplainButton.tsx"
 import { entailmentForAxiomRow } from "./explanations/entailmentRequests.ts"
 import { ManchesterDefinition, type Navigate } from "./ManchesterDefinition.tsx"
 import type { KnownProperties } from "./manchesterPieces.ts"
-import { rememberPlace } from "./rowFocus.ts"
 
 /** The editor that suits an axiom. */
 export type AxiomEditKind = "dataRestriction" | "objectRestriction" | "classExpression" | "hierarchy"
@@ -73,15 +69,10 @@ export function AxiomRow({
   note,
 }: AxiomRowProps) {
   const [isEditing, setEditing] = useState(false)
-  const [isDeleting, setDeleting] = useState(false)
   const related = relatedIri(axiom.id)
   const isConflict = conflictIris?.has(related) ?? false
   const canEdit = !isInferred && Boolean(onEdit || onEditClick)
   const canDelete = !isInferred && onDelete !== undefined
-
-  const keys = [canEdit && "Double-click to edit", canDelete && "Del to delete"].filter(Boolean).join(", ")
-  const place = ontologyIri && `Defined in: ${ontologyIri}`
-  const tooltip = place && keys ? `${place} (${keys})` : place || keys || undefined
 
   const edit = () => {
     if (isViewOnly) onViewOnlyAction?.()
@@ -90,21 +81,6 @@ export function AxiomRow({
       onEditClick(axiom, editKindOf(axiom, dataProperties), restrictionOf(axiom, dataProperties))
     else setEditing(true)
   }
-  const remove = async () => {
-    if (isViewOnly) return onViewOnlyAction?.()
-    if (!canDelete || isDeleting) return
-    setDeleting(true)
-    // The editor that owns the axiom tells why it could not be deleted.
-    await onDelete(axiom.id, axiom).catch(() => undefined)
-    setDeleting(false)
-  }
-  const onKey = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
-    if (key === "Enter" && canEdit) edit()
-    else if (key === "Delete" && canDelete) void remove().then(rememberPlace(currentTarget))
-    else return false
-    return true
-  }
-
   if (isEditing && onEdit) {
     return (
       <div data-axiom-id={axiom.id} data-axiom-type={axiom.type} className="px-4">
@@ -121,12 +97,11 @@ export function AxiomRow({
   }
 
   return (
-    <div role="listitem" data-axiom-id={axiom.id} data-axiom-type={axiom.type}>
+    <div data-axiom-id={axiom.id} data-axiom-type={axiom.type}>
       <EditorRow
         mark={axiomEntityType(axiom, { properties, dataProperties })}
         iri={related}
         isInferred={isInferred}
-        isBusy={isDeleting}
         projectId={isInferred ? undefined : projectId}
         parentEntityIri={parentEntityIri}
         sectionName={sectionName}
@@ -134,9 +109,13 @@ export function AxiomRow({
         annotationsTooltip="View/edit axiom annotations"
         isAnnotated={hasAxiomAnnotations}
         isViewOnly={isViewOnly}
-        tooltip={tooltip}
-        onDoubleClick={canEdit || isViewOnly ? edit : undefined}
-        onKey={onKey}
+        tooltip={ontologyIri && `Defined in: ${ontologyIri}`}
+        edit={canEdit ? { label: "Edit", run: edit } : undefined}
+        remove={
+          canDelete
+            ? { label: "Delete", run: () => (isViewOnly ? onViewOnlyAction?.() : onDelete(axiom.id, axiom)) }
+            : undefined
+        }
         className={
           isConflict
             ? "border-error bg-error/15"
@@ -150,30 +129,6 @@ export function AxiomRow({
             request={entailmentForAxiomRow(axiom, { parentEntityIri, dataProperties })}
             label={axiom.definition || related}
           />
-        }
-        buttons={
-          <>
-            {canEdit && (
-              <IconButton
-                size="small"
-                label="Edit"
-                tooltip="Edit axiom (or press Enter)"
-                icon={<Pencil size={13} />}
-                onClick={edit}
-              />
-            )}
-            {canDelete && (
-              <IconButton
-                size="small"
-                danger
-                label="Delete"
-                tooltip="Delete axiom (or press Delete)"
-                icon={isDeleting ? <Spinner size={13} /> : <Trash2 size={13} />}
-                disabled={isDeleting}
-                onClick={remove}
-              />
-            )}
-          </>
         }
       >
         <span className={classNames(isInActiveOntology && "font-medium")}>

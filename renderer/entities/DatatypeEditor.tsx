@@ -1,11 +1,9 @@
-import { Trash2 } from "lucide-react"
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isBuiltin } from "../hierarchy/builtinEntities.ts"
 import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
 import { definitionTypeOf } from "../pickers/dataRanges.ts"
-import { IconButton } from "../ui/IconButton.tsx"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { type DescriptionProps, EntityEditor } from "./EntityEditor.tsx"
@@ -91,15 +89,7 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
           <EditorRow
             mark="datatype"
             iri={definition.expression}
-            buttons={
-              <IconButton
-                size="small"
-                danger
-                label="Delete definition"
-                icon={<Trash2 size={13} />}
-                onClick={() => remove(definition)}
-              />
-            }
+            remove={{ label: "Delete definition", run: () => remove(definition) }}
           >
             <span className="font-mono">
               <ManchesterText

@@ -1,20 +1,26 @@
-import { MessageSquareText } from "lucide-react"
+import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
 import { type KeyboardEvent, type ReactNode, useState } from "react"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
+import { Spinner } from "../ui/Spinner.tsx"
 import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
 import { CopyIriButtons } from "./CopyIriButtons.tsx"
 import { type EntityMark, EntityTypeIcon } from "./EntityTypeIcon.tsx"
-import { focusNeighbour, focusStop } from "./rowFocus.ts"
+import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
+
+/** What a row does with its statement. */
+export interface RowAction {
+  /** The name of its button. */
+  readonly label: string
+  readonly run: () => unknown
+}
 
 interface EditorRowProps {
   readonly mark: EntityMark
   /** The entity on the other side, else the axiom's id. */
   readonly iri: string
   readonly isInferred?: boolean
-  /** Keeps the buttons in sight while one of them works. */
-  readonly isBusy?: boolean
   /** The entity whose editor shows the row; rows of no known place have no annotations. */
   readonly parentEntityIri?: string | undefined
   readonly projectId?: string | undefined
@@ -26,13 +32,14 @@ interface EditorRowProps {
   readonly isViewOnly?: boolean
   /** Tells why the statement follows; an `ExplainButton`. */
   readonly explanation?: ReactNode
+  /** Its button, Enter and a double click do it. */
+  readonly edit?: RowAction | undefined
+  /** Its button and the key Delete do it; whoever owns the statement tells why it could not be deleted. */
+  readonly remove?: RowAction | undefined
   /** What else can be done with the row. */
   readonly buttons?: ReactNode
   readonly tooltip?: string | undefined
   readonly className?: string
-  readonly onDoubleClick?: (() => void) | undefined
-  /** Tells whether the key, pressed on the row itself, meant something. */
-  readonly onKey?: (event: KeyboardEvent<HTMLElement>) => boolean
   readonly children: ReactNode
 }
 
@@ -43,7 +50,6 @@ export function EditorRow({
   mark,
   iri,
   isInferred = false,
-  isBusy = false,
   parentEntityIri,
   projectId,
   sectionName,
@@ -52,11 +58,11 @@ export function EditorRow({
   isAnnotated = false,
   isViewOnly = false,
   explanation,
+  edit,
+  remove,
   buttons,
   tooltip,
   className = "border-transparent",
-  onDoubleClick,
-  onKey,
   children,
 }: EditorRowProps) {
   const [areAnnotationsOpen, setAnnotationsOpen] = useState(false)
@@ -65,11 +71,27 @@ export function EditorRow({
   const isMarked = areAnnotationsOpen || hasAnnotations
   const canBeAnnotated = projectId !== undefined && parentEntityIri !== undefined
 
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // Keys inside a link or a field are not meant for the row.
-    if (event.target !== event.currentTarget) return
-    if (onKey?.(event) || focusNeighbour(event)) event.preventDefault()
+  const [isRemoving, setRemoving] = useState(false)
+  const removeRow = async () => {
+    if (!remove || isRemoving) return
+    setRemoving(true)
+    try {
+      await remove.run()
+    } catch {
+      // Told by the editor.
+    }
+    setRemoving(false)
   }
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, target, currentTarget } = event
+    // Keys inside a link or a field are not meant for the row.
+    if (target !== currentTarget) return
+    if (key === "Enter" && edit) edit.run()
+    else if (key === "Delete" && remove) void removeRow().then(rememberPlace(currentTarget))
+    else if (!focusNeighbour(event)) return
+    event.preventDefault()
+  }
+  const keys = [edit && "Double-click to edit", remove && "Del to delete"].filter(Boolean).join(", ")
   return (
     <>
       <div
@@ -77,13 +99,14 @@ export function EditorRow({
           "group flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
           "-outline-offset-2 outline-accent has-[>:focus-visible]:bg-accent-tint has-[>:focus-visible]:outline-2",
           isInferred && "bg-warning/8",
+          isRemoving && "opacity-50",
           className,
         )}
       >
         <div
           {...focusStop}
-          title={tooltip}
-          onDoubleClick={onDoubleClick}
+          title={tooltip && keys ? `${tooltip} (${keys})` : tooltip || keys || undefined}
+          onDoubleClick={edit?.run}
           onKeyDown={onKeyDown}
           className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 outline-none"
         >
@@ -108,7 +131,29 @@ export function EditorRow({
               onClick={() => setAnnotationsOpen(!areAnnotationsOpen)}
             />
           )}
-          <span className={isBusy ? "flex" : shownOnHover}>{buttons}</span>
+          <span className={isRemoving ? "flex" : shownOnHover}>
+            {buttons}
+            {edit && (
+              <IconButton
+                size="small"
+                label={edit.label}
+                tooltip={`${edit.label} (or press Enter)`}
+                icon={<Pencil size={13} />}
+                onClick={edit.run}
+              />
+            )}
+            {remove && (
+              <IconButton
+                size="small"
+                danger
+                label={remove.label}
+                tooltip={`${remove.label} (or press Delete)`}
+                icon={isRemoving ? <Spinner size={13} /> : <Trash2 size={13} />}
+                disabled={isRemoving}
+                onClick={removeRow}
+              />
+            )}
+          </span>
         </span>
       </div>
       {canBeAnnotated && areAnnotationsOpen && (

@@ -51,7 +51,7 @@ export function MultiItemSection({
           <SectionItemRow
             {...row}
             item={item}
-            onEdit={isViewOnly ? undefined : onEdit}
+            onEdit={onEdit && (item => (isViewOnly ? onViewOnlyAction?.() : onEdit(item)))}
             onDelete={onDelete && (item => (isViewOnly ? onViewOnlyAction?.() : onDelete(item)))}
           />
         )

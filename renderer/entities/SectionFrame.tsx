@@ -78,7 +78,7 @@ export function SectionFrame<Row>({
             measured
             plainUpTo={100}
             itemKey={rowKey}
-            renderItem={renderRow}
+            renderItem={row => <div role="listitem">{renderRow(row)}</div>}
           />
         </div>
       )}

@@ -1,8 +1,6 @@
-import { ArrowRight, Pencil, X } from "lucide-react"
-import { useState } from "react"
+import { ArrowRight } from "lucide-react"
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { Spinner } from "../ui/Spinner.tsx"
 import { relatedIri } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { ExplainButton } from "./explanations/ExplainButton.tsx"
@@ -43,27 +41,15 @@ export function SectionItemRow({
   names,
   isViewOnly = false,
 }: SectionItemRowProps) {
-  const [isRemoving, setRemoving] = useState(false)
   const entity = itemEntity(item, names, entityType)
   const pieces = itemPieces(item, names, entityType)
   const name = entity?.label ?? pieces.map(({ text }) => text).join("")
   const kind = entity?.type ?? entityType ?? "class"
-
-  const remove = async () => {
-    setRemoving(true)
-    try {
-      await onDelete?.(item)
-    } catch {
-      // The editor that owns the item tells why it could not be removed.
-    }
-    setRemoving(false)
-  }
   return (
     <EditorRow
       mark={kind}
       iri={relatedIri(item)}
       isInferred={isInferred}
-      isBusy={isRemoving}
       projectId={isInferred ? undefined : projectId}
       parentEntityIri={parentEntityIri}
       sectionName={sectionName}
@@ -78,37 +64,17 @@ export function SectionItemRow({
           tooltip={`Explanation for '${name}'`}
         />
       }
-      className={isRemoving ? "border-transparent opacity-50" : "border-transparent"}
+      edit={!isInferred && onEdit ? { label: `Edit ${name}`, run: () => onEdit(item) } : undefined}
+      remove={!isInferred && onDelete ? { label: `Remove ${name}`, run: () => onDelete(item) } : undefined}
       buttons={
-        !isInferred && (
-          <>
-            {onEdit && (
-              <IconButton
-                size="small"
-                label={`Edit ${name}`}
-                icon={<Pencil size={13} />}
-                onClick={() => onEdit(item)}
-              />
-            )}
-            {onNavigate && entity && (
-              <IconButton
-                size="small"
-                label={`Navigate to ${name}`}
-                icon={<ArrowRight size={13} />}
-                onClick={() => onNavigate(entity.iri, entity.type)}
-              />
-            )}
-            {onDelete && (
-              <IconButton
-                size="small"
-                danger
-                label={`Remove ${name}`}
-                icon={isRemoving ? <Spinner size={13} /> : <X size={13} />}
-                disabled={isRemoving}
-                onClick={remove}
-              />
-            )}
-          </>
+        onNavigate &&
+        entity && (
+          <IconButton
+            size="small"
+            label={`Navigate to ${name}`}
+            icon={<ArrowRight size={13} />}
+            onClick={() => onNavigate(entity.iri, entity.type)}
+          />
         )
       }
     >

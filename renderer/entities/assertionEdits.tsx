@@ -61,10 +61,10 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
                 created,
               }),
             )
-            for (const { iri, label } of created)
+            if (created.length > 0)
               notificationService.info(
-                "New entity",
-                `“${label || iri}” was not known. It is created as ${iri}`,
+                "Created",
+                `Nothing was called so yet. New: ${created.map(entity => entity.iri).join(" and ")}`,
               )
           }}
           onCancel={onClose}
