@@ -57,7 +57,8 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
 
 const ITEMS = '[role^="menuitem"]:not(:disabled)'
 
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
+/** Arrow keys, Home and End go through the entries of the menu that the listening element holds. */
+export function moveFocus(event: KeyboardEvent<HTMLElement>) {
   const items = [...event.currentTarget.querySelectorAll<HTMLElement>(ITEMS)]
   const current = items.findIndex(item => item.matches(":focus"))
   const next = {

@@ -1,8 +1,9 @@
-import { type ComponentType, useEffect, useRef, useState } from "react"
+import { type ComponentType, type KeyboardEvent, useEffect, useRef, useState } from "react"
 import { UndoStatusIndicator } from "../../editing/undo/UndoStatusIndicator.tsx"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { draftMode } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { EditMenu } from "./EditMenu.tsx"
@@ -23,6 +24,8 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
   { title: "Window", Menu: WindowMenu },
   { title: "Help", Menu: HelpMenu },
 ]
+
+const TITLES = ".kelvarin-top-menu-button"
 
 /** The header of the editor screen. Its menus leave the focus alone, so that Edit still acts on the text field before. */
 export function TopMenuBar() {
@@ -55,9 +58,37 @@ export function TopMenuBar() {
     }
   }
 
+  const focusTitle = (title: string | undefined) =>
+    bar.current?.querySelectorAll<HTMLElement>(TITLES)[menus.findIndex(menu => menu.title === title)]?.focus()
+  const close = () => {
+    // The chosen entry goes, and the keyboard must not go with it.
+    if (openMenu && document.activeElement?.closest("[role=menu]")) focusTitle(openMenu)
+    setOpenMenu(null)
+  }
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const { target, key } = event
+    if (!(target instanceof HTMLElement) || target instanceof HTMLInputElement) return
+    const focused = menus.findIndex(({ title }) => title === (openMenu ?? target.textContent))
+    if (focused < 0) return
+    const step = { ArrowRight: 1, ArrowLeft: menus.length - 1 }[key]
+    const next = step && menus[(focused + step) % menus.length]?.title
+    if (next) {
+      focusTitle(next)
+      if (openMenu) press(next)
+    } else if (key === "Escape" && openMenu) {
+      focusTitle(openMenu)
+      setOpenMenu(null)
+    } else if (key === "ArrowDown" && !openMenu) press(menus[focused]!.title)
+    else if (openMenu) return moveFocus(event)
+    else return
+    event.preventDefault()
+  }
+
   return (
     <header
       ref={bar}
+      onKeyDown={onKeyDown}
       className="relative z-40 flex h-9 shrink-0 items-center gap-0.5 border-b border-line bg-surface px-2"
     >
       <AppLogo size={20} className="mr-1.5" />
@@ -81,7 +112,7 @@ export function TopMenuBar() {
             {title}
           </button>
           {openMenu === title && (
-            <Menu close={() => setOpenMenu(null)} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />
+            <Menu close={close} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />
           )}
         </div>
       ))}

@@ -104,7 +104,11 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
               value={template}
               onChange={event => setTemplate(event.target.value)}
               onKeyDown={event => {
-                if (event.key === "Enter") applyTemplate()
+                if (event.key === "Enter") {
+                  // It would press the menu's title, which gets the focus.
+                  event.preventDefault()
+                  applyTemplate()
+                }
                 if (event.key === "Escape") setPanels(before => ({ ...before, labelTemplate: false }))
               }}
             />

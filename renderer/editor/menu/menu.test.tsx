@@ -55,6 +55,16 @@ test("pressing another title turns to its menu, pressing it again closes it", as
   expect(screen.queryByRole("menu")).toBeNull()
 })
 
+test("arrow keys go through the menus and their entries, Escape leaves them", async () => {
+  const store = drawBar()
+  screen.getByRole("button", { name: "File" }).focus()
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}{Escape}")
+  expect([screen.queryByRole("menu"), document.activeElement?.textContent]).toEqual([null, "Edit"])
+  await userEvent.keyboard("{ArrowLeft}{ArrowDown}{ArrowDown}{Enter}")
+  expect(store.getState().dialogs.openFile).toBeDefined()
+  expect(document.activeElement?.textContent).toBe("File")
+})
+
 test("the list of formats stays folded out until the user turns elsewhere", async () => {
   drawBar()
   await press("File")

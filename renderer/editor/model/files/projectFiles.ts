@@ -221,7 +221,7 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         get().cancelRequest("openFile")
         // The failure stays until a file is open: without one there is nothing to edit.
         set(nothingLoading)
-        get().openDialog("openFile")
+        get().openDialog(isDesktopApp() ? "openFile" : "projectLibrary")
         void get().fetchProjects()
       },
 
