@@ -22,7 +22,7 @@ export default defineConfig({
         test: {
           name: "node",
           environment: "node",
-          include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts}")],
+          include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
           testTimeout: 20_000,
         },
       },

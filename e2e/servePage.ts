@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { build, preview } from "vite"
+import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 
 const configFile = fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url))
 
@@ -10,7 +11,10 @@ const configFile = fileURLToPath(new URL("../renderer/vite.config.ts", import.me
 export default async function servePage(): Promise<() => Promise<void>> {
   const outDir = await mkdtemp(join(tmpdir(), "kelvarin-page-"))
   const settings = { configFile, logLevel: "warn", build: { outDir, emptyOutDir: true } } as const
+  const pluginFolder = join(outDir, "plugin-bundles")
   await build(settings)
+  await layOutPlugins(pluginFolder)
+  process.env.KELVARIN_PLUGIN_FOLDER = pluginFolder
   const server = await preview({ ...settings, preview: { port: 0 } })
   const address = server.resolvedUrls?.local[0]
   if (!address) throw new Error("The page is not served")

@@ -42,6 +42,7 @@ export async function startServer(
           fileURLToPath(new URL("../ontology-server/program.ts", import.meta.url)),
           `--server.port=${port}`,
           `--kelvarin.data.dir=${dataFolder}`,
+          `--kelvarin.desktop.plugins.bundled-dir=${process.env.KELVARIN_PLUGIN_FOLDER ?? ""}`,
           ...settings.switches(address),
         ],
         { env: { ...process.env, ...settings.environment }, stdio: ["ignore", "ignore", "inherit"] },

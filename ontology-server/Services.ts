@@ -1,10 +1,12 @@
 import type { WebServices } from "./accounts/WebServices.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
+import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import type { Access } from "./store/Access.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
 import type { OntologyImports } from "./store/OntologyImports.ts"
 import type { OpenOntologies } from "./store/OpenOntologies.ts"
 import type { PersonalNotes } from "./store/PersonalNotes.ts"
+import type { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import type { Memberships } from "./store/Project.ts"
 import type { ProjectStore, Release } from "./store/ProjectStore.ts"
 
@@ -22,6 +24,8 @@ export interface Services {
   readonly ontologyImports: OntologyImports
   readonly notes: PersonalNotes
   readonly reasoning: Reasoning
+  readonly sparql: SparqlQueries
+  readonly plugins: PluginCatalogue
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release
   /** Accounts and workspaces; undefined in the desktop, which has one person. */

@@ -12,6 +12,7 @@ import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
+import { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import { Access, desktopMemberships } from "./store/Access.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
@@ -19,6 +20,7 @@ import { lockFolder } from "./store/lockFolder.ts"
 import { OntologyImports } from "./store/OntologyImports.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
+import { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { removeUnfinished } from "./store/replaceFile.ts"
@@ -33,6 +35,8 @@ export interface ServerOptions {
   readonly web?: WebSettings
   readonly launchKey?: string
   readonly allowedOrigins?: readonly string[]
+  /** Holds the bundles of the plugins that the editor shows as tabs. */
+  readonly pluginFolder?: string
 }
 
 export interface RunningServer {
@@ -89,6 +93,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
     const notes = new PersonalNotes(dataFolder)
     const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
+    const sparql = new SparqlQueries()
+    const plugins = new PluginCatalogue(dataFolder, options.pluginFolder)
     const services: Services = {
       desktopMode,
       dataFolder,
@@ -100,6 +106,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       ontologyImports,
       notes,
       reasoning,
+      sparql,
+      plugins,
       async release(id) {
         reasoning.release(id)
         imports.forget(id)
@@ -139,6 +147,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       requests: router.requests,
       async close() {
         reasoning.close()
+        sparql.close()
         quietSaves.close()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
         await new Promise(resolve => server.close(resolve))
@@ -146,6 +155,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         await ontologies.close()
         await projects.close()
         await notes.close()
+        await plugins.close()
         await web?.close()
         await unlock()
       },

@@ -34,8 +34,10 @@ function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
     value("--kelvarin.desktop.mode") === "true" || value("--spring.profiles.active") === "desktop"
   const dataFolder = value("--kelvarin.data.dir")
   if (!dataFolder) fail("--kelvarin.data.dir is missing.")
+  const pluginFolder = value("--kelvarin.desktop.plugins.bundled-dir")
   const options: ServerOptions = {
     dataFolder,
+    ...(pluginFolder && { pluginFolder }),
     port: Number(value("--server.port") ?? 0),
     address: value("--server.address") ?? "127.0.0.1",
     ...(!desktopMode && { web: webSettings(value) }),

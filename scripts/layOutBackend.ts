@@ -3,6 +3,7 @@ import { existsSync, realpathSync } from "node:fs"
 import { chmod, copyFile, mkdir, rm, symlink, writeFile } from "node:fs/promises"
 import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
+import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import { compileSources } from "./compileSources.ts"
 import { copyPostgres } from "./copyPostgres.ts"
 import { installPackages } from "./installPackages.ts"
@@ -52,6 +53,7 @@ export async function layOutBackend(
     // A new file would end the start-up cache that was made for the old one.
     if (!existsSync(path)) await write(path, "Its name tells the program at jre/bin/java what to become.\n")
   }
+  await layOutPlugins(join(backend, "plugin-bundles"))
   await layOutPostgres(join(backend, "postgres", process.platform), { movable })
   const syncthing = findProgram("syncthing")
   const sync = join(backend, "syncthing", process.platform, "syncthing")

@@ -3,6 +3,7 @@ import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { createServer } from "vite"
+import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
 import { beginWithBundle, pageConfiguration } from "./pageBundle.ts"
@@ -19,6 +20,7 @@ const endWithParent = import.meta.resolve("./endWithParent.ts")
 const apiAddress = `http://localhost:${serverPort}`
 const pageAddress = `http://localhost:${pagePort}`
 
+const pluginFolder = join(dataFolder, "plugin-bundles")
 const children: ChildProcess[] = []
 let stopping = false
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => void stop(0))
@@ -35,6 +37,7 @@ const server = startProgram(
     "--server.address=127.0.0.1",
     `--kelvarin.data.dir=${dataFolder}`,
     "--kelvarin.desktop.mode=true",
+    `--kelvarin.desktop.plugins.bundled-dir=${pluginFolder}`,
   ],
   largePages,
 )
@@ -43,7 +46,10 @@ server.once("exit", code => {
   console.error(`The ontology server ended (code ${code}). Is port ${serverPort} in use?`)
   void stop(1)
 })
-const serverReady = untilHealthy().then(createExampleProject)
+const pluginsReady = layOutPlugins(pluginFolder)
+const serverReady = untilHealthy()
+  .then(createExampleProject)
+  .then(() => pluginsReady)
 
 // A plain browser has no desktop shell that names the server's address.
 process.env.VITE_CLOUD_GATEWAY_URL ??= apiAddress

@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto"
 import { access, mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
+import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
 import { buildPage } from "./pageBundle.ts"
@@ -24,7 +25,8 @@ const env = {
   // Ends with one character of each kind that passwords must have.
   APP_ADMIN_PASSWORD: process.env.APP_ADMIN_PASSWORD ?? (await kept(passwordFile, "=aA1")),
 }
-await buildPage(join(root, "renderer/dist"))
+const pluginFolder = join(folder, "plugin-bundles")
+await Promise.all([buildPage(join(root, "renderer/dist")), layOutPlugins(pluginFolder)])
 
 const server = spawn(
   process.execPath,
@@ -34,6 +36,7 @@ const server = spawn(
     join(root, "ontology-server/program.ts"),
     `--server.port=${port}`,
     `--kelvarin.data.dir=${folder}`,
+    `--kelvarin.desktop.plugins.bundled-dir=${pluginFolder}`,
     `--app.page=${join(root, "renderer/dist")}`,
     ...process.argv.slice(2),
   ],

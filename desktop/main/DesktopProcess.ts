@@ -298,6 +298,7 @@ export class DesktopProcess {
       sync: this.#sync,
       updater: this.#updater,
       supervisor: IS_DEV ? undefined : this.#backend?.supervisor,
+      outsidePorts: this.#backend?.supervisor,
       readConfig: () => this.#readConfig(),
       mainWindow,
       cancelStartup: () => this.#cancelStartup(),

@@ -20,6 +20,8 @@ export interface HandlerParts {
   readonly updater: AutoUpdater
   /** None in a copy without a backend of its own. */
   readonly supervisor: Supervisor | undefined
+  /** Where the services are expected in that case. */
+  readonly outsidePorts: Pick<Supervisor, "FUSEKI_PORT" | "SWRL_PORT"> | undefined
   readonly readConfig: () => DesktopConfig
   readonly mainWindow: () => BrowserWindow | undefined
   readonly cancelStartup: () => Promise<void>
@@ -31,10 +33,9 @@ export interface HandlerParts {
 export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
   const { store, sealed, files, sync, updater, supervisor, readConfig, mainWindow } = parts
 
-  const requireSupervisor = (): Supervisor => {
-    if (!supervisor) throw new Error("The services run outside of this application.")
-    return supervisor
-  }
+  /** In development the services run outside of this application, and nobody here could start them. */
+  const ensure = (name: "Fuseki" | "Swrl", port: number | undefined) =>
+    supervisor?.[`ensure${name}`]() ?? { running: true, port: port ?? 0 }
 
   async function choosePath(options: OpenDialogOptions): Promise<string | undefined> {
     const owner = mainWindow()
@@ -103,8 +104,8 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     "notification:show": ({ title, message }) => notify(title, message),
     "services:status": () =>
       supervisor?.status() ?? { postgres: false, fuseki: false, desktop: false, swrl: false },
-    "services:ensureFuseki": () => requireSupervisor().ensureFuseki(),
-    "services:ensureSwrl": () => requireSupervisor().ensureSwrl(),
+    "services:ensureFuseki": () => ensure("Fuseki", parts.outsidePorts?.FUSEKI_PORT),
+    "services:ensureSwrl": () => ensure("Swrl", parts.outsidePorts?.SWRL_PORT),
     "devtools:toggle": () => mainWindow()?.webContents.toggleDevTools(),
     "logs:open": openLogs,
     "splash:quit": parts.cancelStartup,

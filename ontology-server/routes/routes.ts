@@ -20,6 +20,7 @@ import { invitationRoutes } from "./invitations.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
+import { pluginRoutes } from "./plugins.ts"
 import { projectRoutes } from "./projects.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
@@ -27,6 +28,7 @@ import { searchRoutes } from "./search.ts"
 import { sharedCopyRoutes } from "./sharedCopy.ts"
 import { shareRoutes } from "./shares.ts"
 import { sourceRoutes } from "./source.ts"
+import { sparqlRoutes } from "./sparql.ts"
 import { undoRoutes } from "./undo.ts"
 import { uploadRoutes } from "./uploads.ts"
 import { workspaceRoutes } from "./workspaces.ts"
@@ -57,6 +59,8 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   reasoningRoutes,
   explanationRoutes,
   dlQueryRoutes,
+  sparqlRoutes,
+  pluginRoutes,
   reasoningJobRoutes,
   accountRoutes,
   accountDeletionRoutes,

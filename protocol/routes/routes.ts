@@ -10,10 +10,12 @@ import type { FileRoutes } from "./files.ts"
 import type { HeaderRoutes } from "./header.ts"
 import type { OpeningRoutes } from "./opening.ts"
 import type { PersonalRoutes } from "./personal.ts"
+import type { PluginRoutes } from "./plugins.ts"
 import type { ProjectRoutes } from "./projects.ts"
 import type { ReasoningRoutes } from "./reasoning.ts"
 import type { SearchRoutes } from "./search.ts"
 import type { SourceRoutes } from "./source.ts"
+import type { SparqlRoutes } from "./sparql.ts"
 import type { UndoRoutes } from "./undo.ts"
 import type { InvitationRoutes, WorkspaceRoutes } from "./workspaces.ts"
 
@@ -35,10 +37,12 @@ export interface Routes
     InvitationRoutes,
     OpeningRoutes,
     PersonalRoutes,
+    PluginRoutes,
     ProjectRoutes,
     ReasoningRoutes,
     SearchRoutes,
     SourceRoutes,
+    SparqlRoutes,
     UndoRoutes,
     WorkspaceRoutes {}
 

@@ -1,6 +1,10 @@
 import { BookOpen, Code, Diamond, Network, ScanSearch } from "lucide-react"
 import type { ComponentType } from "react"
+import { BUILT_IN_PLUGIN_IDS, type BuiltInPluginId } from "../../tools/pluginIds.ts"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
+import { pluginTabIds } from "../model/plugins.ts"
+import { PluginTab } from "../plugins/PluginTab.tsx"
+import { pluginCards } from "../plugins/pluginCards.tsx"
 import { EntitiesTab } from "./EntitiesTab.tsx"
 
 interface EditorTab {
@@ -8,6 +12,13 @@ interface EditorTab {
   readonly icon: ComponentType<{ size?: number }>
   /** Fills the screen below the tab bar; all but the first are loaded on demand. */
   readonly View: ComponentType
+}
+
+/** The tab of a plugin stands there from the start; what it shows comes with the plugin's bundle. */
+function pluginTab(id: BuiltInPluginId): EditorTab {
+  const { label, icon } = pluginCards[id]
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each plugin, when the module loads
+  return { label, icon, View: () => <PluginTab id={id} /> }
 }
 
 /** The tabs of the editor screen. `visibleTabs` of the model says which are shown, and in which order. */
@@ -35,4 +46,5 @@ export const editorTabs: Readonly<Record<string, EditorTab>> = {
     icon: Code,
     View: screenOnDemand(async () => (await import("../codeView/CodeViewTab.tsx")).CodeViewTab),
   },
+  ...Object.fromEntries(BUILT_IN_PLUGIN_IDS.map(id => [pluginTabIds[id], pluginTab(id)])),
 }

@@ -37,6 +37,7 @@ import { importGroup } from "./header/imports.ts"
 import { hostMessageGroup } from "./hostMessages.ts"
 import { liveCursorGroup } from "./liveCursors.ts"
 import { noticeGroup } from "./notices.ts"
+import { pluginGroup } from "./plugins.ts"
 import { consistencyGroup } from "./reasoner/consistency.ts"
 import { dlQueryGroup } from "./reasoner/dlQuery.ts"
 import { inferredTreeGroup } from "./reasoner/inferredTrees.ts"
@@ -55,6 +56,7 @@ import { graphRequestGroup } from "./trees/graphRequests.ts"
 import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
 import { navigationGroup } from "./trees/navigation.ts"
 import { shownKindGroup } from "./trees/shownKind.ts"
+import { tripleStoreGroup } from "./tripleStore.ts"
 import type { CurrentProject, EditorScreenInputs, EditorScreenModel } from "./types.ts"
 
 /** Everything that the model is made of. The effects run in this order. */
@@ -119,6 +121,9 @@ export const screenGroups = [
   codeViewMergingGroup,
   codeViewAssistantGroup,
   codeViewCitationGroup,
+
+  pluginGroup,
+  tripleStoreGroup,
 ] as const
 
 export type EditorScreenStore = StoreApi<EditorScreenModel>

@@ -1,0 +1,31 @@
+import { mkdir, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { temporaryFolder, testServer } from "../testServer.ts"
+
+test("only bundles of the manifest are handed out, and installs are counted", async () => {
+  const pluginFolder = await temporaryFolder()
+  const plugin = { pluginId: "graph", name: "Graph", shortDescription: "", description: "", category: "" }
+  const manifest = [
+    { ...plugin, version: "1.2.0" },
+    { ...plugin, pluginId: "empty", version: "1.0.0" },
+  ]
+  await writeFile(join(pluginFolder, "plugins-manifest.json"), JSON.stringify(manifest))
+  for (const id of ["graph", "secret"]) {
+    await mkdir(join(pluginFolder, id))
+    await writeFile(join(pluginFolder, id, "index.js"), `var ${id}`)
+  }
+  const { ask } = await testServer({ pluginFolder })
+  const download = async (id: string) => (await ask("GET", `/api/plugins/${id}/download`)).status
+  expect(await Promise.all(["graph", "empty", "secret", "..%2Fgraph"].map(download))).toEqual([
+    200, 404, 404, 404,
+  ])
+  expect((await ask("GET", "/api/plugins/graph/download?version=1.0")).status).toBe(404)
+  expect((await ask("GET", "/api/plugins/graph")).body).toMatchObject({ manifest: { version: "1.2.0" } })
+  for (const step of ["install", "install", "uninstall"]) await ask("POST", `/api/plugins/graph/${step}`)
+  expect((await ask("GET", "/api/plugins/graph/stats")).body).toMatchObject({
+    totalDownloads: 2,
+    activeInstalls: 1,
+  })
+  expect((await ask("POST", "/api/plugins/graph/rate", { stars: 5 })).status).toBe(401)
+})

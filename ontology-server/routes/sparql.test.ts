@@ -1,0 +1,36 @@
+import { expect, test } from "vitest"
+import { serverWith } from "../testServer.ts"
+
+const menu = `
+Prefix(:=<http://x.org/pizza#>) Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
+Ontology(<http://x.org/pizza> SubClassOf(:Napoli :Pizza) SubClassOf(:Hawaii :Pizza))`
+
+const prefixes = "PREFIX : <http://x.org/pizza#> PREFIX rdfs: <http://www.w3.org/2000/01/rdf-schema#>"
+
+test("a query sees the latest edit, and cannot change anything", async () => {
+  const { ask } = await serverWith(menu)
+  const query = async (text: string) => {
+    const { status, body } = await ask("POST", "/api/ontology/{pid}/sparql", { query: `${prefixes} ${text}` })
+    return status === 200 ? body : status
+  }
+  const pizza = (name: string) => ({ pizza: { type: "uri", value: `http://x.org/pizza#${name}` } })
+  expect(await query("SELECT ?pizza ?none { ?pizza rdfs:subClassOf :Pizza } ORDER BY ?pizza")).toMatchObject({
+    kind: "table",
+    columns: ["pizza", "none"],
+    rows: [pizza("Hawaii"), pizza("Napoli")],
+    truncated: false,
+  })
+  const diavola = {
+    type: "createClass",
+    iri: "http://x.org/pizza#Diavola",
+    parent: "http://x.org/pizza#Pizza",
+  }
+  await ask("POST", "/api/ontology/mutations/{pid}", { ops: [diavola] })
+  expect(await query("ASK { :Diavola rdfs:subClassOf :Pizza } # describe")).toMatchObject({ value: true })
+  expect(await query("CONSTRUCT { ?x a :Dish } { ?x rdfs:subClassOf :Pizza }")).toMatchObject({
+    kind: "graph",
+    text: expect.stringContaining("Diavola"),
+  })
+  expect(await query("DELETE WHERE { ?a ?b ?c }")).toBe(400)
+  expect(await query("SELECT * { SERVICE <http://127.0.0.1:9/> { ?a ?b ?c } }")).toBe(400)
+})

@@ -1,0 +1,99 @@
+import { once } from "node:events"
+import { setTimeout as wait } from "node:timers/promises"
+import type { Worker } from "node:worker_threads"
+import type { SparqlResult } from "../../protocol/routes/sparql.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
+import { Refusal } from "../Refusal.ts"
+import { startThread } from "../startThread.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { Turns } from "../store/Turns.ts"
+import type { SparqlReply, SparqlRequest } from "./sparqlThread.ts"
+
+const longestQuery = 30_000
+/** The store of an ontology that nobody asks any more gives its memory back. */
+const keptFor = 5 * 60_000
+
+/**
+ * Answers SPARQL over open ontologies, their latest edits included. Each has a thread with a store of its own, which
+ * can only be read and is ended when a query takes too long.
+ */
+export class SparqlQueries {
+  readonly #stores = new Map<string, StoreThread>()
+
+  async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
+    const store = this.#stores.get(open.id) ?? new StoreThread(() => this.#stores.delete(open.id))
+    this.#stores.set(open.id, store)
+    return store.ask(open, query)
+  }
+
+  close(): void {
+    for (const store of this.#stores.values()) store.end()
+  }
+}
+
+class StoreThread {
+  readonly #ended: () => void
+  readonly #turns = new Turns()
+  #thread: Worker | undefined
+  #loaded: { readonly open: OpenOntology; readonly version: number } | undefined
+  #idle: NodeJS.Timeout | undefined
+
+  constructor(ended: () => void) {
+    this.#ended = ended
+  }
+
+  ask(open: OpenOntology, query: string): Promise<SparqlResult> {
+    return this.#turns.run(async () => {
+      clearTimeout(this.#idle)
+      const thread = this.#thread ?? this.#start()
+      await this.#load(thread, open)
+      const answered = new AbortController()
+      const { signal } = answered
+      try {
+        const reply = once(thread, "message", { signal }) as Promise<[SparqlReply]>
+        this.#tell({ query })
+        const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
+        const [answer] = (await Promise.race([reply, tooLong])) ?? []
+        if (!answer) {
+          this.end()
+          throw new Refusal("invalid", "This query takes too long. Ask for less, or add a LIMIT.")
+        }
+        if ("error" in answer) throw new Refusal("invalid", answer.error)
+        return answer.result
+      } finally {
+        answered.abort()
+        this.#idle = setTimeout(() => this.end(), keptFor).unref()
+      }
+    })
+  }
+
+  end(): void {
+    void this.#thread?.terminate()
+    this.#thread = undefined
+    this.#loaded = undefined
+    this.#ended()
+  }
+
+  #start(): Worker {
+    const thread = startThread(new URL("./sparqlThread.ts", import.meta.url))
+    thread.unref()
+    thread.once("error", error => {
+      console.error("A SPARQL query ended its thread:", error)
+      if (this.#thread === thread) this.end()
+    })
+    this.#thread = thread
+    return thread
+  }
+
+  async #load(thread: Worker, open: OpenOntology): Promise<void> {
+    const version = open.sourceVersion
+    if (this.#loaded?.open === open && this.#loaded.version === version) return
+    const triples = await writeOntology(open.ontology, "ntriples")
+    thread.postMessage({ triples } satisfies SparqlRequest)
+    this.#loaded = { open, version }
+  }
+
+  #tell(request: SparqlRequest): void {
+    this.#thread?.postMessage(request)
+  }
+}

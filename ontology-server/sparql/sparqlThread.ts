@@ -1,0 +1,56 @@
+import { parentPort } from "node:worker_threads"
+import { Store } from "oxigraph"
+import type { SparqlResult, SparqlTerm } from "../../protocol/routes/sparql.ts"
+
+/** First the ontology as N-Triples, then queries, each answered before the next. */
+export type SparqlRequest = { readonly triples: Uint8Array } | { readonly query: string }
+export type SparqlReply = { readonly result: SparqlResult } | { readonly error: string }
+
+const mostRows = 10_000
+
+let store = new Store()
+
+parentPort?.on("message", (request: SparqlRequest) => {
+  if ("triples" in request) {
+    store = new Store()
+    store.load(request.triples, { format: "application/n-triples", no_transaction: true })
+    return
+  }
+  parentPort?.postMessage(ask(request.query))
+})
+
+function ask(query: string): SparqlReply {
+  try {
+    return { result: resultOf(query) }
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+interface JsonResults {
+  readonly head: { readonly vars?: readonly string[] }
+  readonly boolean?: boolean
+  readonly results?: { readonly bindings: readonly Readonly<Record<string, SparqlTerm>>[] }
+}
+
+function resultOf(query: string): SparqlResult {
+  if (isForGraph(query)) {
+    return { kind: "graph", text: String(store.query(query, { results_format: "text/turtle" })) }
+  }
+  const text = String(store.query(query, { results_format: "application/sparql-results+json" }))
+  const { head, boolean, results }: JsonResults = JSON.parse(text)
+  if (boolean !== undefined) return { kind: "yesNo", value: boolean }
+  const rows = results?.bindings ?? []
+  return {
+    kind: "table",
+    columns: head.vars ?? [],
+    rows: rows.slice(0, mostRows),
+    truncated: rows.length > mostRows,
+  }
+}
+
+/** The first of the four words outside of comments, addresses and texts says what is asked. */
+function isForGraph(query: string): boolean {
+  const bare = query.replace(/<[^<>\s]*>|"[^"\n]*"|'[^'\n]*'|#.*/g, " ")
+  return /^(construct|describe)$/i.test(/\b(select|ask|construct|describe)\b/i.exec(bare)?.[1] ?? "")
+}

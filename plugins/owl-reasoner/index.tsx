@@ -1,0 +1,141 @@
+import { Play, Square } from "lucide-react"
+import { Button } from "../../renderer/ui/Button.tsx"
+import { CheckBox } from "../../renderer/ui/CheckBox.tsx"
+import { Notice } from "../../renderer/ui/Notice.tsx"
+import { Select } from "../../renderer/ui/Select.tsx"
+
+interface Named {
+  readonly iri?: string
+  readonly label?: string
+}
+
+interface ReasonerPanelProps {
+  readonly selectedReasoner: string
+  readonly reasonerAdvice?: string | null
+  readonly isReasonerRunning: boolean
+  readonly isReasonerLoading: boolean
+  readonly isReasonerSynced: boolean
+  readonly reasonerResults?: {
+    readonly unsatisfiableClasses?: readonly Named[]
+    readonly stats?: Readonly<Record<string, unknown>>
+    readonly durationMs?: number
+    readonly downgradedWarning?: string
+  } | null
+  readonly consistencyResult?: { readonly consistent?: boolean; readonly isConsistent?: boolean } | null
+  readonly inferredAxioms: readonly { readonly text?: string; readonly axiomType?: string }[]
+  readonly inferredAxiomsTotal: number
+  readonly onStartReasoner: () => unknown
+  readonly onStopReasoner: () => unknown
+  readonly onSelectReasoner: (name: string) => void
+  readonly onToggleSync: () => void
+}
+
+const reasoners = ["HermiT", "ELK", "JFact (FaCT++ port)", "Structural"]
+
+const figures: readonly (readonly [name: string, field: string])[] = [
+  ["Classes", "classHierarchyNodes"],
+  ["Object properties", "objectPropertyNodes"],
+  ["Data properties", "dataPropertyNodes"],
+  ["Individuals", "individuals"],
+  ["Classes that can have members", "satisfiableClasses"],
+  ["Classes that cannot", "unsatisfiableClasses"],
+]
+
+/** The reasoner's state, and what it has found. */
+export default function ReasonerPanel(props: ReasonerPanelProps) {
+  const { isReasonerRunning, isReasonerLoading, reasonerResults, consistencyResult } = props
+  const impossible = reasonerResults?.unsatisfiableClasses ?? []
+  const consistent = consistencyResult?.consistent ?? consistencyResult?.isConsistent
+  return (
+    <section aria-label="Reasoner" className="flex h-full flex-col gap-4 overflow-auto p-4">
+      <div className="flex flex-wrap items-center gap-3">
+        {isReasonerRunning ? (
+          <Button icon={<Square size={12} />} onClick={() => void props.onStopReasoner()}>
+            Stop reasoner
+          </Button>
+        ) : (
+          <Button
+            look="primary"
+            icon={<Play size={13} />}
+            busy={isReasonerLoading}
+            onClick={() => void props.onStartReasoner()}
+          >
+            Start reasoner
+          </Button>
+        )}
+        <div className="w-48">
+          <Select
+            aria-label="Reasoner"
+            value={props.selectedReasoner}
+            onChange={event => props.onSelectReasoner(event.target.value)}
+          >
+            {reasoners.map(name => (
+              <option key={name}>{name}</option>
+            ))}
+          </Select>
+        </div>
+        <CheckBox checked={props.isReasonerSynced} onChange={props.onToggleSync} label="Follow edits" />
+        <span role="status" className="text-muted">
+          {isReasonerLoading ? "Working out what follows…" : isReasonerRunning ? "Running" : "Stopped"}
+        </span>
+      </div>
+
+      {props.reasonerAdvice && <Notice>{props.reasonerAdvice}</Notice>}
+      {reasonerResults?.downgradedWarning && (
+        <Notice tone="warning">{reasonerResults.downgradedWarning}</Notice>
+      )}
+      {consistent === false && <Notice tone="error">The ontology contradicts itself.</Notice>}
+      {!reasonerResults && !isReasonerLoading && (
+        <p className="text-muted">Start the reasoner to see what follows from the ontology.</p>
+      )}
+
+      {reasonerResults && (
+        <dl className="grid grid-cols-[repeat(auto-fill,minmax(170px,1fr))] gap-2">
+          {figures.map(([name, field]) => {
+            const value = reasonerResults.stats?.[field]
+            return (
+              typeof value === "number" && (
+                <div key={field} className="rounded border border-line bg-surface px-3 py-2">
+                  <dt className="text-sm text-muted">{name}</dt>
+                  <dd className="text-lg font-semibold">{value.toLocaleString("en")}</dd>
+                </div>
+              )
+            )
+          })}
+        </dl>
+      )}
+
+      {impossible.length > 0 && (
+        <div>
+          <h3 className="mb-1 font-semibold">Classes that can have no members</h3>
+          <ul className="flex flex-wrap gap-1.5">
+            {impossible.map(({ iri, label }) => (
+              <li key={iri} title={iri} className="rounded bg-sunken px-2 py-0.5 text-error">
+                {label ?? iri}
+              </li>
+            ))}
+          </ul>
+        </div>
+      )}
+
+      {props.inferredAxioms.length > 0 && (
+        <div>
+          <h3 className="mb-1 font-semibold">
+            New statements ({props.inferredAxiomsTotal.toLocaleString("en")})
+          </h3>
+          <ul className="divide-y divide-line rounded border border-line">
+            {props.inferredAxioms.slice(0, 500).map(({ text, axiomType }, index) => (
+              <li key={index} className="flex gap-3 px-3 py-1">
+                <span className="min-w-0 flex-1 wrap-anywhere">{text}</span>
+                <span className="shrink-0 text-sm text-faint">{axiomType}</span>
+              </li>
+            ))}
+          </ul>
+          {props.inferredAxiomsTotal > 500 && (
+            <p className="mt-1 text-sm text-faint">The first 500 are shown.</p>
+          )}
+        </div>
+      )}
+    </section>
+  )
+}

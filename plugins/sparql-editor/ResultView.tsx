@@ -1,0 +1,120 @@
+import { Download } from "lucide-react"
+import { useState } from "react"
+import type { SparqlAnswer, SparqlTerm } from "../../protocol/routes/sparql.ts"
+import { Button } from "../../renderer/ui/Button.tsx"
+import { csvOf } from "./csvOf.ts"
+
+const rowsAtOnce = 200
+
+export function ResultView({ answer }: { readonly answer: SparqlAnswer }) {
+  if (answer.kind === "yesNo") {
+    return (
+      <p role="status" className="text-lg font-semibold">
+        {answer.value ? "Yes" : "No"}
+      </p>
+    )
+  }
+  if (answer.kind === "graph") {
+    return (
+      <>
+        <div>
+          <ExportButton name="answer.ttl" type="text/turtle" content={() => answer.text} />
+        </div>
+        <pre className="min-h-0 flex-1 overflow-auto rounded border border-line bg-sunken p-3 font-mono text-sm">
+          {answer.text || "# nothing"}
+        </pre>
+      </>
+    )
+  }
+  return <ResultTable answer={answer} />
+}
+
+function ResultTable({ answer }: { readonly answer: SparqlAnswer & { readonly kind: "table" } }) {
+  const { columns, rows, truncated, executionTime } = answer
+  const [shown, setShown] = useState(rowsAtOnce)
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <span role="status" className="mr-auto text-muted">
+          {rows.length === 1 ? "1 row" : `${rows.length.toLocaleString("en")} rows`}
+          {truncated && ", the first of more"} in {executionTime} ms
+        </span>
+        <ExportButton name="answer.csv" type="text/csv" content={() => csvOf(columns, rows)} />
+        <ExportButton
+          name="answer.json"
+          type="application/json"
+          content={() => JSON.stringify(rows, null, 2)}
+        />
+      </div>
+      <div className="min-h-0 flex-1 overflow-auto rounded border border-line">
+        <table className="w-full border-collapse text-sm">
+          <thead className="sticky top-0 bg-raised text-left">
+            <tr>
+              {columns.map(column => (
+                <th key={column} className="border-b border-line px-2.5 py-1.5 font-medium">
+                  {column}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.slice(0, shown).map((row, index) => (
+              <tr key={index} className="border-b border-line last:border-0 hover:bg-hover">
+                {columns.map(column => (
+                  <td key={column} className="max-w-96 px-2.5 py-1 align-top wrap-anywhere">
+                    <Term term={row[column]} />
+                  </td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+        {shown < rows.length && (
+          <div className="p-2 text-center">
+            <Button onClick={() => setShown(shown + rowsAtOnce)}>Show {rowsAtOnce} more</Button>
+          </div>
+        )}
+      </div>
+    </>
+  )
+}
+
+function Term({ term }: { readonly term: SparqlTerm | undefined }) {
+  if (!term) return null
+  if (term.type === "uri") return <span title={term.value}>{nameIn(term.value)}</span>
+  const language = term["xml:lang"]
+  return (
+    <>
+      {term.value}
+      {language && <span className="ml-1.5 text-xs text-faint">{language}</span>}
+    </>
+  )
+}
+
+/** The part that people know; the whole IRI is one hover away and in every export. */
+function nameIn(iri: string): string {
+  return iri.replace(/.*[#/](?=.)/, "")
+}
+
+function ExportButton({
+  name,
+  type,
+  content,
+}: {
+  readonly name: string
+  readonly type: string
+  readonly content: () => string
+}) {
+  const save = () => {
+    const link = document.createElement("a")
+    link.href = URL.createObjectURL(new Blob([content()], { type }))
+    link.download = name
+    link.click()
+    setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+  }
+  return (
+    <Button size="small" icon={<Download size={12} />} onClick={save}>
+      {name.replace(/.*\./, "").toUpperCase()}
+    </Button>
+  )
+}

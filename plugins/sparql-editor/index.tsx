@@ -1,0 +1,91 @@
+import { Play } from "lucide-react"
+import { type KeyboardEvent, useState } from "react"
+import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
+import { Button } from "../../renderer/ui/Button.tsx"
+import { Notice } from "../../renderer/ui/Notice.tsx"
+import { Spinner } from "../../renderer/ui/Spinner.tsx"
+import { ResultView } from "./ResultView.tsx"
+import { withPrefixes } from "./withPrefixes.ts"
+
+interface SparqlEditorProps {
+  readonly projectId: string
+  readonly prefixes: readonly PrefixMapping[]
+  readonly context: {
+    readonly apiClient: { post(path: string, body: unknown): Promise<SparqlAnswer> }
+  }
+}
+
+const firstQuery = `# Ctrl+Enter runs the query
+SELECT ?class ?label
+WHERE {
+  ?class a owl:Class .
+  OPTIONAL { ?class rdfs:label ?label }
+}
+ORDER BY ?label
+LIMIT 100`
+
+/** What was typed for each ontology; it outlasts a look at another tab. */
+const typed = new Map<string, string>()
+
+interface Outcome {
+  readonly answer?: SparqlAnswer
+  readonly error?: string
+  readonly isRunning?: boolean
+}
+
+export default function SparqlEditor({ projectId, prefixes, context }: SparqlEditorProps) {
+  const [query, setQuery] = useState(typed.get(projectId) ?? firstQuery)
+  const [{ answer, error, isRunning }, setOutcome] = useState<Outcome>({})
+  const change = (text: string) => {
+    typed.set(projectId, text)
+    setQuery(text)
+  }
+
+  async function run() {
+    setOutcome({ isRunning: true })
+    try {
+      const path = `/api/ontology/${encodeURIComponent(projectId)}/sparql`
+      setOutcome({ answer: await context.apiClient.post(path, { query: withPrefixes(query, prefixes) }) })
+    } catch (failure) {
+      setOutcome({ error: failure instanceof Error ? failure.message : String(failure) })
+    }
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    if (!isRunning) void run()
+  }
+
+  return (
+    <section aria-label="SPARQL query" className="flex h-full min-h-0 flex-col gap-3 p-3">
+      <textarea
+        aria-label="Query"
+        spellCheck={false}
+        value={query}
+        onChange={event => change(event.target.value)}
+        onKeyDown={onKeyDown}
+        className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
+      />
+      <div className="flex flex-wrap items-center gap-3">
+        <Button look="primary" icon={<Play size={13} />} busy={isRunning ?? false} onClick={() => void run()}>
+          Run
+        </Button>
+        <span className="text-sm text-faint">
+          The ontology's prefixes are known:{" "}
+          <span className="font-mono">
+            {prefixes.map(({ prefix }) => `${prefix}:`).join(" ") || "none yet"}
+          </span>
+        </span>
+      </div>
+      {isRunning && (
+        <p role="status" className="flex items-center gap-2 text-muted">
+          <Spinner size={14} /> The ontology is being asked…
+        </p>
+      )}
+      {error && <Notice tone="error">{error}</Notice>}
+      {answer && <ResultView answer={answer} />}
+    </section>
+  )
+}

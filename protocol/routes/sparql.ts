@@ -1,0 +1,25 @@
+/** Questions in SPARQL to an open ontology. */
+export interface SparqlRoutes {
+  "POST /api/ontology/{pid}/sparql": { body: { query: string }; answer: SparqlAnswer }
+}
+
+export type SparqlAnswer = { readonly success: true; readonly executionTime: number } & SparqlResult
+
+export type SparqlResult =
+  | {
+      readonly kind: "table"
+      readonly columns: readonly string[]
+      readonly rows: readonly Readonly<Record<string, SparqlTerm>>[]
+      /** There were more rows than are sent. */
+      readonly truncated: boolean
+    }
+  | { readonly kind: "yesNo"; readonly value: boolean }
+  /** What a CONSTRUCT or DESCRIBE gives, in Turtle. */
+  | { readonly kind: "graph"; readonly text: string }
+
+export interface SparqlTerm {
+  readonly type: "uri" | "literal" | "bnode"
+  readonly value: string
+  readonly "xml:lang"?: string
+  readonly datatype?: string
+}

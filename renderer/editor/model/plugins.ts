@@ -1,0 +1,150 @@
+import { notificationService } from "../../core/notificationService.ts"
+import { pluginLoader } from "../../tools/PluginLoader.ts"
+import type { BuiltInPluginId } from "../../tools/pluginIds.ts"
+import { checkPluginUpdates, clearPluginUpdateCache } from "../../tools/pluginUpdates.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
+
+export interface PluginLoadState {
+  readonly loading: boolean
+  readonly error?: string
+}
+
+export interface PluginGroup {
+  readonly ofScreen: {
+    readonly installedPlugins: ReadonlySet<string>
+    /** One that is missing neither loads nor has failed. */
+    readonly pluginLoadStates: Readonly<Record<string, PluginLoadState>>
+    readonly hasPluginUpdates: boolean
+  }
+  readonly operations: {
+    installPluginTab(id: string, version?: string): Promise<void>
+    loadPluginTab(id: string): Promise<void>
+    uninstallPluginTab(id: string): Promise<void>
+    /** Gives every installed plugin its tab and loads it. */
+    autoLoadInstalledPlugins(): Promise<void>
+  }
+}
+
+export const pluginTabIds = {
+  "swrl-rules": "SWRL",
+  "ontology-graph": "Graph",
+  "fuzzy-ontology": "Fuzzy",
+  "change-assistant": "Changes",
+  "sparql-editor": "SPARQL",
+  "owl-reasoner": "Reasoner",
+  "spreadsheet-import": "SpreadsheetImport",
+} as const satisfies Record<BuiltInPluginId, string>
+
+const tabOf = (id: string): string | undefined => (pluginTabIds as Readonly<Record<string, string>>)[id]
+
+export const pluginGroup: ScreenGroup<PluginGroup> = {
+  ofScreen: { installedPlugins: new Set(), pluginLoadStates: {}, hasPluginUpdates: false },
+  operations: (set, get) => {
+    const setState = (id: string, state: PluginLoadState) =>
+      set(({ pluginLoadStates }) => ({ pluginLoadStates: { ...pluginLoadStates, [id]: state } }))
+    const showTabs = (ids: readonly string[]) =>
+      set(({ visibleTabs }) => {
+        const missing = ids.map(tabOf).filter(tab => tab !== undefined && !visibleTabs.includes(tab))
+        return missing.length > 0 ? { visibleTabs: [...visibleTabs, ...(missing as readonly string[])] } : {}
+      })
+    const readInstalled = () => {
+      const ids = pluginLoader.getInstalledPlugins().map(({ id }) => id)
+      set({ installedPlugins: new Set(ids) })
+      return ids
+    }
+    const forgetUpdates = () => {
+      clearPluginUpdateCache()
+      set({ hasPluginUpdates: false })
+    }
+
+    return {
+      async installPluginTab(id, version) {
+        setState(id, { loading: true })
+        try {
+          await pluginLoader.installPlugin(id, version)
+          await pluginLoader.loadPlugin(id)
+        } catch (error) {
+          const reason = error instanceof Error && error.message
+          console.error(`[Dashboard] Failed to install plugin ${id}:`, error)
+          setState(id, { loading: false, error: reason || "Unknown error" })
+          notificationService.error(
+            "Plugin Installation Failed",
+            `Failed to install ${id}. ${reason || "Please check console for details"}`,
+          )
+          await pluginLoader
+            .uninstallPlugin(id)
+            .catch(failure => console.error("[Dashboard] A failed install left its entry:", failure))
+          throw error
+        }
+        readInstalled()
+        setState(id, { loading: false })
+        showTabs([id])
+        console.log(`[Dashboard] Plugin ${id} installed and loaded`)
+        notificationService.success("Plugin Installed", `${id} has been installed successfully`)
+        forgetUpdates()
+      },
+
+      async loadPluginTab(id) {
+        setState(id, { loading: true })
+        if (await pluginLoader.loadPlugin(id)) {
+          setState(id, { loading: false })
+          readInstalled()
+          notificationService.success("Plugin Loaded", `${id} has been loaded successfully`)
+          return
+        }
+        const recorded = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.error
+        const error = recorded ?? "Failed to load plugin component"
+        console.error(`[Dashboard] Failed to load plugin ${id}:`, error)
+        setState(id, { loading: false, error })
+        notificationService.error("Plugin Load Failed", `Failed to load ${id}. ${error}`)
+      },
+
+      async uninstallPluginTab(id) {
+        try {
+          await pluginLoader.uninstallPlugin(id)
+        } catch (error) {
+          console.error(`[Dashboard] Failed to uninstall plugin ${id}:`, error)
+          throw error
+        }
+        readInstalled()
+        const tab = tabOf(id)
+        set(({ visibleTabs, activeEditorTab }) => ({
+          visibleTabs: visibleTabs.filter(visible => visible !== tab),
+          ...(activeEditorTab === tab && { activeEditorTab: "Entities" }),
+        }))
+        console.log(`[Dashboard] Plugin ${id} uninstalled`)
+        forgetUpdates()
+      },
+
+      async autoLoadInstalledPlugins() {
+        if (pluginLoader.getInstalledPlugins().length === 0) pluginLoader.loadFromStorage()
+        pluginLoader.ensureDefaultBuiltInPlugins()
+        const ids = readInstalled()
+        showTabs(ids)
+        await Promise.all(
+          ids.map(async id => {
+            if (!get().pluginLoadStates[id]) setState(id, { loading: true })
+            await pluginLoader.loadPlugin(id)
+            const error = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.error
+            setState(id, { loading: false, ...(error !== undefined && { error }) })
+          }),
+        )
+        console.log("[Dashboard] All plugins loaded in parallel")
+      },
+    }
+  },
+  effects: [
+    {
+      reads: model => [model.currentProjectId],
+      run: model => void model.autoLoadInstalledPlugins(),
+    },
+    {
+      reads: () => [],
+      run(_model, store) {
+        checkPluginUpdates()
+          .then(updates => store.setState({ hasPluginUpdates: updates.length > 0 }))
+          .catch(() => undefined) // The next start asks again.
+      },
+    },
+  ],
+}

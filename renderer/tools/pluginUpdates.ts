@@ -1,0 +1,92 @@
+import type { PluginManifest } from "../../protocol/routes/plugins.ts"
+import { getGatewayUrl } from "../core/apiAddress.ts"
+import { localStore } from "../core/browserStorage.ts"
+import { getAuthHeaders } from "../core/hostEnvironment.ts"
+import { pluginLoader } from "./PluginLoader.ts"
+import { isBuiltIn } from "./pluginIds.ts"
+
+export interface PluginUpdateInfo {
+  readonly pluginId: string
+  readonly name: string
+  readonly installedVersion: string
+  readonly latestVersion: string
+}
+
+export interface PluginUpdateCache {
+  readonly checkedAt: number
+  readonly updates: readonly PluginUpdateInfo[]
+}
+
+const storageKey = "kelvarin:pluginUpdateCheck"
+const KEPT_MS = 24 * 60 * 60 * 1000
+
+/** 1 when the first version is newer, -1 when the second is; missing parts count as 0. */
+export function compareDottedVersions(a: string, b: string): number {
+  const [one, other] = [a, b].map(version => version.split(".").map(part => Number.parseInt(part, 10) || 0))
+  for (let index = 0; index < Math.max(one?.length ?? 0, other?.length ?? 0); index++) {
+    const difference = (one?.[index] ?? 0) - (other?.[index] ?? 0)
+    if (difference !== 0) return Math.sign(difference)
+  }
+  return 0
+}
+
+export function readPluginUpdateCache(): PluginUpdateCache | null {
+  const stored = localStore.getJson(storageKey) as Partial<PluginUpdateCache> | null | undefined
+  return typeof stored?.checkedAt === "number" && Array.isArray(stored.updates)
+    ? { checkedAt: stored.checkedAt, updates: stored.updates }
+    : null
+}
+
+export function writePluginUpdateCache(updates: readonly PluginUpdateInfo[]): void {
+  localStore.set(storageKey, JSON.stringify({ checkedAt: Date.now(), updates }))
+}
+
+export function clearPluginUpdateCache(): void {
+  localStore.remove(storageKey)
+}
+
+/** Which installed plugins have a newer version; asks the server once a day at most unless forced. */
+export async function checkPluginUpdates(forced = false): Promise<readonly PluginUpdateInfo[]> {
+  const cache = readPluginUpdateCache()
+  if (!forced && cache && Date.now() - cache.checkedAt < KEPT_MS) return cache.updates
+  const updates: PluginUpdateInfo[] = []
+  const installed = pluginLoader.getInstalledPlugins()
+  let answered = installed.length === 0
+  await Promise.all(
+    installed.map(async ({ id, manifest }) => {
+      const record = await readRecord(id)
+      if (!record) return
+      answered = true
+      const latestVersion = record.latestVersion ?? record.manifest?.version
+      if (isBuiltIn(id) && manifest.category === "Built-in") {
+        // It came with the application and has never been another than the one served.
+        if (record.manifest) pluginLoader.adoptManifest(id, record.manifest)
+        return
+      }
+      if (!latestVersion || !manifest.version) return
+      if (compareDottedVersions(latestVersion, manifest.version) !== 1) return
+      const name = record.name ?? manifest.displayName ?? id
+      updates.push({ pluginId: id, name, installedVersion: manifest.version, latestVersion })
+    }),
+  )
+  // Without a connection nothing is known, and the next start asks again.
+  if (answered) writePluginUpdateCache(updates)
+  return updates
+}
+
+interface PluginRecord {
+  readonly name?: string
+  readonly latestVersion?: string
+  readonly manifest?: PluginManifest
+}
+
+async function readRecord(id: string): Promise<PluginRecord | null> {
+  try {
+    const answer = await fetch(`${getGatewayUrl()}/api/plugins/${encodeURIComponent(id)}`, {
+      headers: getAuthHeaders({ "Content-Type": "application/json" }),
+    })
+    return answer.ok ? ((await answer.json()) as PluginRecord) : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { PluginLoader, pluginLoader } from "./PluginLoader.ts"
+import { BUILT_IN_PLUGIN_IDS } from "./pluginIds.ts"
+import { checkPluginUpdates, compareDottedVersions } from "./pluginUpdates.ts"
+
+const scripts: string[] = []
+const answers: Record<string, Response | undefined> = {}
+let failures = 0
+
+beforeEach(() => {
+  localStorage.clear()
+  scripts.length = 0
+  failures = 0
+  for (const name of Object.keys(answers)) delete answers[name]
+  for (const level of ["log", "warn", "error", "info"] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  vi.stubGlobal("fetch", async (url: string, { method = "GET" }: RequestInit = {}) => {
+    const name = `${method} ${new URL(url).pathname}`
+    return answers[name]?.clone() ?? new Response("", { status: 404 })
+  })
+  // jsdom runs no scripts: this is what a bundle would do.
+  vi.spyOn(document.head, "append").mockImplementation(element => {
+    const script = element as HTMLScriptElement
+    scripts.push(script.src.replace(/.*(?=\/api)/, ""))
+    Object.assign(window, { KelvarinSparqlEditor: { default: () => null } })
+    queueMicrotask(() => script.dispatchEvent(new Event(failures-- > 0 ? "error" : "load")))
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  Reflect.deleteProperty(window, "KelvarinSparqlEditor")
+  Reflect.deleteProperty(window, "__DESKTOP_MODE__")
+})
+
+function loaderWith(stored: unknown): PluginLoader {
+  localStorage.setItem("kelvarin_installed_plugins", JSON.stringify(stored))
+  const loader = new PluginLoader()
+  loader.loadFromStorage()
+  return loader
+}
+const entry = (loader: PluginLoader, id: string) => loader.getInstalledPlugins().find(each => each.id === id)
+
+test("a bundle runs once and gives its component; entries that cannot be read are passed over", async () => {
+  const loader = loaderWith([{ id: "sparql-editor", manifest: { version: "1" } }, { id: "broken" }, null, 3])
+  expect(loader.getInstalledPlugins()).toHaveLength(1)
+  const component = await loader.loadPlugin("sparql-editor")
+  expect(component).toBeTypeOf("function")
+  expect(await loader.loadPlugin("sparql-editor")).toBe(component)
+  expect(scripts).toEqual(["/api/plugins/sparql-editor/download"])
+})
+
+test("whatever could never be shown does not run", async () => {
+  const loader = loaderWith([{ id: "stranger", manifest: {} }])
+  expect(await loader.loadPlugin("stranger")).toBeNull()
+  expect(entry(loader, "stranger")?.error).toBe("Unknown plugin library name for stranger")
+  expect(scripts).toEqual([])
+})
+
+test("a browser tries a second time, past an answer that was kept", async () => {
+  vi.useFakeTimers()
+  failures = 1
+  const loader = loaderWith([{ id: "sparql-editor", manifest: {} }])
+  const loaded = loader.loadPlugin("sparql-editor")
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(await loaded).not.toBeNull()
+  expect(scripts[1]).toMatch(/download\?_t=\d+$/)
+})
+
+test("the desktop passes quietly over a plugin that it does not carry", async () => {
+  vi.stubGlobal("desktopBridge", {})
+  Object.assign(window, { __DESKTOP_MODE__: true })
+  const loader = new PluginLoader()
+  loader.loadFromStorage()
+  expect(loader.getInstalledPlugins().map(({ id }) => id)).toEqual(BUILT_IN_PLUGIN_IDS)
+  expect(await loader.loadPlugin("ontology-graph")).toBeNull()
+  expect(entry(loader, "ontology-graph")?.error).toBeUndefined()
+  expect(scripts).toEqual([])
+})
+
+test.each([
+  ["1.0.0", "1.0", 0],
+  ["1.0.0.1", "1.0.0", 1],
+  ["1.9", "1.10", -1],
+  ["x", "0", 0],
+])("version %s beside %s: %i", (one, other, result) => {
+  expect(compareDottedVersions(one, other)).toBe(result)
+})
+
+test("only what somebody installed can be out of date, and a start without a connection tells nothing", async () => {
+  pluginLoader.ensureDefaultBuiltInPlugins()
+  expect(await checkPluginUpdates()).toEqual([])
+  expect(localStorage.getItem("kelvarin:pluginUpdateCheck")).toBeNull()
+  const record = (version: string) => Response.json({ latestVersion: version, manifest: { version } })
+  answers["GET /api/plugins/owl-reasoner"] = record("1.0.1")
+  expect(await checkPluginUpdates()).toEqual([])
+  expect(entry(pluginLoader, "owl-reasoner")?.manifest.version).toBe("1.0.1")
+  answers["GET /api/plugins/owl-reasoner"] = record("1.2.0")
+  expect(await checkPluginUpdates()).toEqual([])
+  expect(await checkPluginUpdates(true)).toMatchObject([{ pluginId: "owl-reasoner", latestVersion: "1.2.0" }])
+})
