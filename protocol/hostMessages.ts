@@ -126,7 +126,8 @@ export interface HostToPageMessages {
     fileSize: number
     isBase64?: boolean
   }
-  downloadOntologyComplete: { requestId: number }
+  /** `filename` is what the user has called the file, where the host knows it. */
+  downloadOntologyComplete: { requestId: number; filename?: string }
   downloadOntologyFailed: { requestId: number; error: string; cancelled: boolean }
   queueStatusUpdate: { status: ImportQueueStatus }
   queueStats: { stats: unknown }
@@ -161,6 +162,14 @@ export interface HostToPageMessages {
 
 /** What stands above a notice of each level. */
 export const noticeTitles = { info: "Notice", warning: "Heads up", error: "Error" } as const
+
+/** Told instead of an upload to a project that has a file of this name. */
+export function alreadyStored(fileName: string): { readonly title: string; readonly message: string } {
+  return {
+    title: "File already in the project",
+    message: `The project has a file named "${fileName}", which stays as it is. To add yours as well, rename it first.`,
+  }
+}
 
 export type PageToHostType = keyof PageToHostMessages
 export type HostToPageType = keyof HostToPageMessages

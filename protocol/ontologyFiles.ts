@@ -1,11 +1,18 @@
-/** The endings by which the application knows an ontology file: what it opens and what the server stores. */
-export const ONTOLOGY_EXTENSIONS = ["owl", "rdf", "ttl", "n3", "nt", "jsonld", "ofn"] as const
+/** The endings of ontology files: whatever opens, stores or names such files goes by this list. */
+export const ONTOLOGY_EXTENSIONS = [
+  "owl",
+  "rdf",
+  "ttl",
+  "n3",
+  "nt",
+  "jsonld",
+  "ofn",
+  "omn",
+  "owlxml",
+] as const
 
-/** What a new file in a project may end in. */
-export const NEW_FILE_EXTENSIONS = ["owl", "rdf", "ttl", "n3", "nt", "jsonld"] as const
-
-/** What the project library takes: an archive is unpacked by the server. */
-export const UPLOAD_EXTENSIONS = [...NEW_FILE_EXTENSIONS, "zip"] as const
+/** What can be uploaded: an archive is unpacked by the server. */
+export const UPLOAD_EXTENSIONS = [...ONTOLOGY_EXTENSIONS, "zip"] as const
 
 /** In bytes; an archive's content may be no larger. */
 export const LARGEST_FILE = 1024 ** 3
@@ -13,7 +20,32 @@ export const LARGEST_FILE = 1024 ** 3
 export function isOntologyFilePath(path: unknown): path is string {
   if (typeof path !== "string") return false
   const name = path.split(/[/\\]/).pop() ?? ""
+  return (ONTOLOGY_EXTENSIONS as readonly string[]).includes(extensionOf(name))
+}
+
+/** The endings as texts name them. */
+export function listExtensions(extensions: readonly string[] = ONTOLOGY_EXTENSIONS): string {
+  return extensions.map(extension => `.${extension}`).join(", ")
+}
+
+/** The name of an ontology without a project comes from that of its file. */
+export function withoutExtension(fileName: string): string {
+  const extension = extensionOf(fileName)
+  const isKnown = (UPLOAD_EXTENSIONS as readonly string[]).includes(extension)
+  return isKnown ? fileName.slice(0, -extension.length - 1) : fileName
+}
+
+/** Names that a reader would take for the same one are the same. */
+export function sameName(one: string, other: string): boolean {
+  return nameKey(one) === nameKey(other)
+}
+
+function nameKey(name: string): string {
+  return name.trim().normalize("NFC").toLowerCase()
+}
+
+/** What follows the last dot, in lower case; empty without a dot. */
+function extensionOf(name: string): string {
   const dot = name.lastIndexOf(".")
-  const extension = dot < 0 ? "" : name.slice(dot + 1).toLowerCase()
-  return (ONTOLOGY_EXTENSIONS as readonly string[]).includes(extension)
+  return dot < 0 ? "" : name.slice(dot + 1).toLowerCase()
 }

@@ -128,8 +128,8 @@ export class DesktopHost {
     const { requestId } = message
     const { postToPage } = this.#surroundings
     try {
-      await exportOntologyViaJob(message, this.#surroundings)
-      postToPage({ type: "downloadOntologyComplete", requestId })
+      const filename = (await exportOntologyViaJob(message, this.#surroundings))?.split(/[/\\]/).pop()
+      postToPage({ type: "downloadOntologyComplete", requestId, ...(filename && { filename }) })
     } catch (failure) {
       const text = failure instanceof Error ? failure.message : ""
       const error = text || "Could not download ontology file"

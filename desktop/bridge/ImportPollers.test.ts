@@ -9,16 +9,21 @@ const unavailable = () => new Response(null, { status: 503 })
 
 test.each([
   ["a finished place in the queue", { "GET /api/import-queue/status/p": {} }, "COMPLETED"],
-  ["a failed place in the queue", { "GET /api/import-queue/status/p": { status: "FAILED" } }, "FAILED"],
+  [
+    "a failed place in the queue",
+    { "GET /api/import-queue/status/p": { status: "FAILED", statusMessage: "Expected a name" } },
+    "FAILED",
+    "Expected a name",
+  ],
   ["a loaded ontology", { "GET /api/ontology/cache-status/p": { owlapiReady: true } }, "COMPLETED"],
   ["the import's own state", { "GET /api/ontology/status/p": { data: { status: "ERROR" } } }, "FAILED"],
   ["classes that are there", { "GET /api/ontology/classes/top-level/p": [{ id: "x" }] }, "COMPLETED"],
-])("%s ends the import at the first check, announced once", async (_, server, status) => {
+])("%s ends the import at the first check, announced once", async (_, server, status, statusMessage = "") => {
   const { surroundings, announced } = testSurroundings({ server })
   const pollers = new ImportPollers(surroundings)
   await pollers.startImportPoller("p")
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(announced).toMatchObject([{ status, projectId: "p" }])
+  expect(announced).toMatchObject([{ status, projectId: "p", ...(statusMessage && { statusMessage }) }])
 })
 
 test("two starts follow a project once, one check at a time, until its end", async () => {

@@ -23,7 +23,7 @@ export class ImportPollers {
     if (this.#importPollers.has(projectId)) return
     this.#importPollers.add(projectId)
     const outcome = await this.#check(projectId)
-    if (outcome.kind === "done" || outcome.kind === "failed") this.#end(projectId, outcome.kind)
+    if (outcome.kind === "done" || outcome.kind === "failed") this.#end(projectId, outcome)
     else this.#schedulePoller(projectId)
   }
 
@@ -58,10 +58,10 @@ export class ImportPollers {
         })
       } else if (outcome.kind !== "undecided") {
         clearInterval(timer)
-        this.#end(projectId, outcome.kind)
+        this.#end(projectId, outcome)
       } else if (ticks > MAX_UNDECIDED_TICKS) {
         clearInterval(timer)
-        this.#end(projectId, "failed", timeOutText)
+        this.#end(projectId, { kind: "failed", reason: timeOutText })
       }
     }, POLL_INTERVAL_MS)
   }
@@ -70,12 +70,17 @@ export class ImportPollers {
     return checkImportStatus(projectId, this.#surroundings).catch(() => ({ kind: "undecided" }))
   }
 
-  #end(projectId: string, outcome: "done" | "failed", statusMessage?: string): void {
+  #end(projectId: string, outcome: Extract<ImportOutcome, { kind: "done" | "failed" }>): void {
     this.#importPollers.delete(projectId)
     this.#surroundings.announceImport(
-      outcome === "done"
+      outcome.kind === "done"
         ? { type: "IMPORT_COMPLETED", status: "COMPLETED", projectId, progress: 100 }
-        : { type: "IMPORT_FAILED", status: "FAILED", projectId, ...(statusMessage && { statusMessage }) },
+        : {
+            type: "IMPORT_FAILED",
+            status: "FAILED",
+            projectId,
+            ...(outcome.reason && { statusMessage: outcome.reason }),
+          },
     )
   }
 

@@ -1,4 +1,4 @@
-import type { PageToHostMessages } from "../../protocol/hostMessages.ts"
+import { alreadyStored, type PageToHostMessages } from "../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 import { bearer, type HostSurroundings } from "./HostSurroundings.ts"
 
@@ -50,10 +50,7 @@ export class LocalFiles {
       const headers = bearer(await request("auth:get"))
       const existing = await this.#findStored(projectId, fileName, headers)
       if (existing) {
-        void request("notification:show", {
-          title: "File already in the project",
-          message: `The project has a file named "${existing.uploadedFileName}", which is opened instead. To add yours as well, rename it first.`,
-        })
+        void request("notification:show", alreadyStored(existing.uploadedFileName))
       }
       const stored = existing ?? (await this.#upload(projectId, file, headers))
       postToPage({ type: "fileReady", projectId, ...stored })

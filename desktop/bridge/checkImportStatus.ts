@@ -2,13 +2,16 @@ import { fetchWithTimeout } from "./fetchWithTimeout.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
 export type ImportOutcome =
-  | { readonly kind: "done" | "failed" | "undecided" }
+  | { readonly kind: "done" }
+  | { readonly kind: "undecided" }
+  | { readonly kind: "failed"; readonly reason?: string | undefined }
   | { readonly kind: "progress"; readonly progress: number; readonly message: string }
 
 interface Answer {
   readonly status?: string
   readonly progress?: number
   readonly statusMessage?: string
+  readonly errorMessage?: string
   readonly owlapiReady?: boolean
   readonly data?: { readonly status?: string }
   readonly classes?: unknown
@@ -37,7 +40,7 @@ export async function checkImportStatus(
   if (queue) {
     const { status = "NOT_IN_QUEUE", progress = 0, statusMessage } = queue
     if (status === "COMPLETED" || status === "NOT_IN_QUEUE") return { kind: "done" }
-    if (status === "FAILED") return { kind: "failed" }
+    if (status === "FAILED") return { kind: "failed", reason: statusMessage }
     return { kind: "progress", progress, message: statusMessage || "Importing…" }
   }
 
@@ -45,7 +48,7 @@ export async function checkImportStatus(
 
   const ontology = await ask(`/api/ontology/status/${id}`)
   const status = ontology?.data?.status ?? ontology?.status
-  if (status === "ERROR" || status === "FAILED") return { kind: "failed" }
+  if (status === "ERROR" || status === "FAILED") return { kind: "failed", reason: ontology?.errorMessage }
   if (status === "COMPLETED") return { kind: "done" }
 
   const top = await ask(`/api/ontology/classes/top-level/${id}?limit=5`)

@@ -11,25 +11,30 @@ const paths = {
   download: "GET /api/ontology/export-async/download/j",
 }
 
-async function exported(server: Record<string, unknown>, format = "turtle") {
-  const { surroundings, saved } = testSurroundings({ server: { [paths.start]: { jobId: "j" }, ...server } })
-  const outcome = exportOntologyViaJob({ projectId: "p", format }, surroundings).then(
-    () => "done",
+async function exported(server: Record<string, unknown>, chosenPath: string | null = null) {
+  const { surroundings, asked } = testSurroundings({
+    server: { [paths.start]: { jobId: "j" }, ...server },
+    channels: { "file:saveAs": chosenPath },
+  })
+  const outcome = exportOntologyViaJob({ projectId: "p", format: "turtle" }, surroundings).then(
+    path => path,
     (error: Error) => error.message,
   )
   await vi.advanceTimersByTimeAsync(3_610_000)
-  return { outcome: await outcome, saved }
+  return { outcome: await outcome, saved: asked.filter(([channel]) => channel === "file:saveAs") }
 }
 
 test("single failed status requests do not end an export", async () => {
   const answers = [new Response("busy", { status: 502 }), { status: "PROCESSING" }, { status: "COMPLETED" }]
-  const { outcome, saved } = await exported({
-    [paths.status]: () => answers.shift(),
-    [paths.download]: new Response("<a> a <b> ."),
-  })
-  expect(outcome).toBe("done")
-  expect(saved[0]?.filename).toBe("ontology-export.ttl")
-  expect(await saved[0]?.content.text()).toBe("<a> a <b> .")
+  const server = { [paths.status]: () => answers.shift(), [paths.download]: new Response("<a> a <b> .") }
+  const { outcome, saved } = await exported(server, "/home/ann/wine.ttl")
+  expect(outcome).toBe("/home/ann/wine.ttl")
+  expect(saved).toEqual([["file:saveAs", { content: "<a> a <b> .", defaultName: "ontology-export.ttl" }]])
+})
+
+test("an export is not done when the user keeps it nowhere", async () => {
+  const server = { [paths.status]: { status: "COMPLETED" }, [paths.download]: new Response("") }
+  expect((await exported(server)).outcome).toMatch("cancelled")
 })
 
 test.each([

@@ -12,11 +12,14 @@ export interface ExportRequest {
   readonly filename?: string
 }
 
-/** Has the server write an ontology into a file, waits for it and hands the file to the user. */
+/** More does not fit into one text; the page's download then asks for the place, and nobody learns the answer. */
+const LONGEST_TEXT = 400 * 1024 ** 2
+
+/** Has the server write an ontology, and the desktop process store it where the user says; gives the file's path. */
 export async function exportOntologyViaJob(
   { projectId, format, filename }: ExportRequest,
   surroundings: HostSurroundings,
-): Promise<void> {
+): Promise<string | undefined> {
   const exports = `${surroundings.DESKTOP_API}/api/ontology/export-async`
   const headers = bearer(await getAuthToken(surroundings))
   const jobId = await submitExportJob(
@@ -30,7 +33,15 @@ export async function exportOntologyViaJob(
     300_000,
   )
   if (!file.ok) throw new Error(`Export download failed (${file.status}).`)
-  surroundings.saveFile(await file.blob(), filename || `ontology-export.${extensionOf(format)}`)
+  const content = await file.blob()
+  const defaultName = filename || `ontology-export.${extensionOf(format)}`
+  if (content.size > LONGEST_TEXT) {
+    surroundings.saveFile(content, defaultName)
+    return undefined
+  }
+  const path = await surroundings.request("file:saveAs", { content: await content.text(), defaultName })
+  if (!path) throw new Error("The export was cancelled.")
+  return path
 }
 
 async function submitExportJob(address: string, headers: Record<string, string>): Promise<string> {

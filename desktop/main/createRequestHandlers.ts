@@ -1,4 +1,4 @@
-import { basename, join } from "node:path"
+import { basename, extname, join } from "node:path"
 import { app, type BrowserWindow, dialog, Notification, type OpenDialogOptions, shell } from "electron"
 import { ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
@@ -64,11 +64,10 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       const options = {
         title: "Save Ontology File",
         defaultPath: defaultName || "ontology.owl",
+        // The text has its format already: another ending would only hide it.
         filters: [
-          { name: "OWL/XML", extensions: ["owl"] },
-          { name: "Turtle", extensions: ["ttl"] },
-          { name: "RDF/XML", extensions: ["rdf"] },
-          { name: "N-Triples", extensions: ["nt"] },
+          { name: "Ontology File", extensions: [extname(defaultName || "ontology.owl").slice(1)] },
+          { name: "All Files", extensions: ["*"] },
         ],
       }
       const owner = mainWindow()

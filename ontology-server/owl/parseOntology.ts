@@ -30,6 +30,7 @@ export function parseOntology(source: string | Uint8Array, format?: OntologyForm
 
 function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntology {
   const bytes = inUtf8(source)
+  if (bytes.subarray(0, 1000).some(isNoText)) throw new SyntaxFault(noText, 1, 1)
   const zero = bytes.indexOf(0)
   if (zero >= 0)
     throw SyntaxFault.inBytes(bytes, zero, "This file is damaged: it holds zeros in place of text")
@@ -48,6 +49,13 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntol
       return { ontology: readRdf(text.length / 60, read), format }
     }
   }
+}
+
+const noText = "This file holds no text: it may be a picture, a program or an archive, whatever its name says"
+
+/** Control characters other than blanks, line ends and those that stand for damage. */
+function isNoText(byte: number): boolean {
+  return byte < 32 && byte !== 0 && (byte < 9 || byte > 13)
 }
 
 /** Comments and prefixes stand at the beginning. */

@@ -28,7 +28,7 @@ test("a project's files are stored as they came, found by name, renamed and dele
   const rename = (fileId: string, fileName: string) =>
     server.ask("PATCH", `${files}/${fileId}/rename`, { fileName })
   expect(await rename(wine.fileId, "PIZZA.ttl")).toMatchObject({ status: 409 })
-  expect(await rename(wine.fileId, "../../wine.exe")).toMatchObject({ status: 400 })
+  expect(await rename(wine.fileId, "red/white.owl")).toMatchObject({ status: 400 })
   expect((await rename(wine.fileId, "Wine.owl")).body).toEqual({ fileName: "Wine.owl" })
   expect(await storedTexts(server)).toEqual([turtle, "wine"])
 

@@ -3,7 +3,7 @@ import { extname } from "node:path"
 import type { Router } from "../http/Router.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import type { Services } from "../Services.ts"
-import { lastSegment, ontologyFileName } from "../store/names.ts"
+import { lastSegment, typedFileName } from "../store/names.ts"
 import type { FileRecord, Project } from "../store/Project.ts"
 import { fileNamed } from "../store/ProjectStore.ts"
 import { storePlainOntology } from "./uploads.ts"
@@ -15,15 +15,19 @@ export function fileRoutes(router: Router, services: Services): void {
     const project = access.require(projects.get(params.projectId), user, "read")
     return {
       files: await Promise.all(
-        [...project.files.values()].map(async file => ({
-          id: file.id,
-          name: file.name,
-          size: await sizeOf(services, project, file),
-          type: extname(file.name).slice(1).toLowerCase(),
-          uploadedAt: file.uploadedAt,
-          uploadedBy: file.uploadedBy,
-          uploadedByUserId: file.uploadedByUserId,
-        })),
+        [...project.files.values()].map(async file => {
+          const record = services.imports.get(projects.ontologyId(project, file))
+          return {
+            id: file.id,
+            name: file.name,
+            size: await sizeOf(services, project, file),
+            type: extname(file.name).slice(1).toLowerCase(),
+            uploadedAt: file.uploadedAt,
+            uploadedBy: file.uploadedBy,
+            uploadedByUserId: file.uploadedByUserId,
+            ...(record?.state === "failed" && { importFailure: record.reason }),
+          }
+        }),
       ),
       userProjectRole: access.roleIn(project, user),
     }
@@ -54,7 +58,7 @@ export function fileRoutes(router: Router, services: Services): void {
   router.on("PATCH /api/projects/{projectId}/files/{fileId}/rename", async ({ params, body, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
     access.requireFile(project, project.files.get(params.fileId), user)
-    const fileName = ontologyFileName(body.text("fileName"))
+    const fileName = typedFileName(body.text("fileName"))
     await projects.renameFile(params.projectId, params.fileId, fileName)
     return { fileName }
   })

@@ -53,6 +53,8 @@ test("a file that cannot be read says why, and stays as it is", async () => {
   const status = await get(`/api/ontology/status/${pid}`)
   expect(status).toMatchObject({ status: "ERROR", error: expect.stringContaining("line 2, column 3") })
   expect(status.errorMessage).toBe(status.error)
+  const { files } = await get(`/api/projects/${pid.split("--")[0]}/files`)
+  expect(files[0].importFailure).toBe(status.error)
   expect(await ask("GET", `/api/ontology/metadata/${pid}`)).toMatchObject({
     status: 500,
     body: { error: status.error },

@@ -1,31 +1,27 @@
-import { isOntologyFilePath, ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 
 const longestName = 255
-
-/** Names that a reader would take for the same one are the same. */
-export function sameName(one: string, other: string): boolean {
-  return nameKey(one) === nameKey(other)
-}
-
-function nameKey(name: string): string {
-  return name.trim().normalize("NFC").toLowerCase()
-}
 
 /** The name under which an ontology file is stored, or a refusal. */
 export function ontologyFileName(sent: string): string {
   const name = lastSegment(sent)
   checkName(name, "file")
   if (isOntologyFilePath(name)) return name
-  const endings = ONTOLOGY_EXTENSIONS.map(extension => `.${extension}`).join(", ")
   throw new Refusal(
     "invalid",
-    `“${shortened(name)}” is no ontology file. Its name must end in one of ${endings}.`,
+    `“${shortened(name)}” is no ontology file. Its name must end in one of ${listExtensions()}.`,
   )
 }
 
 export function lastSegment(path: string): string {
   return (path.split(/[/\\]/).pop() ?? "").trim()
+}
+
+/** The same for a name that somebody has typed: what looks like a path is not cut to its end. */
+export function typedFileName(typed: string): string {
+  if (/[/\\]/.test(typed)) throw new Refusal("invalid", "A file's name cannot contain “/” or “\\”.")
+  return ontologyFileName(typed)
 }
 
 /** The name of a project, a workspace or a user, or a refusal. */

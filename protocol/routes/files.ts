@@ -49,6 +49,8 @@ export interface ProjectFile {
   readonly uploadedAt: string
   readonly uploadedBy: string
   readonly uploadedByUserId?: string
+  /** Why the file could not be read, until it can. */
+  readonly importFailure?: string
 }
 
 /** For senders that have no forms with files. */

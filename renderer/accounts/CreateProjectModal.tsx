@@ -30,12 +30,16 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
   const [error, setError] = useState<{ readonly reason: string } | null>(null)
   const errorPlace = useRef<HTMLDivElement>(null)
   const [isCreating, setIsCreating] = useState(false)
+  /** Ends when the dialog is closed, whatever the server answers later. */
+  const attempt = useRef<AbortController | null>(null)
   const isShareable = !isDesktopApp()
   const workspaceId = user?.workspaceId || (isShareable ? undefined : "desktop-workspace-local")
 
   // What was typed survives closing; with whom to share is asked anew.
   useEffect(() => {
     if (isOpen) return
+    attempt.current?.abort()
+    setIsCreating(false)
     setSelection(defaultShareSelection)
     setError(null)
   }, [isOpen])
@@ -62,14 +66,18 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
     setError(reason ? { reason } : null)
     if (reason) return
     setIsCreating(true)
+    attempt.current = new AbortController()
+    const { signal } = attempt.current
     try {
       const trimmedName = name.trim()
-      if (await isNameTaken(trimmedName, workspaceId)) {
+      const isTaken = await isNameTaken(trimmedName, workspaceId)
+      if (signal.aborted) return
+      if (isTaken) {
         const reason = `A project named "${trimmedName}" already exists in this workspace. Please try a different name.`
         return setError({ reason })
       }
       const { shareWith, members } = isShareable ? selection : defaultShareSelection
-      await apiClient.request("POST /api/projects", {
+      const { project } = await apiClient.request("POST /api/projects", {
         body: {
           workspaceId,
           name: trimmedName,
@@ -78,14 +86,16 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
           ...(members.length > 0 && { memberAccess: members }),
         },
       })
+      if (signal.aborted) return await takeBack(project.projectId)
       setName("")
       setDescription("")
       onSuccess()
       onClose()
     } catch (failure) {
+      if (signal.aborted) return
       setError({ reason: apiErrorText(failure, "Failed to create project. Please try again.") })
     } finally {
-      setIsCreating(false)
+      if (!signal.aborted) setIsCreating(false)
     }
   }
 
@@ -162,6 +172,11 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
       )}
     </ModalFrame>
   )
+}
+
+/** The user has cancelled while the server was creating the project. */
+async function takeBack(projectId: string): Promise<void> {
+  await apiClient.request("DELETE /api/projects/{projectId}", { params: { projectId } })
 }
 
 async function isNameTaken(name: string, workspaceId: string | undefined): Promise<boolean> {

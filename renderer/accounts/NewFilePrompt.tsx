@@ -1,6 +1,6 @@
 import { PromptDialog } from "../dialogs/PromptDialog.tsx"
 import { refuseFileName } from "./fileUploads.ts"
-import { hasOntologyExtension } from "./projectFiles.ts"
+import { refuseTypedName } from "./projectFiles.ts"
 
 interface NewFilePromptProps {
   readonly isOpen: boolean
@@ -25,9 +25,8 @@ export function NewFilePrompt({ projectId, ...rest }: NewFilePromptProps) {
 }
 
 async function refuseNewFileName(projectId: string, name: string): Promise<string | undefined> {
-  if (!hasOntologyExtension(name)) {
-    return "File must have a valid extension: .owl, .rdf, .ttl, .n3, .nt, or .jsonld"
-  }
+  const refusal = refuseTypedName(name)
+  if (refusal) return refusal
   // Without an answer the server decides when the file arrives; it never replaces a stored one.
   return refuseFileName(projectId, name).catch(() => undefined)
 }

@@ -1,5 +1,6 @@
-import { CircleCheck, FileInput, Paperclip } from "lucide-react"
+import { FileInput, Paperclip } from "lucide-react"
 import { type ReactNode, useState } from "react"
+import { listExtensions, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -7,10 +8,12 @@ import { classNames } from "../ui/classNames.ts"
 interface PendingFileBannerProps {
   readonly pendingFile?: PickedFile | null
   readonly onOpenLocalFile?: (() => Promise<void>) | undefined
+  /** Puts the waiting file back. */
+  readonly onCancel?: (() => void) | undefined
 }
 
 /** The local file that waits for a project, or the way to choose one. */
-export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileBannerProps) {
+export function PendingFileBanner({ pendingFile, onOpenLocalFile, onCancel }: PendingFileBannerProps) {
   const [isOpening, setOpening] = useState(false)
   if (pendingFile) {
     const megabytes = (pendingFile.fileSize / 1_048_576).toFixed(2)
@@ -21,7 +24,7 @@ export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileB
         title={`File Ready to Upload: ${pendingFile.fileName}`}
         text={`Select a project below to upload this file (${megabytes} MB)`}
       >
-        <CircleCheck size={18} aria-hidden className="animate-pulse text-success" />
+        {onCancel && <Button onClick={onCancel}>Cancel</Button>}
       </Strip>
     )
   }
@@ -31,7 +34,7 @@ export function PendingFileBanner({ pendingFile, onOpenLocalFile }: PendingFileB
       look="border-line bg-sunken"
       icon={<FileInput size={18} className="text-faint" />}
       title="Open a local ontology file"
-      text="Pick a .owl / .rdf / .ttl file from your computer"
+      text={`Pick a file from your computer: ${listExtensions(UPLOAD_EXTENSIONS)}`}
     >
       <Button
         busy={isOpening}

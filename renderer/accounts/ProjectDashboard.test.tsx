@@ -71,6 +71,25 @@ describe("in the desktop application", () => {
     expect(onSelectProject).toHaveBeenCalledExactlyOnceWith("wine", "Wine")
   })
 
+  test("a project that was cancelled while the server was slow leaves nothing", async () => {
+    let answer = (_: unknown) => {}
+    server.answer({
+      "GET /api/projects/check": { exists: false },
+      "POST /api/projects": () => new Promise(resolve => (answer = resolve)),
+      "DELETE /api/projects/late": {},
+    })
+    open()
+    const name = async () => screen.findByLabelText<HTMLInputElement>(/Project Name/)
+    await userEvent.click(await screen.findByRole("button", { name: "New Project" }))
+    await userEvent.type(await name(), "Beer{Enter}")
+    await waitFor(() => expect(server.requests).toContain("POST /api/projects"))
+    await press("Cancel")
+    await press("New Project")
+    await act(async () => answer({ project: { projectId: "late" } }))
+    await waitFor(() => expect(server.requests).toContain("DELETE /api/projects/late"))
+    expect((await name()).value).toBe("Beer")
+  })
+
   test("the search also reads descriptions, and says when nothing fits", async () => {
     open()
     const field = await screen.findByPlaceholderText("Search projects...")

@@ -37,10 +37,16 @@ interface ProjectDashboardProps {
   /** A local file that goes into the project that the user opens next. */
   readonly pendingFile?: PickedFile | null
   readonly onOpenLocalFile?: () => Promise<void>
+  readonly onCancelPendingFile?: () => void
 }
 
 /** The start screen: the workspace's projects. */
-export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile }: ProjectDashboardProps) {
+export function ProjectDashboard({
+  onSelectProject,
+  pendingFile,
+  onOpenLocalFile,
+  onCancelPendingFile,
+}: ProjectDashboardProps) {
   const { user, logout, switchWorkspace, refreshPermissions } = useAuth()
   const signOut = useCallback(() => {
     clearSessionCache()
@@ -115,7 +121,11 @@ export function ProjectDashboard({ onSelectProject, pendingFile, onOpenLocalFile
         onSettings={() => setIsSettingUp(true)}
         onLogout={logout}
       />
-      <PendingFileBanner pendingFile={pendingFile ?? null} onOpenLocalFile={onOpenLocalFile} />
+      <PendingFileBanner
+        pendingFile={pendingFile ?? null}
+        onOpenLocalFile={onOpenLocalFile}
+        onCancel={onCancelPendingFile}
+      />
       <ProjectList
         projects={projects}
         search={search}

@@ -137,10 +137,14 @@ describe("in the desktop application", () => {
     await userEvent.type(field, "a&b.txt{Enter}")
     await screen.findByText(/^File must have a valid extension/)
     await userEvent.clear(field)
+    await userEvent.type(field, "red/white.owl{Enter}")
+    await screen.findByText(/cannot contain “\/”/)
+    await userEvent.clear(field)
     await userEvent.type(field, "a&b.owl{Enter}")
     await waitFor(() => expect(server.requests).toContain(UPLOAD))
     const form = server.bodyOf(UPLOAD)
     expect(form instanceof FormData && form.get("fileName")).toBe("a&b.owl")
+    await screen.findByText('File "a&b.owl" created successfully')
   })
 
   test("deleting the file of a local path unties the path", async () => {
@@ -179,7 +183,7 @@ describe("in the desktop application", () => {
 
   test("a file that the host stores is seen arriving; one of another project is not", async () => {
     const arriving = { fileName: "pizza.owl", fileContent: "x", fileSize: 1 }
-    open({ arrivingFile: arriving })
+    open({ arrivingFile: { file: arriving } })
     await screen.findByText("wine.owl")
     await screen.findByText("pizza.owl")
     const lists = () => server.requests.filter(request => request === LIST).length
@@ -192,13 +196,24 @@ describe("in the desktop application", () => {
   })
 
   test("a file that the host could not store can be sent by the page", async () => {
-    open({ arrivingFile: { fileName: "pizza.owl", fileContent: "x", fileSize: 1 } })
+    open({ arrivingFile: { file: { fileName: "pizza.owl", fileContent: "x", fileSize: 1 } } })
     await screen.findByText("wine.owl")
     await hostSays({ type: "importFailed", projectId: "p", error: "No room.", filename: "pizza.owl" })
     await screen.findByText("No room.")
     server.answer({ [UPLOAD]: { fileId: "1" } })
     await press("Try again")
     await screen.findByText('File "pizza.owl" uploaded successfully')
+  })
+
+  test("a file that was refused while the user was elsewhere is still on offer", async () => {
+    const onArrivalSettled = vi.fn()
+    const refused = { file: { fileName: "pizza.owl", fileContent: "x", fileSize: 1 }, failure: "No room." }
+    open({ arrivingFile: refused, onArrivalSettled })
+    await screen.findByText("No room.")
+    server.answer({ [UPLOAD]: { fileId: "1" } })
+    await press("Try again")
+    await screen.findByText('File "pizza.owl" uploaded successfully')
+    expect(onArrivalSettled).toHaveBeenCalledExactlyOnceWith("p")
   })
 })
 

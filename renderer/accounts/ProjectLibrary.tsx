@@ -4,9 +4,10 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
+import type { ArrivingFile } from "../core/app/appState.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../core/app/desktopActiveFile.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
-import { type PickedFile, toFile } from "../core/pickOntologyFile.ts"
+import { toFile } from "../core/pickOntologyFile.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import { ToastStack } from "../ui/ToastStack.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
@@ -21,7 +22,6 @@ import { LibraryListView } from "./LibraryListView.tsx"
 import { FilesNotLoaded, LoadingFiles, NoFiles, NoFilesFound } from "./LibraryPlaceholders.tsx"
 import { LibraryStatusLine } from "./LibraryStatusLine.tsx"
 import { NewFilePrompt } from "./NewFilePrompt.tsx"
-import { newOntologyDocument } from "./newOntologyDocument.ts"
 import { canManageFile, type ProjectFile } from "./projectFiles.ts"
 import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
 import { UploadButton } from "./UploadButton.tsx"
@@ -36,7 +36,9 @@ interface ProjectLibraryProps {
   readonly projectId: string
   readonly projectName: string
   /** A local file that the page's host is storing in the project. */
-  readonly arrivingFile?: PickedFile | undefined
+  readonly arrivingFile?: Pick<ArrivingFile, "file" | "failure"> | undefined
+  /** The user has sent the file again or does without it. */
+  readonly onArrivalSettled?: (projectId: string) => void
   readonly onBack: () => void
   /** Opens a file in the editor. */
   readonly onFileSelect: (fileId: string, fileName: string) => void
@@ -61,7 +63,7 @@ function Library(props: ProjectLibraryProps) {
   )
   const { usage, loadStorageUsage } = useStorageUsage(workspaceId)
   /** Kept for another try when the host fails. */
-  const [givenFile] = useState(arrivingFile)
+  const [givenFile] = useState(arrivingFile?.file)
   const [fileImports] = useState(() => createFileImports(projectId, workspaceId))
   const { imports, queue } = useStore(fileImports)
 
@@ -93,11 +95,19 @@ function Library(props: ProjectLibraryProps) {
     setStoredFileId(file.id)
     void fileImports.startFileImport(file)
   }
-  const { upload, problems, uploadFiles, reportProblem, dismissProblem, dismissProblems } = useFileUploads({
-    projectId,
-    showLibraryNotice,
-    onStored: showStoredFile,
-  })
+  const { upload, problems, uploadFiles, createFile, reportProblem, dismissProblem, dismissProblems } =
+    useFileUploads({
+      projectId,
+      showLibraryNotice,
+      onStored: showStoredFile,
+      refusedBefore: arrivingFile?.failure
+        ? {
+            fileName: arrivingFile.file.fileName,
+            reason: arrivingFile.failure,
+            file: toFile(arrivingFile.file),
+          }
+        : undefined,
+    })
   useLibraryHostMessages({
     projectId,
     loadProjectFiles,
@@ -111,6 +121,10 @@ function Library(props: ProjectLibraryProps) {
       reportProblem({ fileName, reason, file: isGiven ? toFile(givenFile) : undefined })
     },
   })
+
+  const settle = (fileName: string | undefined) => {
+    if (givenFile && givenFile.fileName === fileName) props.onArrivalSettled?.(projectId)
+  }
 
   const renameProjectFile = async ({ id }: ProjectFile, newName: string) => {
     setRenamingFileId(null)
@@ -214,9 +228,18 @@ function Library(props: ProjectLibraryProps) {
         </SearchAndView>
         <UploadProblems
           problems={problems}
-          onRetry={uploadFiles}
-          onDismiss={dismissProblem}
-          onDismissAll={dismissProblems}
+          onRetry={files => {
+            settle(files[0]?.name)
+            void uploadFiles(files)
+          }}
+          onDismiss={fileName => {
+            settle(fileName)
+            dismissProblem(fileName)
+          }}
+          onDismissAll={() => {
+            settle(givenFile?.fileName)
+            dismissProblems()
+          }}
         />
         {isSlow || (isLoading && !files) ? (
           <LoadingFiles view={view} />
@@ -267,7 +290,7 @@ function Library(props: ProjectLibraryProps) {
         onCancel={() => setIsNaming(false)}
         onConfirm={name => {
           setIsNaming(false)
-          void uploadFiles([new File([newOntologyDocument(name)], name, { type: "application/rdf+xml" })])
+          createFile(name)
         }}
       />
       <ToastStack
@@ -279,8 +302,10 @@ function Library(props: ProjectLibraryProps) {
 }
 
 /** A host does not tell how far it is. */
-function uploadOf(arrivingFile: PickedFile | undefined): RunningUpload | null {
-  return arrivingFile ? { fileName: arrivingFile.fileName, percent: null, waiting: 0 } : null
+function uploadOf(arriving: ProjectLibraryProps["arrivingFile"]): RunningUpload | null {
+  return arriving && !arriving.failure
+    ? { fileName: arriving.file.fileName, percent: null, waiting: 0 }
+    : null
 }
 
 /** Whether the server holds the file's ontology. When it cannot say, opening the file tells. */

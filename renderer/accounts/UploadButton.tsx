@@ -1,7 +1,7 @@
 import { Upload } from "lucide-react"
 import { useRef } from "react"
+import { listExtensions, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import { Button, type ButtonProps } from "../ui/Button.tsx"
-import { uploadExtensions } from "./projectFiles.ts"
 
 interface UploadButtonProps extends Pick<ButtonProps, "look" | "size" | "className" | "children"> {
   readonly canUpload: boolean
@@ -27,7 +27,7 @@ export function UploadButton({ canUpload, isUploading, onFiles, ...button }: Upl
           type="file"
           hidden
           disabled={isUploading}
-          accept={uploadExtensions.join(",")}
+          accept={listExtensions(UPLOAD_EXTENSIONS)}
           onChange={event => {
             const files = [...(event.target.files ?? [])]
             // Otherwise the same file could not be chosen again.

@@ -34,7 +34,7 @@ const LONGEST_PAUSE = 3000
 export interface FileImports extends StoreApi<FileImportsState> {
   /** Imports a file; with `skipPost` it only follows an import that runs already. */
   startFileImport(file: Pick<ProjectFile, "id">, skipPost?: boolean): Promise<void>
-  /** Follows the imports that are still running from an earlier visit. */
+  /** Shows what has become of earlier imports, and follows those that still run. */
   resumeImportPolls(files: readonly ProjectFile[]): Promise<void>
   takeQueueStatus(status: ImportQueueStatus): void
   /** The file is gone. */
@@ -138,6 +138,9 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     startFileImport,
 
     async resumeImportPolls(files) {
+      for (const { id, importFailure: reason } of files)
+        if (reason && !store.getState().imports.has(id))
+          show(id, { status: "FAILED", progress: 0, message: "Import failed", reason })
       // The queue names every import that waits or runs, so that hundreds of idle files cost one question.
       const stats = await readQueue()
       const running = new Set([

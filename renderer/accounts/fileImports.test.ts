@@ -130,14 +130,19 @@ test("a missing record ends the import as failed; other failures are asked again
   })
 })
 
-test("a new visit follows the imports that still run, and only those", async () => {
+test("a new visit follows the imports that still run, and knows the failed ones", async () => {
   const server = testServer({
     "GET /api/import-queue/stats": { activeImports: 1, queuedImports: 0, activeProjectIds: ["p--f", "q--g"] },
     [STATUS]: { status: "PROCESSING", progress: 5 },
   })
   const imports = createFileImports("p", undefined)
-  await imports.resumeImportPolls([file, { ...file, id: "idle" }])
-  expect([...imports.getState().imports.keys()]).toEqual(["f"])
+  const broken = { ...file, id: "broken", importFailure: "Expected a name" }
+  await imports.resumeImportPolls([file, { ...file, id: "idle" }, broken])
+  expect(Object.fromEntries(imports.getState().imports)).toMatchObject({
+    f: { status: "IMPORTING" },
+    broken: { status: "FAILED", reason: "Expected a name" },
+  })
+  expect(imports.getState().imports.has("idle")).toBe(false)
   expect(server.requests.some(request => request.startsWith("POST"))).toBe(false)
   imports.stop()
 })

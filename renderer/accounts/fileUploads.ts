@@ -1,7 +1,12 @@
-import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
+import {
+  isOntologyFilePath,
+  LARGEST_FILE,
+  listExtensions,
+  UPLOAD_EXTENSIONS,
+} from "../../protocol/ontologyFiles.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { readField } from "../core/readField.ts"
-import { extensionOf, findStoredFile, uploadExtensions } from "./projectFiles.ts"
+import { findStoredFile } from "./projectFiles.ts"
 
 const MEBIBYTE = 1024 * 1024
 
@@ -15,8 +20,8 @@ export function refuseFile({ name, size }: Pick<File, "name" | "size">): string 
   if (size > LARGEST_FILE) {
     return `File too large. Maximum size is 1GB. Your file is ${(size / MEBIBYTE).toFixed(1)}MB`
   }
-  if (!uploadExtensions.includes(extensionOf(name))) {
-    return `Invalid file type. Only ${uploadExtensions.join(", ")} files are allowed`
+  if (!isOntologyFilePath(name) && !/\.zip$/i.test(name)) {
+    return `Invalid file type. Only ${listExtensions(UPLOAD_EXTENSIONS)} files are allowed`
   }
 }
 

@@ -1,4 +1,4 @@
-import { NEW_FILE_EXTENSIONS, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles.ts"
 import type { ProjectFile } from "../../protocol/routes/files.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
@@ -59,17 +59,10 @@ export async function findStoredFile(
   return { id: file?.fileId ?? file?.id, name: file?.fileName ?? file?.name ?? fileName }
 }
 
-const newFileExtensions: readonly string[] = NEW_FILE_EXTENSIONS.map(extension => `.${extension}`)
-export const uploadExtensions: readonly string[] = UPLOAD_EXTENSIONS.map(extension => `.${extension}`)
-
-/** What a new ontology file may end in. */
-export function hasOntologyExtension(fileName: string): boolean {
-  return newFileExtensions.includes(extensionOf(fileName))
-}
-
-/** From the last dot on, in lower case; a name without a dot is all extension. */
-export function extensionOf(fileName: string): string {
-  return fileName.slice(Math.max(0, fileName.lastIndexOf("."))).toLowerCase()
+/** Why a typed name is none for an ontology file. */
+export function refuseTypedName(fileName: string): string | undefined {
+  if (/[/\\]/.test(fileName)) return "A file's name cannot contain “/” or “\\”."
+  if (!isOntologyFilePath(fileName)) return `File must have a valid extension: ${listExtensions()}`
 }
 
 const KIBIBYTE = 1024

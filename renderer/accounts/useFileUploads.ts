@@ -3,6 +3,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { estimateImportTime } from "./fileImports.ts"
 import { LARGE_FILE, refuseFile, refuseFileName, SLOW_FILE, uploadFailureText } from "./fileUploads.ts"
+import { newOntologyDocument } from "./newOntologyDocument.ts"
 import { formatFileSize } from "./projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
@@ -30,15 +31,19 @@ export function useFileUploads({
   projectId,
   showLibraryNotice,
   onStored,
+  refusedBefore,
 }: {
   readonly projectId: string
   readonly showLibraryNotice: ShowLibraryNotice
   /** Told of every file that has arrived, with its id when the server gave one. */
   readonly onStored: (fileId: string | undefined) => void
+  /** A file that did not get here while the user was elsewhere. */
+  readonly refusedBefore?: UploadProblem | undefined
 }) {
   const [upload, setUpload] = useState<RunningUpload | null>(null)
-  const [problems, setProblems] = useState<readonly UploadProblem[]>([])
+  const [problems, setProblems] = useState<readonly UploadProblem[]>(refusedBefore ? [refusedBefore] : [])
   const line = useRef<File[]>([])
+  const [createdHere] = useState(() => new WeakSet<File>())
   const isShown = useRef(true)
   useEffect(() => {
     isShown.current = true
@@ -79,7 +84,7 @@ export function useFileUploads({
       showLibraryNotice(
         isLarge
           ? `Large file "${name}" uploaded successfully! Processing in background...`
-          : `File "${name}" uploaded successfully`,
+          : `File "${name}" ${createdHere.has(file) ? "created" : "uploaded"} successfully`,
         "success",
       )
       onStored(stored.fileId ?? stored.id)
@@ -116,10 +121,18 @@ export function useFileUploads({
     setUpload(null)
   }
 
+  /** Adds an empty ontology. */
+  const createFile = (name: string) => {
+    const file = new File([newOntologyDocument(name)], name, { type: "application/rdf+xml" })
+    createdHere.add(file)
+    void uploadFiles([file])
+  }
+
   return {
     upload,
     problems,
     uploadFiles,
+    createFile,
     reportProblem,
     dismissProblem: (fileName: string) => setProblems(shown => withoutFile(shown, fileName)),
     dismissProblems: () => setProblems([]),

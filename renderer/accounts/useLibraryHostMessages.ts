@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { sameName } from "../../protocol/ontologyFiles.ts"
 import { delay } from "../core/delay.ts"
 import { isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { ProjectFile } from "./projectFiles.ts"
@@ -73,6 +74,6 @@ function findStored(
   files: readonly ProjectFile[],
   { uploadedFileId, uploadedFileName }: StoredFileHint,
 ): ProjectFile | undefined {
-  const name = uploadedFileName?.toLowerCase()
-  return files.find(({ id }) => id === uploadedFileId) ?? files.find(file => file.name.toLowerCase() === name)
+  const byId = files.find(({ id }) => id === uploadedFileId)
+  return byId ?? files.find(({ name }) => uploadedFileName && sameName(name, uploadedFileName))
 }

@@ -79,7 +79,6 @@ test("an archive reaches the project byte for byte, and its library hears of it"
 })
 
 test("a full workspace is told, and the library keeps the file", async () => {
-  const shown = vi.spyOn(notificationService, "error")
   server.answer({ [STORE]: refuse(413, "") })
   window.vscode?.postMessage({
     type: "uploadFileToProject",
@@ -88,8 +87,10 @@ test("a full workspace is told, and the library keeps the file", async () => {
     fileContent: "<a> <b> <c> .",
     fileSize: 13,
   })
-  expect(await answer("importFailed")).toMatchObject({ filename: "a.ttl" })
-  expect(shown).toHaveBeenCalledWith("Storage Limit Exceeded", expect.stringContaining("storage limit"))
+  expect(await answer("importFailed")).toMatchObject({
+    filename: "a.ttl",
+    error: expect.stringContaining("not enough storage"),
+  })
 })
 
 test("a new file can be read whatever its name is", async () => {

@@ -1,14 +1,14 @@
-import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { alreadyStored, type PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { withoutExtension } from "../../protocol/ontologyFiles.ts"
+import { uploadFailureText } from "../accounts/fileUploads.ts"
 import { newOntologyDocument } from "../accounts/newOntologyDocument.ts"
-import { findStoredFile, hasOntologyExtension } from "../accounts/projectFiles.ts"
+import { findStoredFile, refuseTypedName } from "../accounts/projectFiles.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
 import { readField } from "../core/readField.ts"
-
-const EXTENSION_ALERT = "File must have a valid ontology extension (.owl, .rdf, .ttl, .n3, .nt, .jsonld)"
 
 /** Lets the user pick a file; without a project the page asks which one gets it. */
 export async function bridgeOpenLocalFile({
@@ -29,6 +29,8 @@ export async function bridgeOpenLocalFile({
   try {
     const existing = await findStoredFile(projectId, file.fileName)
     if (existing?.id) {
+      const { title, message } = alreadyStored(existing.name)
+      notificationService.info(title, message)
       postToPage({
         type: "fileReady",
         projectId,
@@ -37,7 +39,7 @@ export async function bridgeOpenLocalFile({
       })
     } else await storeFile(projectId, toFile(file))
   } catch (error) {
-    showUploadFailure(error, "File upload to project failed")
+    notificationService.error("Upload Failed", uploadFailureText(error))
   }
 }
 
@@ -53,11 +55,11 @@ export async function bridgeUploadFileToProject({
   try {
     await storeFile(projectId, toFile(file))
   } catch (error) {
-    // The project's library keeps the file for another try.
+    // The page says so and keeps the file for another try.
     postToPage({
       type: "importFailed",
       projectId,
-      error: showUploadFailure(error, "File upload failed"),
+      error: uploadFailureText(error),
       filename: fileName,
     })
   }
@@ -67,9 +69,9 @@ export async function bridgeCreateNamedFile({
   fileName,
   projectId,
 }: PageToHostMessage<"createNewFileWithName">): Promise<void> {
-  if (hasOntologyExtension(fileName)) return createFile(fileName, projectId)
-  console.log("[BrowserBridge] Not the name of an ontology file:", fileName)
-  window.alert(EXTENSION_ALERT)
+  const refusal = refuseTypedName(fileName)
+  if (refusal) window.alert(refusal)
+  else await createFile(fileName, projectId)
 }
 
 export async function bridgeCreateNewFile({ projectId }: PageToHostMessage<"createNewFile">): Promise<void> {
@@ -84,8 +86,8 @@ async function askForName(projectId: string | undefined): Promise<string | undef
     if (!answer) return undefined
     const name = answer.trim()
     proposal = answer
-    if (!name) window.alert("File name is required.")
-    else if (!hasOntologyExtension(name)) window.alert(EXTENSION_ALERT)
+    const refusal = name ? refuseTypedName(name) : "File name is required."
+    if (refusal) window.alert(refusal)
     else if (!projectId || !(await isTaken(projectId, name))) return name
     else if (
       !window.confirm(
@@ -108,7 +110,7 @@ async function isTaken(projectId: string, name: string): Promise<boolean> {
 
 async function createFile(fileName: string, projectId: string | undefined): Promise<void> {
   const file = new File([newOntologyDocument(fileName)], fileName, { type: "application/rdf+xml" })
-  const ontologyId = projectId ?? fileName.replace(/\.(owl|rdf|ttl|n3|nt|jsonld)$/i, "")
+  const ontologyId = projectId ?? withoutExtension(fileName)
   postToPage({ type: "showLoading", projectId: ontologyId })
   try {
     await (projectId ? storeFile(projectId, file) : storePlainOntology(ontologyId, file))
@@ -153,16 +155,4 @@ async function storePlainOntology(id: string, file: File): Promise<void> {
     error => console.warn("[BrowserBridge] The new file was not saved yet:", error),
   )
   postToPage({ type: "fileReady", projectId, uploadedFileName: file.name })
-}
-
-/** Gives what the user has read. */
-function showUploadFailure(error: unknown, fallback: string): string {
-  const status = readField(error, "status") ?? readField(readField(error, "response"), "status")
-  const isFull = status === 413
-  const reason = apiErrorText(
-    error,
-    isFull ? "The storage limit has been reached. Delete files that are no longer needed." : fallback,
-  )
-  notificationService.error(isFull ? "Storage Limit Exceeded" : "Upload Failed", reason)
-  return reason
 }

@@ -1,4 +1,5 @@
 import type { HostToPageMessages, PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import { workspaceIdFromToken } from "../collaboration/workspaceIdFromToken.ts"
 import { getGatewayUrl } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
@@ -22,7 +23,7 @@ type Upload = PageToHostMessage<"uploadOntology">
 /** Brings a file into the server as an ontology without a project, and follows its import. */
 export async function bridgeUploadOntology(message: Upload): Promise<void> {
   const { fileName, fileContent, skipDuplicateCheck = false, forceUpload = false } = message
-  const uploadId = message.projectId || fileName.replace(/\.(owl|rdf|ttl|n3|nt|jsonld|zip)$/i, "")
+  const uploadId = message.projectId || withoutExtension(fileName)
   postToPage({ type: "showLoading", projectId: uploadId })
   try {
     // What is to be replaced is there already.

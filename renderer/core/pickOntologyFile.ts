@@ -1,4 +1,4 @@
-import { ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload } from "../../protocol/records.ts"
 import { arrayBufferToBase64, isDesktopApp } from "./hostEnvironment.ts"
 
@@ -22,7 +22,7 @@ declare global {
   }
 }
 
-const endings = [...ONTOLOGY_EXTENSIONS, "zip"].map(extension => `.${extension}` as const)
+const endings = UPLOAD_EXTENSIONS.map(extension => `.${extension}` as const)
 
 /** Lets the user choose an ontology file; null when they choose none. */
 export async function pickOntologyFile(): Promise<PickedFile | FocusFilePayload | null> {

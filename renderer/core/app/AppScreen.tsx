@@ -130,6 +130,7 @@ function renderScreen({ screen, app, auth, choice, actions }: Omit<AppScreenProp
           pendingFile={app.pendingFile}
           onSelectProject={choice.handleProjectSelected}
           onOpenLocalFile={choice.openLocalFileFromDashboard}
+          onCancelPendingFile={choice.cancelPendingFile}
         />
       )
     case "ProjectLibrary":
@@ -137,9 +138,8 @@ function renderScreen({ screen, app, auth, choice, actions }: Omit<AppScreenProp
         <ProjectLibrary
           projectId={app.selectedProjectId ?? ""}
           projectName={app.selectedProjectName}
-          arrivingFile={
-            app.arrivingFile?.projectId === app.selectedProjectId ? app.arrivingFile?.file : undefined
-          }
+          arrivingFile={app.arrivingFile?.projectId === app.selectedProjectId ? app.arrivingFile : undefined}
+          onArrivalSettled={choice.noteArrival}
           onBack={actions.goToProjectDashboard}
           onFileSelect={choice.handleFileSelected}
           onOpenEditor={actions.openEditorWithoutFile}

@@ -25,7 +25,7 @@ export interface AppState {
   /** The pending file's place on this computer, until the file is open in the project that received it. */
   readonly pendingFilePath: PendingFilePath | null
   /** A local file that is being stored in the project which the user has just chosen for it. */
-  readonly arrivingFile: { readonly projectId: string; readonly file: PickedFile } | null
+  readonly arrivingFile: ArrivingFile | null
   readonly deploymentType: DeploymentType | null
   readonly forceShowWorkspace: boolean
   readonly skipWorkspaceRequested: boolean
@@ -42,6 +42,13 @@ export interface AppState {
   readonly resetToken: string | null
   readonly downloadRouteOpen: boolean
   readonly downloadPageRequested: boolean
+}
+
+export interface ArrivingFile {
+  readonly projectId: string
+  readonly file: PickedFile
+  /** Why it was not stored: the project's library offers another try. */
+  readonly failure?: string
 }
 
 export interface PendingFilePath {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { PageToHostMessage } from "../../../protocol/hostMessages.ts"
+import type { HostToPageMessage, PageToHostMessage } from "../../../protocol/hostMessages.ts"
 import { ApiError, apiClient } from "../apiClient.ts"
 import { notificationService } from "../notificationService.ts"
+import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { handleRouteChange } from "./applyRoute.ts"
 import { type AppStore, createAppState } from "./appState.ts"
 import { createProjectAndFileChoice, type ProjectAndFileChoice } from "./projectAndFileChoice.ts"
@@ -97,7 +98,6 @@ test("without a host the page uploads the bytes itself and tells why it failed",
   delete window.vscode
   delete window.desktopBridge
   const post = vi.spyOn(apiClient, "post").mockResolvedValueOnce({})
-  const notice = vi.spyOn(notificationService, "error").mockImplementation(() => {})
   choice.holdPendingFile({ fileName: "wine.zip", fileContent: "UEsD", fileSize: 3, isBase64: true })
   choice.handleProjectSelected("a/b", "Wine")
   const file = {
@@ -112,9 +112,10 @@ test("without a host the page uploads the bytes itself and tells why it failed",
   choice.holdPendingFile({ fileName: "é.owl", fileContent: "é", fileSize: 2 })
   choice.handleProjectSelected("p1", "Wine")
   expect(post.mock.lastCall?.[1]).toMatchObject({ fileData: "data:application/rdf+xml;base64,w6k=" })
-  await vi.waitFor(() =>
-    expect(notice).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("é.owl"), "The workspace is full"),
-  )
+  const answers: HostToPageMessage[] = []
+  window.addEventListener("message", ({ data }) => answers.push(data))
+  const failure = { type: "importFailed", error: "The workspace is full", filename: "é.owl" }
+  await vi.waitFor(() => expect(answers.at(-1)).toMatchObject(failure))
 })
 
 test("a file of a user without workspaces makes a project of its name", () => {
@@ -124,4 +125,27 @@ test("a file of a user without workspaces makes a project of its name", () => {
   expect(sent.filter(message => message.type === "uploadOntology")).toMatchObject([
     { projectId: "ONTO", fileName: "ONTO.OWL", fileContent: "w6k=" },
   ])
+})
+
+test("a file that could not be stored is told wherever the user is, and its project keeps it", () => {
+  const notice = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  const failure = { projectId: "p1", error: "No room.", filename: "wine.owl" }
+  choice.acceptDesktopFile(wine)
+  choice.handleProjectSelected("p1", "Wine")
+  choice.noteFailure(failure)
+  expect(notice).not.toHaveBeenCalled()
+  handleRouteChange(store, { view: "projectDashboard" })
+  choice.noteFailure(failure)
+  expect(notice).toHaveBeenCalledExactlyOnceWith(
+    "wine.owl was not uploaded",
+    expect.stringContaining("No room."),
+  )
+  expect(store.getState().arrivingFile).toMatchObject({ file: { fileName: "wine.owl" }, failure: "No room." })
+})
+
+test("the file that the editor has created takes the place of the editor without a file", () => {
+  const navigateTo = vi.fn()
+  store.setState({ selectedFileId: EDITOR_WITHOUT_FILE })
+  createProjectAndFileChoice(store, navigateTo).handleFileSelected("f1", "wine.owl")
+  expect(navigateTo).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ fileId: "f1", replace: true }))
 })

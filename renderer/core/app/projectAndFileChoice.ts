@@ -1,3 +1,5 @@
+import type { HostToPageMessages } from "../../../protocol/hostMessages.ts"
+import { sameName, withoutExtension } from "../../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../../protocol/records.ts"
 import { apiClient } from "../apiClient.ts"
 import { apiErrorText } from "../apiErrorText.ts"
@@ -6,6 +8,7 @@ import { localStore } from "../browserStorage.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../hostEnvironment.ts"
 import { notificationService } from "../notificationService.ts"
 import { type PickedFile, pickOntologyFile } from "../pickOntologyFile.ts"
+import { EDITOR_WITHOUT_FILE } from "./AppRoute.ts"
 import { type AppStore, noFile, noProject } from "./appState.ts"
 import { readDesktopActiveFile, sameDesktopPath, writeDesktopActiveFile } from "./desktopActiveFile.ts"
 import type { RouterActions } from "./useRouter.ts"
@@ -61,7 +64,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     console.log("[App] Uploading the pending file:", fileName)
     store.setState({ arrivingFile: { projectId, file } })
     if (!window.vscode) {
-      void uploadPendingFileDirect(projectId, file).then(() => noteArrival(projectId))
+      void uploadPendingFileDirect(projectId, file)
       return
     }
     window.vscode.postMessage({
@@ -74,9 +77,23 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     })
   }
 
-  /** The project has received its file, or never will. */
+  /** The project has received its file, or the user does not want it there any more. */
   function noteArrival(projectId: string): void {
     if (store.getState().arrivingFile?.projectId === projectId) store.setState({ arrivingFile: null })
+  }
+
+  /** A file was not stored. The project's library and the editor say so where they are shown. */
+  function noteFailure({
+    projectId,
+    error,
+    filename = "The file",
+  }: HostToPageMessages["importFailed"]): void {
+    const { arrivingFile, selectedProjectId, selectedFileId } = store.getState()
+    const isKept = arrivingFile?.projectId === projectId
+    if (isKept) store.setState({ arrivingFile: { ...arrivingFile, failure: error } })
+    if (selectedFileId !== null || selectedProjectId === projectId) return
+    const wayOn = isKept ? " Open the project to try again." : ""
+    notificationService.error(`${filename} was not uploaded`, error + wayOn)
   }
 
   return {
@@ -84,6 +101,12 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     focusIfAlreadyOpen,
     acceptDesktopFile,
     noteArrival,
+    noteFailure,
+
+    /** The user has picked the waiting file by mistake. */
+    cancelPendingFile(): void {
+      store.setState({ pendingFile: null, pendingFilePath: null })
+    },
 
     handleProjectSelected(projectId: string, projectName: string): void {
       console.log("[App] Project selected:", projectId)
@@ -114,7 +137,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       if (
         pendingFilePath &&
         pendingFilePath.projectId === projectId &&
-        pendingFilePath.fileName === fileName
+        sameName(pendingFilePath.fileName, fileName)
       ) {
         const { filePath } = pendingFilePath
         writeDesktopActiveFile({
@@ -131,7 +154,9 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       localStore.set("kelvarin_lastWorkspaceFileName", fileName)
       localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
       rememberLastOpened({ projectId, projectName, fileId, fileName })
-      navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName })
+      // The editor without a file has created one: its address would create another at each visit.
+      const replace = store.getState().selectedFileId === EDITOR_WITHOUT_FILE
+      navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName, replace })
     },
 
     async openLocalFileFromDashboard(): Promise<void> {
@@ -149,7 +174,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       if (!pendingFile) return
       const { fileName } = pendingFile
       console.log("[App] 🚀 Auto-uploading file for self-hosted user:", fileName)
-      const projectId = fileName.replace(/\.(owl|rdf|ttl|n3|nt|jsonld)$/i, "")
+      const projectId = withoutExtension(fileName)
       if (window.vscode) {
         window.vscode.postMessage({
           type: "uploadOntology",
@@ -182,7 +207,12 @@ export async function uploadPendingFileDirect(projectId: string, file: PickedFil
     postToPage({ type: "fileReady", projectId })
   } catch (error) {
     console.error("[App] ❌ Browser upload failed:", error)
-    notificationService.error(`${fileName} was not uploaded`, apiErrorText(error, "Please try again."))
+    postToPage({
+      type: "importFailed",
+      projectId,
+      error: apiErrorText(error, "Please try again."),
+      filename: fileName,
+    })
   }
 }
 

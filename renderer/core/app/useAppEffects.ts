@@ -78,7 +78,8 @@ export function useAppEffects(
 function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice, actions: AppActions): void {
   if (!isTrustedMessage(event)) return
   const type: unknown = event.data?.type
-  if (type === "fileReady" || type === "importFailed") choice.noteArrival(event.data.projectId)
+  if (type === "fileReady") choice.noteArrival(event.data.projectId)
+  if (type === "importFailed") choice.noteFailure(event.data)
   if (type === "invitationToken") actions.takeInvitation(event.data.token)
   if (type === "clearInvitationState") actions.clearInvitation()
   if (type !== "pendingFileUpload") return

@@ -1,5 +1,5 @@
 import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
-import { findStoredFile, hasOntologyExtension } from "../../../accounts/projectFiles.ts"
+import { findStoredFile, refuseTypedName } from "../../../accounts/projectFiles.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]
@@ -65,7 +65,8 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
       const refuse = (duplicateCopyError: string) => set({ duplicateCopyError })
       const name = withExtension(duplicateCopyName.trim(), fileExtensionOf(dialog.fileName))
       if (!name) return refuse("Name is required.")
-      if (!isSupportedOntologyFileName(name)) return refuse("Unsupported file type.")
+      const refusal = refuseTypedName(name)
+      if (refusal) return refuse(refusal)
 
       set({ duplicateCopyError: null, isSubmittingDuplicateCopy: true })
       try {
@@ -98,5 +99,3 @@ export function copyFileName(fileName: string, copy = 1): string {
   const extension = fileExtensionOf(fileName)
   return `${fileName.slice(0, fileName.length - extension.length)}-copy-${copy}${extension}`
 }
-
-export const isSupportedOntologyFileName = hasOntologyExtension

@@ -114,7 +114,8 @@ function exportUrl(projectId: string, format: string): string {
 
 function tell(outcome: HostExportOutcome, filename: string): void {
   if (outcome.kind === "complete") {
-    notificationService.success("Export Complete", `${filename} downloaded`)
+    const outcomeText = outcome.filename ? `${outcome.filename} saved` : `${filename} downloaded`
+    notificationService.success("Export Complete", outcomeText)
   } else if (outcome.kind === "timedOut") {
     notificationService.error(
       "Export Timed Out",

@@ -74,12 +74,23 @@ function listImport(status: ImportStatusRecord, { setState }: EditorScreenStore)
   setTimeout(forget, type === "IMPORT_COMPLETED" ? COMPLETED_SHOWN : FAILED_SHOWN)
 }
 
-function fail(status: ImportStatusRecord, { setState }: EditorScreenStore, isAwaited: boolean): void {
+/** Told over the editor when it waits for the file, else in a notice. */
+function fail(
+  status: ImportStatusRecord,
+  { getState, setState }: EditorScreenStore,
+  isAwaited: boolean,
+): void {
   const { projectId, statusMessage, metadata } = status
   const reason = statusMessage || metadata?.error || "Import failed"
   const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
-  if (isAwaited) setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
-  notificationService.error("Import Failed", `Failed to import "${projectId || "unknown"}": ${message}`)
+  if (isAwaited) {
+    setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
+    return
+  }
+  const { projectFiles, myFiles, sharedFiles } = getState()
+  const isIt = ({ id }: { readonly id: string }) => id === projectId || projectId.endsWith(`--${id}`)
+  const name = [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename ?? projectId
+  notificationService.error("Import Failed", `Failed to import "${name || "unknown"}": ${message}`)
 }
 
 /** Shows the imported ontology, unless it is being opened already. */

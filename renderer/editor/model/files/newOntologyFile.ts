@@ -1,3 +1,4 @@
+import { sameName } from "../../../../protocol/ontologyFiles.ts"
 import { newOntologyDocument } from "../../../accounts/newOntologyDocument.ts"
 
 const autoCreateBaseIri = "http://www.kelvarin.example/ontologies/"
@@ -9,9 +10,9 @@ export function unusedFileName(projectName: string | null, taken: readonly strin
       .toLowerCase()
       .replace(/[^a-z0-9]+/g, "-")
       .replace(/^-|-$/g, "") || "untitled-ontology"
-  const takenNames = new Set(taken.map(name => name.toLowerCase()))
+  const isTaken = (name: string) => taken.some(other => sameName(name, other))
   let name = `${base}.owl`
-  for (let copy = 2; takenNames.has(name); copy++) name = `${base}-${copy}.owl`
+  for (let copy = 2; isTaken(name); copy++) name = `${base}-${copy}.owl`
   return name
 }
 
