@@ -46,6 +46,8 @@ test("an ontology is replaced in one step, also when a kill leaves the old one b
   const upload = (text: string) =>
     server.ask("POST", "/api/ontology/upload/pets?action=replace", uploadForm("pets.ofn", text))
   await upload(ontology)
+  // Nothing is written into its folder any more.
+  await server.ask("POST", "/api/ontology/warm/pets", {})
   const projects = join(server.dataFolder, "projects")
   const [project = ""] = await readdir(projects)
   const files = join(projects, project, "files")
