@@ -57,6 +57,13 @@ test("a team from its first account to its last day", async ({ team }) => {
     await expect(classNamed(mia, "Red Wine")).toBeVisible()
   })
 
+  await test.step("a new tab leads back to the file", async () => {
+    const tab = await mia.context().newPage()
+    await tab.goto(team.address)
+    await expect(classNamed(tab, "Wine")).toBeVisible()
+    await tab.close()
+  })
+
   await test.step("the browser saves the ontology as a file, with her edit", async () => {
     await button(mia, "File").click()
     await mia.getByRole("menuitem", { name: "Export As…" }).click()
