@@ -1,6 +1,7 @@
-import { annotationText } from "../entities/annotationsOf.ts"
+import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { findRowAxiom } from "../entities/findRowAxiom.ts"
+import { readTags } from "../entities/readAnnotationValue.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import type { Annotation, OwlAxiom } from "../owl/axioms.ts"
@@ -18,9 +19,7 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
   router.on(`GET ${path}`, async ({ params, query }) => {
     const axioms = axiomsIn(await whenOpen(services, params.pid), query)
     const annotations = axioms.flatMap(axiom => axiom.annotations ?? [])
-    return {
-      annotations: annotations.map(({ property, value }) => ({ property, value: annotationText(value) })),
-    }
+    return { annotations: annotations.map(annotationRecord) }
   })
 
   router.on(`POST ${path}`, async ({ params, body, user }) => {
@@ -34,8 +33,12 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
   router.on(`DELETE ${path}`, async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, query)
+    const tags = readTags(open, {
+      language: query.text("language", ""),
+      datatype: query.text("datatype", ""),
+    })
     for (const axiom of axiomsIn(open, query)) {
-      const gone = chooseAnnotation(axiom.annotations ?? [], property, query.text("value"))
+      const gone = chooseAnnotation(axiom.annotations ?? [], property, query.text("value"), tags)
       if (gone)
         return commit(
           open,

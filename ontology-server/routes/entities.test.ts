@@ -238,3 +238,15 @@ test("an annotation on an axiom goes into the axiom, wherever an editor shows it
   }
   expect(await read(path, { ...rows[0]!, relatedIri: "Cat" })).toMatchObject({ status: 404 })
 })
+
+test("annotations on an axiom that differ in their language alone are told apart", async () => {
+  const { ask, read } = await serverWith(`Prefix(:=<${x("")}>) Ontology(<http://x>
+    SubClassOf(Annotation(:note "sure"@en) Annotation(:note "sure"@fr) :Cat :Animal))`)
+  const path = "/api/ontology/{pid}/axiom-annotations"
+  const row = { entityIri: x("Cat"), relatedIri: x("Animal"), sectionName: "SubClass Of" }
+  const gone = { ...row, annotationProperty: x("note"), value: "sure", language: "fr" }
+  await ask("DELETE", `${path}?${new URLSearchParams(gone)}`)
+  expect(await read(path, row)).toEqual({
+    annotations: [{ property: x("note"), value: "sure", language: "en" }],
+  })
+})

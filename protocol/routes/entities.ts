@@ -1,4 +1,5 @@
 import type {
+  AnnotationLiteral,
   Annotations,
   DatatypeDefinition,
   EntityName,
@@ -62,10 +63,7 @@ interface Usages {
 }
 
 /** An annotation on an axiom, not on an entity. */
-export interface AxiomAnnotation {
-  readonly property: string
-  readonly value: string
-}
+export type AxiomAnnotation = AnnotationLiteral
 
 /** Names an axiom by the row that shows it. */
 export interface AxiomPlace {
@@ -79,4 +77,7 @@ export interface AxiomPlace {
 export interface AxiomAnnotationEdit extends AxiomPlace {
   readonly annotationProperty: string
   readonly value: string
+  /** Tell apart what reads the same. */
+  readonly language?: string | undefined
+  readonly datatype?: string | undefined
 }

@@ -8,6 +8,7 @@ import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
+import { LiteralMark } from "./AnnotationList.tsx"
 import { RDFS_COMMENT } from "./annotationMap.ts"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { describeRequestError } from "./describeRequestError.ts"
@@ -64,8 +65,8 @@ export function AxiomAnnotationPanel({
   const remove = async (annotation: AxiomAnnotation) => {
     setRemoving(annotation)
     try {
-      const { property: annotationProperty, value } = annotation
-      await axiomAnnotationService.deleteAnnotation(projectId, { ...place, annotationProperty, value })
+      const { property: annotationProperty, ...literal } = annotation
+      await axiomAnnotationService.deleteAnnotation(projectId, { ...place, annotationProperty, ...literal })
       await load()
     } catch (error) {
       notificationService.error("Annotation not removed", describeRequestError(error))
@@ -109,7 +110,7 @@ export function AxiomAnnotationPanel({
             {propertyName(annotation.property)}
           </span>
           <span className="min-w-0 flex-1 wrap-break-word whitespace-pre-wrap select-text">
-            {annotation.value}
+            {annotation.value} <LiteralMark literal={annotation} />
           </span>
           {isEditable && (
             <IconButton

@@ -31,10 +31,9 @@ export const axiomAnnotationService = {
   },
 
   async deleteAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
-    const { entityIri, relatedIri, annotationProperty, value, sectionName } = edit
     await apiClient.request("DELETE /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
-      query: { entityIri, relatedIri, annotationProperty, value, sectionName, ...draftParams() },
+      query: { ...edit, ...draftParams() },
     })
     announce(projectId, "deleteAxiomAnnotation", edit)
   },
