@@ -27,7 +27,8 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
     onViewOnlyAction: model.showViewOnlyNotice,
   }))
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+    // Below the tree, in a narrow window, the editor is as tall as the screen.
+    <div className="flex h-full min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink">
       <EntityEditorPanel
         {...props}
         findIris={() => irisOf(store.getState(), props.entitiesTab)}
