@@ -15,9 +15,7 @@ export function InviteAcceptPage(props: InviteAcceptPageProps) {
   const { invitation, loading, error, accepting, isSignedIn, handleAcceptInvitation } = useInvitation(props)
 
   if (loading)
-    return (
-      <EntryPage icon={<Spinner size={32} />} title="Loading invitation..." text={<span role="status" />} />
-    )
+    return <EntryPage icon={<Spinner size={32} label="Please wait" />} title="Loading invitation..." />
   if (error || !invitation)
     return (
       <EntryPage

@@ -10,6 +10,7 @@ import "../../accounts/ProjectLibrary.tsx"
 import "../../editor/Dashboard.tsx"
 import { AuthProvider, useAuth } from "../AuthContext.tsx"
 import { ApiError, apiClient } from "../apiClient.ts"
+import { postToPage } from "../hostEnvironment.ts"
 import { testToken } from "../testToken.ts"
 import { AppContent } from "./AppContent.tsx"
 
@@ -100,6 +101,18 @@ test("maintenance keeps what was typed", async () => {
   await userEvent.click(tryAgain)
   await waitFor(() => expect(tryAgain.isConnected).toBe(false))
   expect(await screen.findByDisplayValue("wine")).toBeTruthy()
+})
+
+test("a file that waits for its project still waits while another workspace is chosen", async () => {
+  localStorage.setItem("authToken", testToken({ userId: "ann", workspaceId: "w1" }))
+  const post = vi.spyOn(apiClient, "post").mockResolvedValue({})
+  openPage()
+  await screen.findByPlaceholderText("Search projects...")
+  act(() => postToPage({ type: "pendingFileUpload", fileName: "a.ttl", fileContent: "", fileSize: 0 }))
+  await screen.findByText(/File Ready to Upload: a.ttl/)
+  act(() => auth.switchWorkspace())
+  await screen.findByText("Select a Workspace")
+  expect(post).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -69,7 +69,11 @@ export function useAppEffects(
   }, [store, actions])
 
   const pendingFile = useStore(store, app => app.pendingFile)
-  const worksWithoutWorkspace = useStore(session, ({ user }) => user !== null && !user.workspaceId)
+  // While a workspace is being chosen the file goes on waiting.
+  const worksWithoutWorkspace = useStore(
+    session,
+    ({ user, needsWorkspaceSelection }) => user !== null && !user.workspaceId && !needsWorkspaceSelection,
+  )
   useEffect(() => {
     if (pendingFile && worksWithoutWorkspace) choice.uploadWithoutWorkspace()
   }, [choice, pendingFile, worksWithoutWorkspace])
