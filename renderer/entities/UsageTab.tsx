@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { everyDirection, useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { GroupedUsages } from "./GroupedUsages.tsx"
 import type { Navigate } from "./ManchesterDefinition.tsx"
@@ -102,5 +102,3 @@ function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
   useCommittedChangeRefresh(projectId, load, everyDirection)
   return usages
 }
-
-const everyDirection = ["APPLY", "UNDO", "REDO"] as const

@@ -8,35 +8,14 @@ import { useHeaderEdit } from "./useHeaderEdit.ts"
 
 /** Axioms between class expressions, which belong to no single class. */
 export function GeneralAxiomList() {
-  const { axioms, ...screen } = useEditorScreen(model => ({
-    axioms: model.generalClassAxioms,
-    isViewOnly: isViewOnly(model),
-    onViewOnlyAction: model.showViewOnlyNotice,
-    deleteAxiom: model.deleteGeneralClassAxiom,
-    openDialog: model.openDialog,
-  }))
+  const axioms = useEditorScreen(model => model.generalClassAxioms)
   const edit = useHeaderEdit()
-  const { deleteAxiom, openDialog, ...access } = screen
-  const renderAxiom = (axiom: GeneralClassAxiom, index: number) => {
-    const { id, value, subExpression, superClassIri } = axiom
-    const type = axiom.type || "SubClassOf"
-    const definition = value || `${subExpression || "Anonymous class expression"} SubClassOf ${superClassIri}`
-    const canEdit = !access.isViewOnly && type === "SubClassOf"
-    return (
-      <AxiomRow
-        {...access}
-        axiom={{ id: id || `gci_${index}`, type, definition }}
-        onEditClick={canEdit ? () => openDialog("generalClassAxiom", { edited: axiom }) : undefined}
-        onDelete={access.isViewOnly ? undefined : () => deleteAxiom(axiom)}
-      />
-    )
-  }
   return (
     <>
       <PanelHeader
         title="General Class Axioms"
         addLabel="Add Axiom"
-        onAdd={edit(model => model.openDialog("generalClassAxiom", {}))}
+        onAdd={edit(model => model.openDialog("generalClassAxiom"))}
       />
       {axioms.length === 0 ? (
         <p className="px-4 py-2 text-faint">No general class axioms detected</p>
@@ -49,9 +28,35 @@ export function GeneralAxiomList() {
           measured
           plainUpTo={100}
           itemKey={({ id, value }, index) => id || value || String(index)}
-          renderItem={renderAxiom}
+          renderItem={axiom => (
+            <div role="listitem">
+              <GeneralAxiomRow axiom={axiom} />
+            </div>
+          )}
         />
       )}
     </>
+  )
+}
+
+function GeneralAxiomRow({ axiom }: { readonly axiom: GeneralClassAxiom }) {
+  const { openDialog, deleteAxiom, ...access } = useEditorScreen(model => ({
+    isViewOnly: isViewOnly(model),
+    onViewOnlyAction: model.showViewOnlyNotice,
+    deleteAxiom: model.deleteGeneralClassAxiom,
+    openDialog: model.openDialog,
+  }))
+  const { id, value, subExpression, superClassIri } = axiom
+  const type = axiom.type || "SubClassOf"
+  const definition = value || `${subExpression || "Anonymous class expression"} SubClassOf ${superClassIri}`
+  // The others have more than two sides.
+  const canEdit = type === "SubClassOf"
+  return (
+    <AxiomRow
+      {...access}
+      axiom={{ id: id || definition, type, definition }}
+      onEditClick={canEdit ? () => openDialog("generalClassAxiom", { edited: axiom }) : undefined}
+      onDelete={() => deleteAxiom(axiom)}
+    />
   )
 }

@@ -24,7 +24,7 @@ export function ImportList() {
       <PanelHeader
         title={imports.length > 0 ? `Ontology Imports (${count})` : "Ontology Imports"}
         addLabel="Add Import"
-        onAdd={edit(model => model.openDialog("ontologyImport", {}))}
+        onAdd={edit(model => model.openDialog("ontologyImport"))}
       >
         <CheckBox
           label="Show import closure"

@@ -18,7 +18,7 @@ export function OntologyAnnotations() {
       <PanelHeader
         title="Annotations"
         addLabel="Add"
-        onAdd={canEdit ? () => openDialog("ontologyAnnotation", {}) : undefined}
+        onAdd={canEdit ? () => openDialog("ontologyAnnotation") : undefined}
       />
       {annotations.length === 0 ? (
         <p className="px-4 py-2 text-faint">No annotations defined for this ontology</p>

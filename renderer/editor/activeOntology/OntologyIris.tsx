@@ -22,7 +22,7 @@ export function OntologyIris() {
           <IconButton
             label="Edit Ontology IRIs"
             icon={<Pencil size={14} />}
-            onClick={() => openDialog("ontologyIris", {})}
+            onClick={() => openDialog("ontologyIris")}
           />
         )}
       </div>

@@ -14,7 +14,7 @@ export function PrefixTable() {
       <PanelHeader
         title="Prefix mappings"
         addLabel="Add Prefix"
-        onAdd={edit(model => model.openDialog("ontologyPrefix", {}))}
+        onAdd={edit(model => model.openDialog("ontologyPrefix"))}
       />
       {prefixes.length === 0 ? (
         <p className="px-4 py-2 text-faint">No prefix mappings defined</p>

@@ -27,23 +27,12 @@ test("a zero is a count, a missing count is none", () => {
     metadata: { axiomCount: 0, annotationPropertyCount: 3 },
     annotationProperties: [{ id: "x", label: "x", type: "AnnotationProperty" }],
   })
-  const count = (label: string, field: string, isFallback?: true) =>
-    shownCount(
-      {
-        label,
-        field,
-        ...(isFallback && {
-          available: { name: "", count: model => model.annotationProperties.length, isFallback },
-        }),
-      },
-      store.getState(),
-    )
-  expect(count("Axiom", "axiomCount")).toBe(0)
-  expect(count("Triples", "tripleCount")).toBeUndefined()
-  expect(count("Annotation property", "annotationPropertyCount", true)).toBe(3)
-  store.setState({ availableCounts: ["Annotation property"] })
-  expect(count("Annotation property", "annotationPropertyCount", true)).toBe(1)
-  expect(count("Annotation property", "missing", true)).toBe(1)
+  const count = (field: string) => shownCount(field, store.getState())
+  expect(["axiomCount", "tripleCount", "annotationPropertyCount"].map(count)).toEqual([0, undefined, 3])
+  store.setState({ availableCounts: ["annotationPropertyCount"] })
+  expect(count("annotationPropertyCount")).toBe(1)
+  store.setState({ metadata: null, availableCounts: [] })
+  expect(["annotationPropertyCount", "datatypeCount"].map(count)).toEqual([1, undefined])
 })
 
 test.each([

@@ -39,7 +39,7 @@ export function ClassInstances({
   const selected = all?.find(({ id }) => id === selectedId)
 
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+    <div className="flex min-w-0 flex-1 flex-col max-md:shrink-0 md:min-h-0">
       <header className="flex shrink-0 flex-wrap items-center gap-2 border-b border-line bg-surface px-4 py-1.5">
         <h2 className="min-w-0 truncate font-semibold">
           {classItem.label}{" "}
@@ -70,14 +70,14 @@ export function ClassInstances({
       </header>
       <ReadingFailureNotice reading={instances} title="The individuals may be incomplete" />
       <div className="flex min-h-0 flex-1 flex-col xl:flex-row">
-        <div className="flex min-h-24 min-w-0 flex-1 flex-col border-line bg-surface max-xl:border-b xl:border-r">
+        <div className="flex min-w-0 flex-1 flex-col border-line bg-surface max-xl:min-h-24 max-xl:border-b max-md:h-48 max-md:flex-none xl:border-r">
           {all ? (
             <InstanceList instances={found[scope]} classItem={classItem} selectedId={selectedId} />
           ) : (
             !instances.failure && <Waiting label={classItem.label} />
           )}
         </div>
-        <div className="flex min-h-0 min-w-0 flex-[2] flex-col xl:flex-1">
+        <div className="flex min-w-0 flex-[2] flex-col max-md:min-h-96 md:min-h-0 xl:flex-1">
           {selected ? (
             <EntityPane individual={selected} />
           ) : (
