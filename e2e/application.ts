@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test as base, type Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
+import { passReleaseNotes } from "./passReleaseNotes.ts"
 import { type Server, startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
@@ -47,6 +48,7 @@ export const test = base.extend<Fixtures>({
   },
   window: async ({ desktop }, use) => {
     const window = await desktop.page(pageAddress())
+    await passReleaseNotes(window)
     await window.setViewportSize({ width: 1280, height: 800 })
     await use(window)
   },

@@ -22,6 +22,11 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   await page.keyboard.press("Enter")
   await expect(page.getByRole("treeitem", { name: "Gazpacho" })).toBeVisible()
 
+  await page.getByRole("button", { name: "Help" }).click()
+  await page.getByRole("menuitem", { name: /^Version/ }).click()
+  await expect(page.getByRole("listitem").filter({ hasText: "Current" })).toHaveCount(1)
+  await page.getByRole("button", { name: "Close", exact: true }).click()
+
   await page.getByRole("tab", { name: "SPARQL Query" }).click()
   const query = page.getByRole("textbox", { name: "Query" })
   await query.fill("SELECT ?soup { ?soup rdfs:subClassOf :Soup }")

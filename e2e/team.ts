@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test as base, chromium, type Page } from "@playwright/test"
 import { findChromium } from "../chromium-shell/findChromium.ts"
+import { passReleaseNotes } from "./passReleaseNotes.ts"
 import { startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
@@ -38,6 +39,7 @@ export const test = base.extend<{ readonly team: Team }>({
         // Nobody could answer the system's own dialog; without it the browser just downloads.
         await context.addInitScript(() => Reflect.deleteProperty(window, "showSaveFilePicker"))
         const page = await context.newPage()
+        await passReleaseNotes(page)
         await page.goto(server.address + path)
         return page
       },

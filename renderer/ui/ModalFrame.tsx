@@ -17,6 +17,7 @@ export interface ModalFrameProps {
   readonly closesOnBackdrop?: boolean
   readonly closesOnEscape?: boolean
   readonly hasCross?: boolean
+  readonly crossLabel?: string
   /** The panel's width; the height follows the content up to the window's. */
   readonly width?: "small" | "medium" | "large" | "full"
   /** "alertdialog" for a question that must be answered. */
@@ -45,6 +46,7 @@ export function ModalFrame({
   closesOnBackdrop = true,
   closesOnEscape = true,
   hasCross = true,
+  crossLabel = "Close",
   width = "medium",
   role = "dialog",
   footer,
@@ -144,7 +146,7 @@ export function ModalFrame({
             {subtitle && <div className="text-muted">{subtitle}</div>}
           </div>
           {hasCross && (
-            <IconButton label="Close" icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
+            <IconButton label={crossLabel} icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
           )}
         </header>
         {onSubmit ? (

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { launchDesktop } from "../../chromium-shell/testInterface.ts"
+import { passReleaseNotes } from "../../e2e/passReleaseNotes.ts"
 import servePage from "../../e2e/servePage.ts"
 import { startServer } from "../../e2e/startServer.ts"
 import type { Measurement } from "../bench.ts"
@@ -36,6 +37,7 @@ export async function measure(): Promise<Measurement[]> {
     await server.request(`/api/ontology/warm/${project.projectId}--${fileId}?timeoutMs=300000`, {})
 
     const page = await desktop.page(address)
+    await passReleaseNotes(page)
     await page.setViewportSize({ width: 1280, height: 800 })
     await page.reload()
     await page.getByText("Bench", { exact: true }).click()

@@ -22,6 +22,7 @@ import { picker } from "./Picker.tsx"
 import { projectLibrary } from "./ProjectLibrary.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
+import { releaseNotes } from "./ReleaseNotes.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
 import { compareSources, sourceNotSaved } from "./SourceDialogs.tsx"
 import { themeSettings } from "./ThemeSettings.tsx"
@@ -60,6 +61,7 @@ export const screenDialogs = {
   deleteFile,
   confirm,
   leave,
+  releaseNotes,
 }
 
 const dialogs: { readonly [Name in DialogName]: ScreenDialog<DialogRequests[Name]> } = screenDialogs

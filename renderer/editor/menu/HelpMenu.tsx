@@ -1,21 +1,12 @@
-import { Info } from "lucide-react"
-import { useEffect, useState } from "react"
-import { MenuItem } from "../../ui/Menu.tsx"
+import { editorCommands } from "../model/commands.ts"
+import { CommandItem } from "./CommandItem.tsx"
 import { MenuPanel } from "./MenuPanel.tsx"
+import type { MenuProps } from "./menuPanels.ts"
 
-export function HelpMenu() {
-  const [version, setVersion] = useState("")
-  useEffect(() => {
-    import("../../accounts/appVersion.ts")
-      .then(({ getAppVersion }) => getAppVersion())
-      .then(setVersion)
-      .catch(() => setVersion(""))
-  }, [])
+export function HelpMenu({ close }: MenuProps) {
   return (
     <MenuPanel label="Help">
-      <MenuItem icon={<Info size={14} />} disabled>
-        Version {version || "…"}
-      </MenuItem>
+      <CommandItem command={editorCommands.releaseNotes} close={close} />
     </MenuPanel>
   )
 }

@@ -1,4 +1,4 @@
-import { Code, FolderOpen, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
+import { Code, FolderOpen, Info, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
 import { draftMode } from "./access.ts"
@@ -73,6 +73,12 @@ export const editorCommands = {
     icon: Code,
     isOffered: isDesktopApp,
     run: () => window.vscode?.postMessage({ type: "toggleDevTools" }),
+  },
+  releaseNotes: {
+    name: ({ appVersion }) => `Version ${appVersion || "…"}`,
+    tooltip: "View release notes",
+    icon: Info,
+    run: model => model.openDialog("releaseNotes"),
   },
   appearance: {
     name: "Appearance",

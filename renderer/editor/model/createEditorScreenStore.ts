@@ -42,6 +42,7 @@ import { consistencyGroup } from "./reasoner/consistency.ts"
 import { dlQueryGroup } from "./reasoner/dlQuery.ts"
 import { inferredTreeGroup } from "./reasoner/inferredTrees.ts"
 import { reasonerGroup } from "./reasoner/reasonerRuns.ts"
+import { releaseNotesGroup } from "./releaseNotes.ts"
 import { requestGroup } from "./requests.ts"
 import type { GroupParts, ScreenGroup } from "./screenGroup.ts"
 import { startValues } from "./screenGroup.ts"
@@ -122,6 +123,7 @@ export const screenGroups = [
   codeViewAssistantGroup,
   codeViewCitationGroup,
 
+  releaseNotesGroup,
   pluginGroup,
   tripleStoreGroup,
 ] as const

@@ -1,0 +1,19 @@
+import { expect, onTestFinished, test, vi } from "vitest"
+import { createEditorScreenStore } from "./createEditorScreenStore.ts"
+import { startEffects } from "./effects.ts"
+import { releaseNotesGroup } from "./releaseNotes.ts"
+
+function start() {
+  const store = createEditorScreenStore()
+  onTestFinished(startEffects(store, releaseNotesGroup.effects ?? []))
+  return store
+}
+
+test("the notes of a version open until they were closed once", async () => {
+  const { getState } = start()
+  await vi.waitFor(() => expect(getState().dialogs.releaseNotes).toBeDefined())
+  getState().markReleaseNotesSeen()
+  const next = start()
+  await vi.waitFor(() => expect(next.getState().appVersion).not.toBe(""))
+  expect(next.getState().dialogs.releaseNotes).toBeUndefined()
+})

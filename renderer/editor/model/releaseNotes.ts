@@ -1,0 +1,40 @@
+import { localStore } from "../../core/browserStorage.ts"
+import type { ScreenGroup } from "./screenGroup.ts"
+
+export interface ReleaseNotesGroup {
+  readonly ofScreen: {
+    /** The running version; empty while it is not known. */
+    readonly appVersion: string
+  }
+  readonly operations: {
+    markReleaseNotesSeen(): void
+  }
+}
+
+const storageKey = "kelvarin_release_notes_seen"
+
+/** Each version shows its notes once. */
+export const releaseNotesGroup: ScreenGroup<ReleaseNotesGroup> = {
+  ofScreen: { appVersion: "" },
+  operations: (_set, get) => ({
+    markReleaseNotesSeen() {
+      const { appVersion } = get()
+      if (appVersion) localStore.set(storageKey, appVersion)
+    },
+  }),
+  effects: [
+    {
+      reads: () => [],
+      run(_model, store) {
+        import("../../accounts/appVersion.ts")
+          .then(({ getAppVersion }) => getAppVersion())
+          .then(appVersion => {
+            store.setState({ appVersion })
+            if (appVersion && appVersion !== localStore.get(storageKey))
+              store.getState().openDialog("releaseNotes")
+          })
+          .catch(error => console.warn("[Dashboard] No version, no release notes:", error))
+      },
+    },
+  ],
+}
