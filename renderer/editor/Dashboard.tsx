@@ -47,7 +47,8 @@ function Frame() {
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
       <BackgroundLoadingBanner />
       <TopMenuBar />
-      <div className="flex h-9 shrink-0 items-stretch border-b border-line bg-surface">
+      {/* The strip moves below the tabs when there are many. */}
+      <div className="flex shrink-0 items-stretch border-b border-line bg-surface md:flex-wrap">
         <EditorTabBar />
         <ActionStrip />
       </div>

@@ -25,7 +25,7 @@ export function ActionStrip() {
     }),
   )
   return (
-    <div className="ml-auto flex min-w-0 shrink-0 items-center gap-1.5 pr-2">
+    <div className="ml-auto flex h-9 min-w-0 shrink-0 items-center gap-1.5 pr-2">
       <span className="hidden text-muted lg:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
         <Badge title={isUnsaved ? `${activeFileName} has unsaved changes` : activeFileName}>
