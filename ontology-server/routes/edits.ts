@@ -156,8 +156,8 @@ export function editRoutes(router: Router, services: Services): void {
   router.on("POST /api/ontology/{pid}/dl/add", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const name = body.text("className").trim()
-    const iri = newIri(open, name)
-    const label = /\s/.test(name) ? name : ""
+    const iri = newIri(open, body.text("iri", name))
+    const label = body.text("label", /\s/.test(name) ? name : "")
     const ops = [
       { type: "createClass", iri, label },
       { type: "addEquivalentClass", iri, target: body.text("expression") },

@@ -20,7 +20,8 @@ export interface EditRoutes {
   "POST /api/ontology/{pid}/expression/delete-property-axiom": { body: PropertyExpression; answer: Edited }
   /** A class that is defined by an expression. */
   "POST /api/ontology/{pid}/dl/add": {
-    body: Editor & { className: string; expression: string; userEmail?: string }
+    /** Without an IRI and a label the class gets those that follow from its name. */
+    body: Editor & { className: string; expression: string; userEmail?: string; iri?: string; label?: string }
     answer: Edited
   }
 }

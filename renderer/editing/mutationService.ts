@@ -60,12 +60,14 @@ export const mutationService = {
     expression: string,
     className: string,
     userId?: string | null,
+    /** The IRI and the label, unless the server shall make them from the name. */
+    named?: { readonly iri: string; readonly label: string },
   ): Promise<void> {
     const identity = resolveUserIdentity(userId)
     await apiClient.request("POST /api/ontology/{pid}/dl/add", {
       params: { pid: projectId },
       query: { draft: resolveUseDraft() },
-      body: { expression, className, userEmail: identity.userId, ...identity },
+      body: { expression, className, userEmail: identity.userId, ...identity, ...named },
     })
   },
 

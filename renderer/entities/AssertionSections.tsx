@@ -40,6 +40,7 @@ export function AssertionSections(props: DescribedIndividual) {
       emptyMessage={isComplete && `No ${section.title.toLowerCase()}`}
       themeColor="purple"
       isTall
+      addName={`Add ${section.title.toLowerCase().replace(/s$/, "")}`}
       onAdd={() => (isViewOnly ? onViewOnlyAction?.() : onAdd(section))}
     />
   ))

@@ -84,6 +84,7 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
           "No datatype definitions. Click + to add a restriction, enumeration, or range."
         }
         // What comes with the language is defined there.
+        addName="Add datatype definition"
         onAdd={isBuiltin(iri) ? undefined : add}
         renderRow={definition => (
           <EditorRow

@@ -12,11 +12,12 @@ export function FuzzyMemberships({
   readonly memberships: IndividualItem["fuzzyMemberships"]
   readonly onNavigate: Navigate
 }) {
-  if (memberships.length === 0) return null
+  const known = memberships.filter(({ classIri, degree }) => classIri && Number.isFinite(degree))
+  if (known.length === 0) return null
   return (
     <SectionFrame
       title="Fuzzy memberships"
-      rows={memberships}
+      rows={known}
       rowKey={({ classIri }) => classIri}
       themeColor="purple"
       renderRow={({ classIri: iri, degree }) => (

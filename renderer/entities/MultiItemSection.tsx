@@ -9,6 +9,8 @@ interface MultiItemSectionProps
   readonly inferredItems?: readonly string[]
   /** Opens the dialog for a new item, or for the one that is given. */
   readonly onAddClick?: (item?: string) => void
+  readonly addName?: string | undefined
+  readonly emptyMessage?: string | undefined
   readonly onDelete?: (item: string) => Promise<void> | void
   readonly onEdit?: (item: string) => void
   readonly themeColor?: SectionTheme
@@ -23,6 +25,8 @@ export function MultiItemSection({
   items = [],
   inferredItems = [],
   onAddClick,
+  addName,
+  emptyMessage,
   onDelete,
   onEdit = onAddClick,
   themeColor = "blue",
@@ -41,6 +45,7 @@ export function MultiItemSection({
       title={title}
       testId={`multi-section-${title}`}
       rows={rows}
+      {...{ addName, emptyMessage }}
       rowKey={({ item, isInferred }) => `${isInferred} ${item}`}
       themeColor={themeColor}
       onAdd={onAddClick && (() => (isViewOnly ? onViewOnlyAction?.() : onAddClick()))}

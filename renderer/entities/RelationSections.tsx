@@ -6,7 +6,7 @@ import { MultiItemSection } from "./MultiItemSection.tsx"
 interface RelationSectionsProps
   extends Pick<
     DescriptionProps<EntityKind>,
-    "subject" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
+    "subject" | "isComplete" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
   > {
   readonly sections: readonly RelationSection[]
   readonly entity: RelatedEntity
@@ -23,6 +23,7 @@ export function RelationSections({
   entity,
   inferred = {},
   subject,
+  isComplete,
   edits,
   onAdd,
   onRemove,
@@ -30,7 +31,7 @@ export function RelationSections({
 }: RelationSectionsProps) {
   return sections
     .filter(({ field }) => onAdd || entity[field]?.length || inferred[field]?.length)
-    .map(({ title, field, relation, entries, colour }) => (
+    .map(({ title, field, relation, entries, colour, addName, emptyMessage }) => (
       <MultiItemSection
         key={title}
         {...shared}
@@ -38,6 +39,8 @@ export function RelationSections({
         items={entity[field]}
         inferredItems={inferred[field]}
         names={entity.names}
+        addName={addName}
+        emptyMessage={isComplete ? emptyMessage : undefined}
         itemEntityType={entries}
         themeColor={colour}
         projectId={subject.projectId}

@@ -26,6 +26,8 @@ interface SectionFrameProps<Row> {
   /** For sections that are mostly read as a whole. */
   readonly isTall?: boolean
   readonly onAdd?: (() => void) | undefined
+  /** What `onAdd` does, such as "Add type". */
+  readonly addName?: string | undefined
   readonly testId?: string
   /** Below the rows, such as a field for a new one. */
   readonly children?: ReactNode
@@ -43,6 +45,7 @@ export function SectionFrame<Row>({
   themeColor,
   isTall = false,
   onAdd,
+  addName = `Add ${title}`,
   testId,
   children,
 }: SectionFrameProps<Row>) {
@@ -61,6 +64,7 @@ export function SectionFrame<Row>({
         isEmpty={isEmpty}
         themeColor={themeColor}
         onAdd={onAdd}
+        addName={addName}
       />
       {!isEmpty && (
         <div
@@ -94,7 +98,8 @@ function SectionHeader({
   isEmpty,
   themeColor,
   onAdd,
-}: Pick<SectionFrameProps<never>, "title" | "themeColor" | "onAdd"> & {
+  addName,
+}: Pick<SectionFrameProps<never>, "title" | "themeColor" | "onAdd" | "addName"> & {
   /** How many rows there are where not all are in sight, or that there are none. */
   readonly note: ReactNode
   readonly isEmpty: boolean
@@ -119,7 +124,7 @@ function SectionHeader({
       <button
         type="button"
         {...focusStop}
-        title={`Add ${title} (Enter when focused)`}
+        title={`${addName} (Enter when focused)`}
         onClick={onAdd}
         onKeyDown={onKeyDown}
         className={classNames(

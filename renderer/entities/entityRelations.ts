@@ -36,6 +36,9 @@ export interface RelationSection {
   /** The kind of its entries, unless they can be of any. */
   readonly entries?: EntityWord
   readonly colour: SectionTheme
+  /** Says what can be added, and that there is nothing, in other words than the title. */
+  readonly addName?: string
+  readonly emptyMessage?: string
 }
 
 const objectProperties = { entries: "objectProperty", colour: "blue" } as const
@@ -91,7 +94,15 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
   ],
   Individuals: [
-    { title: "Types", field: "types", relation: "type", entries: "class", colour: "purple" },
+    {
+      title: "Types",
+      field: "types",
+      relation: "type",
+      entries: "class",
+      colour: "purple",
+      addName: "Add type",
+      emptyMessage: "No types defined",
+    },
     { title: "Same Individual As", field: "sameIndividualAs", relation: "same", ...individuals },
     {
       title: "Different Individual From",

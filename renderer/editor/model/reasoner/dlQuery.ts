@@ -11,10 +11,12 @@ import {
   friendlyDlQueryError,
   waitForDlQueryJob,
 } from "../../../editing/reasoning/dlQueries.ts"
+import { entityLabelFromName, nameEntity } from "../../../entities/newEntityName.ts"
 import { flattenTree } from "../../../hierarchy/entityTree.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { entityIriBase } from "../trees/heldEntities.ts"
 
 /** What has become of the query. */
 export type DlQueryRun =
@@ -142,8 +144,10 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
         const request = get().startRequest()
         const { projectId } = request
         try {
+          const { iri, label } = nameEntity(entityIriBase(get()), className.trim(), get().entityPreferences)
+          const named = { iri, label: entityLabelFromName(label) }
           await mutationService
-            .addDlQueryClass(projectId, expression, className, get().user?.email)
+            .addDlQueryClass(projectId, expression, className, get().user?.email, named)
             .catch(error => {
               if (failureStatus(error) !== 404) throw error
               return addByEdits(projectId, expression, className)
