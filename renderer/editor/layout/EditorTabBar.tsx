@@ -1,34 +1,62 @@
-import { useEffect, useRef } from "react"
+import { ChevronsRight } from "lucide-react"
+import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { MenuItem } from "../../ui/Menu.tsx"
+import { MenuButton } from "../../ui/MenuButton.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { editorTabs } from "./editorTabs.tsx"
 
-/** More tabs than fit can be scrolled to; the last ones fade where the row goes on. */
+/** Tabs that find no room scroll, and stand in a menu behind the others. */
 export function EditorTabBar() {
   const store = useEditorScreenStore()
-  const row = useRef<HTMLDivElement>(null)
   const visibleTabs = useEditorScreen(model => model.visibleTabs)
   const activeEditorTab = useEditorScreen(model => model.activeEditorTab)
+  const room = useRef<HTMLDivElement>(null)
+  const [isCut, setCut] = useState(false)
+  const choose = (id: string) => store.setState({ activeEditorTab: id })
   const tabs = visibleTabs.flatMap(id => {
     const tab = editorTabs[id]
     return tab ? [{ id, label: tab.label, icon: <tab.icon size={13} /> }] : []
   })
+
+  useLayoutEffect(() => {
+    const element = room.current
+    if (!element) return
+    const measure = () => setCut(element.scrollWidth > element.clientWidth + 1)
+    const observer = new ResizeObserver(measure)
+    for (const each of [element, ...element.children]) observer.observe(each)
+    return () => observer.disconnect()
+  }, [])
   useEffect(() => {
-    const selected = row.current?.querySelector(`[data-tab="${CSS.escape(activeEditorTab)}"]`)
-    selected?.scrollIntoView?.({ block: "nearest", inline: "nearest" })
+    const tab = room.current?.querySelector(`[data-tab="${CSS.escape(activeEditorTab)}"]`)
+    tab?.scrollIntoView?.({ inline: "nearest", block: "nearest" })
   }, [activeEditorTab])
+
   return (
-    <div
-      ref={row}
-      className="flex h-9 max-w-full min-w-0 items-end overflow-x-auto overflow-y-hidden mask-r-from-[calc(100%-24px)] [scrollbar-width:none] max-md:flex-1"
-    >
-      <Tabs
-        label="Editor tabs"
-        tabs={tabs}
-        selected={activeEditorTab}
-        onSelect={id => store.setState({ activeEditorTab: id })}
-        className="border-b-0 pr-6"
-      />
-    </div>
+    <>
+      <div
+        ref={room}
+        className="min-w-0 self-end overflow-x-auto overflow-y-hidden [scrollbar-width:none] max-md:flex-1"
+      >
+        <Tabs
+          label="Editor tabs"
+          tabs={tabs}
+          selected={activeEditorTab}
+          onSelect={choose}
+          className="w-max border-b-0"
+        />
+      </div>
+      {isCut && (
+        <div className="flex shrink-0 items-center px-1">
+          <MenuButton label="All tabs" icon={<ChevronsRight size={15} />}>
+            {tabs.map(({ id, label, icon }) => (
+              <MenuItem key={id} icon={icon} checked={id === activeEditorTab} onClick={() => choose(id)}>
+                {label}
+              </MenuItem>
+            ))}
+          </MenuButton>
+        </div>
+      )}
+    </>
   )
 }
