@@ -26,22 +26,33 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
   }),
   effects: [
     {
-      // The browser's Back button asks too: with unsaved work it first leads to a second entry for the same place.
-      reads: model => [hasUnsavedWork(model)],
-      run(model, store) {
-        if (!hasUnsavedWork(model)) return
-        const stay = () => window.history.pushState(null, "", window.location.href)
-        const stopAsking = () => window.removeEventListener("popstate", onPopState)
+      // The browser's Back button asks too: unsaved work gives the place a second entry, to which that leads first.
+      reads: () => [],
+      run(_model, store) {
+        let placeWithSecond: string | null = null
+        const secure = () => {
+          if (!hasUnsavedWork(store.getState()) || placeWithSecond === window.location.href) return
+          placeWithSecond = window.location.href
+          window.history.pushState(null, "", placeWithSecond)
+        }
+        const stop = () => {
+          window.removeEventListener("popstate", onPopState)
+          unsubscribe()
+        }
         const onPopState = () => {
-          stay()
+          if (placeWithSecond !== window.location.href) return
+          placeWithSecond = null
+          if (!hasUnsavedWork(store.getState())) return window.history.back()
+          secure()
           store.getState().leaveSafely(() => {
-            stopAsking()
+            stop()
             window.history.go(-2)
           })
         }
-        stay()
         window.addEventListener("popstate", onPopState)
-        return stopAsking
+        const unsubscribe = store.subscribe(secure)
+        secure()
+        return stop
       },
     },
   ],

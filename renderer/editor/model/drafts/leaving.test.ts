@@ -1,0 +1,33 @@
+import { expect, onTestFinished, test, vi } from "vitest"
+import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startEffects } from "../effects.ts"
+import { leavingGroup } from "./leaving.ts"
+
+test("after many edits and savings, Back asks once and Leave leaves at once", async () => {
+  window.history.pushState(null, "", "/library")
+  window.history.pushState(null, "", "/file")
+  const store = createEditorScreenStore()
+  onTestFinished(startEffects(store, leavingGroup.effects ?? []))
+  for (let draftCount = 1; draftCount <= 5; draftCount++) {
+    store.setState({ hasUnsavedChanges: true, draftCount })
+    store.setState({ hasUnsavedChanges: false, draftCount: 0 })
+  }
+  store.setState({ hasUnsavedChanges: true, draftCount: 1 })
+  window.history.back()
+  await vi.waitFor(() => expect(store.getState().dialogs.leave).toBeDefined())
+  expect(window.location.pathname).toBe("/file")
+  store.getState().dialogs.leave?.onLeave()
+  await vi.waitFor(() => expect(window.location.pathname).toBe("/library"))
+})
+
+test("nothing is asked once all is saved", async () => {
+  window.history.pushState(null, "", "/library")
+  window.history.pushState(null, "", "/file")
+  const store = createEditorScreenStore()
+  onTestFinished(startEffects(store, leavingGroup.effects ?? []))
+  store.setState({ hasUnsavedChanges: true, draftCount: 1 })
+  store.setState({ hasUnsavedChanges: false, draftCount: 0 })
+  window.history.back()
+  await vi.waitFor(() => expect(window.location.pathname).toBe("/library"))
+  expect(store.getState().dialogs.leave).toBeUndefined()
+})
