@@ -3,7 +3,6 @@ import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { lettingGo } from "../store/withDeclarations.ts"
 import { headerTypes } from "./deleting.ts"
 import { replaceIri } from "./replaceIri.ts"
 
@@ -25,6 +24,9 @@ export function renameEntity(open: OpenOntology, oldIri: Iri, iri: Iri): AxiomCh
   const isTaken =
     open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
   if (isTaken) throw new Refusal("conflict", "An entity with this IRI already exists.")
-  const added = removed.map(axiom => replaceIri(axiom, oldIri, iri))
-  return lettingGo(open.ontology, { added, removed })
+  const kinds = open.ontology.kindsOf(oldIri)
+  return {
+    added: removed.map(axiom => replaceIri(axiom, oldIri, iri)),
+    removed: [...removed, ...kinds.map(kind => ({ type: "Declaration" as const, kind, entity: oldIri }))],
+  }
 }

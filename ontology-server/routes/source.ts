@@ -13,7 +13,6 @@ import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { SourceTexts } from "../store/SourceTexts.ts"
-import { lettingGo } from "../store/withDeclarations.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -83,12 +82,16 @@ export function sourceRoutes(router: Router, services: Services): void {
     if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
     const added = rdfFormats.includes(open.format) ? changes.added.flatMap(inPairs) : changes.added
     const { result: changeSetId } = await withImporters(services, open, user, () =>
-      open.commit(lettingGo(open.ontology, { ...changes, added }), {
-        user,
-        label: "Edit source",
-        source: "Code View",
-        operations: [{ operationType: "editSource", operationData: { format } }],
-      }),
+      open.commit(
+        { ...changes, added },
+        {
+          forgets: true,
+          user,
+          label: "Edit source",
+          source: "Code View",
+          operations: [{ operationType: "editSource", operationData: { format } }],
+        },
+      ),
     )
     // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
     texts.dropReplaced(open)

@@ -31,6 +31,8 @@ export interface ChangeSet {
 /** A part with the axioms that it adds and removes. */
 export interface Edit extends ChangePart {
   readonly changes: AxiomChanges
+  /** Entities that nothing names afterwards may go, as with a text that says it all. */
+  readonly forgets?: boolean | undefined
 }
 
 /** What whoever makes an edit says about it. */
@@ -45,7 +47,7 @@ export interface ChangeOrigin {
   readonly id?: string
 }
 
-export interface ChangeNote extends ChangeOrigin, ChangePart {}
+export interface ChangeNote extends ChangeOrigin, Omit<Edit, "changes"> {}
 
 /** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
 export type LogRecord =

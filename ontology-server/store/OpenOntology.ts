@@ -198,8 +198,11 @@ export class OpenOntology {
    * Makes one edit and answers when it is on disk, with the id of its change set; undefined when it changes
    * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between.
    */
-  commit(changes: AxiomChanges, { label, operations, ...origin }: ChangeNote): Promise<string | undefined> {
-    return this.commitAll([{ changes, label, operations }], origin)
+  commit(
+    changes: AxiomChanges,
+    { label, operations, forgets, ...origin }: ChangeNote,
+  ): Promise<string | undefined> {
+    return this.commitAll([{ changes, label, operations, forgets }], origin)
   }
 
   /**
@@ -215,8 +218,8 @@ export class OpenOntology {
     const content: AxiomChanges[] = []
     let total: AxiomChanges
     try {
-      for (const { changes, label, operations } of edits) {
-        const made = this.#apply(withDeclarations(this.ontology, changes))
+      for (const { changes, label, operations, forgets } of edits) {
+        const made = this.#apply(withDeclarations(this.ontology, changes, forgets))
         if (isNothing(made)) continue
         parts.push({ label, operations })
         content.push(made)
