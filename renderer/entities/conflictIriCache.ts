@@ -1,4 +1,4 @@
-/** What the axioms in conflict name, for every unsatisfiable class that was looked at; of one project at a time. */
+/** What the axioms in conflict name, for every unsatisfiable class that was looked at since the last edit; of one project at a time. */
 const found = new Map<string, ReadonlySet<string>>()
 let foundFor = ""
 
@@ -16,4 +16,9 @@ export function conflictIriCache(projectId: string): Map<string, ReadonlySet<str
   if (projectId !== foundFor) found.clear()
   foundFor = projectId
   return found
+}
+
+/** An edit may solve some of them and make others. */
+export function forgetConflicts(): void {
+  found.clear()
 }

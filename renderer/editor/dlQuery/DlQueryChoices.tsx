@@ -88,11 +88,11 @@ function Examples() {
 }
 
 function EntityCounts() {
-  const counts = useEditorScreen(({ metadata, ...model }) => ({
-    Classes: metadata?.classCount ?? flattenTree(model.classHierarchy).length,
-    "Obj Props": metadata?.objectPropertyCount ?? model.objectProperties.length,
-    "Data Props": metadata?.dataPropertyCount ?? model.dataProperties.length,
-    Individuals: metadata?.individualCount ?? model.individuals.length,
+  const counts = useEditorScreen(model => ({
+    Classes: model.metadata?.classCount ?? flattenTree(model.classHierarchy).length,
+    "Obj Props": model.metadata?.objectPropertyCount ?? model.objectProperties.length,
+    "Data Props": model.metadata?.dataPropertyCount ?? model.dataProperties.length,
+    Individuals: model.metadata?.individualCount ?? model.individuals.length,
   }))
   return (
     <section>

@@ -11,6 +11,7 @@ import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { TripleStoreBanner } from "../plugins/TripleStoreNotices.tsx"
 import { DlQueryChoices } from "./DlQueryChoices.tsx"
 import { DlQueryResults } from "./DlQueryResults.tsx"
 import { findExpressionName, quotedName } from "./expressionNames.ts"
@@ -19,10 +20,13 @@ import { SyntaxReference } from "./SyntaxReference.tsx"
 /** Asks a reasoner which classes and individuals fit a description. */
 export function DlQueryTab() {
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface max-lg:overflow-y-auto lg:flex-row">
-      <ClassColumn />
-      <QueryColumn />
-      <DlQueryChoices />
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <TripleStoreBanner />
+      <div className="flex min-h-0 flex-1 flex-col bg-surface max-lg:overflow-y-auto lg:flex-row">
+        <ClassColumn />
+        <QueryColumn />
+        <DlQueryChoices />
+      </div>
     </div>
   )
 }

@@ -7,6 +7,7 @@ import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { isPublicEditing } from "../../../editing/drafts/draftRequests.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { forgetConflicts } from "../../../entities/conflictIriCache.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
@@ -59,6 +60,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
         if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < SAME_EDIT)) return
         lastMark = { projectId, at: now }
         invalidateReasonerSnapshots({ projectId })
+        forgetConflicts()
         get().followEdit()
         if (!isPublicEditing()) {
           set({ hasUnsavedChanges: true })

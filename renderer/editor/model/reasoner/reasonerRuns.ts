@@ -298,10 +298,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     {
       // The results are about one version of one ontology.
       reads: model => [model.currentProjectId, model.syncMode],
-      run: model => {
-        model.resetReasonerState()
-        return model.resetReasonerState
-      },
+      run: model => model.resetReasonerState,
     },
   ],
 }
