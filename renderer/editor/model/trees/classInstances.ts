@@ -22,13 +22,11 @@ export interface ClassInstanceGroup {
 
 export type InstanceScope = "direct" | "inferred" | "all"
 
+/** Every class starts with these. */
+const ofClass = { selectedInstance: null, instanceFilterText: "", instanceScope: "direct" } as const
+
 export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
-  ofOntology: {
-    instancesClass: null,
-    selectedInstance: null,
-    instanceFilterText: "",
-    instanceScope: "direct",
-  },
+  ofOntology: { instancesClass: null, ...ofClass },
   operations: (_set, get) => ({
     async removeInstanceFromClass({ id }) {
       const { currentProjectId, instancesClass } = get()
@@ -50,12 +48,11 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
         // The tab has the class tree of the Entities tab, with all that can be done in it.
         if (entitiesTab !== "Classes") {
           store.setState({ entitiesTab: "Classes", selectedItem: instancesClass })
-        } else if (selectedItem?.id !== instancesClass?.id) {
+        } else if (selectedItem !== instancesClass) {
           store.setState({
             instancesClass: selectedItem,
-            selectedInstance: null,
-            instanceFilterText: "",
-            instanceScope: "direct",
+            // The same class may only have another name.
+            ...(selectedItem?.id !== instancesClass?.id && ofClass),
           })
         }
       },

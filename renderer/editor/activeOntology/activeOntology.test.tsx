@@ -1,6 +1,10 @@
+import { render, screen } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
 import { expect, test } from "vitest"
 import { findAxiomFault } from "../../editing/generalAxioms.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
+import { EditorScreenContext } from "../model/EditorScreenContext.ts"
+import { ActiveOntologyTab } from "./ActiveOntologyTab.tsx"
 import { importResolutionBadge } from "./importResolutionBadge.ts"
 import { isStandardPrefix } from "./isStandardPrefix.ts"
 import { shownCount } from "./OntologyMetrics.tsx"
@@ -45,3 +49,31 @@ test.each([
 ])("the axiom %s SubClassOf %s", (subClass, superClass, fault) =>
   expect(findAxiomFault(subClass, superClass)).toBe(fault),
 )
+
+test("who may only look sees everything and changes nothing; no link runs a script", async () => {
+  const store = createEditorScreenStore()
+  const wine = { prefix: "wine:", namespace: "http://x.org/wine#" }
+  store.setState({
+    currentProjectId: "p",
+    userProjectRole: "VIEWER",
+    metadata: { ontologyIRI: "javascript:alert(1)" },
+    ontologyPrefixes: [wine, { prefix: "owl:", namespace: "http://www.w3.org/2002/07/owl#" }],
+    ontologyImports: ["http://x.org/food/"],
+  })
+  render(
+    <EditorScreenContext value={store}>
+      <ActiveOntologyTab />
+    </EditorScreenContext>,
+  )
+  expect(screen.getByRole("link", { name: "javascript:alert(1)" }).getAttribute("href")).toBe("#")
+  expect(screen.queryByRole("button", { name: "Edit Ontology IRIs" })).toBeNull()
+  expect(screen.queryByRole("button", { name: "Delete owl:" })).toBeNull()
+  for (const name of ["Add Prefix", "Edit wine:", "Delete wine:"]) {
+    store.setState({ accessNotice: null })
+    await userEvent.click(screen.getByRole("button", { name }))
+    expect(store.getState()).toMatchObject({ accessNotice: "viewer", dialogs: {} })
+  }
+  await userEvent.click(screen.getByRole("tab", { name: "Ontology Imports" }))
+  screen.getByText("Ontology Imports (1 import)")
+  expect(screen.getAllByText("http://x.org/food/")).toHaveLength(2)
+})
