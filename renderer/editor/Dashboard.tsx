@@ -56,7 +56,9 @@ function Frame() {
       <LoadingSections />
       <ErrorBoundary key={activeTab}>
         <main className="flex min-h-0 flex-1 flex-col overflow-y-auto md:flex-row md:overflow-y-visible">
-          <Suspense fallback={<LoadingTab />}>{View && <View />}</Suspense>
+          <Suspense fallback={<LoadingTab />}>
+            {View ? <View /> : <p className="m-auto text-faint">Select a tab</p>}
+          </Suspense>
         </main>
       </ErrorBoundary>
     </div>
