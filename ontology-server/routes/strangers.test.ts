@@ -13,6 +13,14 @@ const open = [
   "POST /api/auth/reset-password",
   "GET /api/invitations/details/{token}",
   "GET /api/maintenance/status",
+  "GET /api/plugins",
+  "GET /api/plugins/{id}",
+  "GET /api/plugins/{id}/download",
+  "POST /api/plugins/{id}/install",
+  "POST /api/plugins/{id}/uninstall",
+  "GET /api/plugins/{id}/stats",
+  "GET /api/plugins/{id}/versions",
+  "GET /api/plugins/{id}/ratings",
 ]
 
 /** About the asker's own things, whatever the request names. */
