@@ -153,3 +153,20 @@ test("usages of a property stand under their headings, those of an individual in
   screen.getByRole("checkbox", { name: "same as (0)" })
   expect(screen.queryByText("No usages found")).toBeNull()
 })
+
+test("after a deletion with the keyboard the next row has the focus", async () => {
+  let domains = [iri("Person"), iri("Robot"), iri("Dog")]
+  openEditor("ObjectProperties", {
+    "GET /api/ontology/properties/detail/": () => ({ ...detail, domains }),
+    "POST ": () => {
+      domains = domains.filter(domain => domain !== iri("Robot"))
+      return { success: true }
+    },
+  })
+  const rowOf = (name: string) => screen.getByText(`'${name}'`).closest<HTMLElement>("[data-focus-stop]")
+  await screen.findByText("'Robot'")
+  rowOf("Robot")?.focus()
+  fireEvent.keyDown(document.activeElement ?? document.body, { key: "Delete" })
+  await waitFor(() => expect(screen.queryByText("'Robot'")).toBeNull())
+  await waitFor(() => expect(document.activeElement).toBe(rowOf("Dog")))
+})

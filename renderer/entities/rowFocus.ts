@@ -19,10 +19,12 @@ export function focusNeighbour(event: KeyboardEvent<HTMLElement>): boolean {
 /** Gives what puts the focus back to the place of a row that may be gone by then. */
 export function rememberPlace(row: HTMLElement): () => void {
   const place = focusStops().indexOf(row)
-  return function restore() {
+  const restore = () => {
     const stop = focusStops()[place] ?? focusStops().at(-1)
     // Nothing takes the focus before the editor has drawn that it is done.
     if (stop?.closest("[inert]")) requestAnimationFrame(restore)
     else if (document.activeElement === document.body) stop?.focus()
   }
+  // By then the row is gone from the page.
+  return () => void requestAnimationFrame(restore)
 }
