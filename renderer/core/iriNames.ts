@@ -1,3 +1,5 @@
+import type { PrefixMapping } from "../../protocol/routes/header.ts"
+
 /**
  * How IRIs are recognised and shortened. The rules differ in what they make of an IRI that ends with a separator or
  * that has both; each view keeps the one that it has always used.
@@ -67,6 +69,17 @@ export function prefixedName(iri: string): string {
     if (iri.startsWith(namespace)) return `${prefix}:${iri.slice(namespace.length)}`
   }
   return shortIriName(iri)
+}
+
+/** With the prefix of the longest namespace that fits; an IRI without one stays as it is. */
+export function shortenIri(iri: string, mappings: readonly PrefixMapping[]): string {
+  const best = mappings
+    .filter(({ namespace }) => namespace && iri.startsWith(namespace))
+    .reduce<PrefixMapping | undefined>(
+      (one, other) => (one && one.namespace.length >= other.namespace.length ? one : other),
+      undefined,
+    )
+  return best ? best.prefix + iri.slice(best.namespace.length) : iri
 }
 
 /** The IRI behind a name with the prefix of a standard vocabulary; any other text stays as it is. */

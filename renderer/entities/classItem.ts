@@ -24,6 +24,8 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
   /** Absent or empty while `hasChildren` is true: not loaded yet. */
   readonly children?: readonly ClassItem[]
   readonly hasChildren?: boolean
+  /** Its children are not all there or not the latest. */
+  readonly isStale?: boolean
   readonly isUnsatisfiable?: boolean
   /** Named equivalents that a reasoner found. */
   readonly equivalentClasses?: readonly { readonly iri: string; readonly label: string }[]

@@ -1,6 +1,8 @@
 import { Lightbulb } from "lucide-react"
 import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import { shortenIri } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
 import { hasOntologyFocus } from "../editing/textFields.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
@@ -32,6 +34,7 @@ import {
   type HierarchyContext,
   hierarchyViews,
 } from "./hierarchyCommands.ts"
+import { bestMatch } from "./hierarchyFilter.ts"
 import { rowLabel } from "./rowLabel.ts"
 import { useRenameLock } from "./useRenameLock.ts"
 import { useRowPresence } from "./useRowPresence.ts"
@@ -44,11 +47,16 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly loadingNodes?: ReadonlySet<string>
   readonly searchQuery?: string
   readonly onSearchQueryChange?: (text: string) => void
+  /** What the rows show of a search: its text and what matched, apart from the company that these are shown in. */
+  readonly matchedText?: string
+  readonly matches?: readonly HierarchyNode[] | undefined
   readonly searchMatchSubtreeDepth?: number
   readonly onSearchMatchSubtreeDepthChange?: (depth: number) => void
   /** `parentId` is the parent of the chosen row: a class can stand under several. */
   readonly onSelectItem?: (node: Node, parentId: string | null) => void
   readonly onToggleNode?: (id: string) => void
+  /** Told of the open nodes of which the user sees the row or a child. */
+  readonly onShowParents?: (ids: readonly string[]) => void
   readonly onAddItem?: (mode: AddMode) => void
   readonly onDeleteItem?: () => void
   readonly onMakeSiblingsDisjoint?: () => void
@@ -65,6 +73,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly onDisplayModeChange?: (mode: HierarchyDisplayMode) => void
   readonly customTemplate?: string
   readonly annotationValues?: Readonly<Record<string, string>>
+  /** Tell entities of one name apart. */
+  readonly prefixes?: readonly PrefixMapping[]
   /** The compact form for dialogs. */
   readonly hideToolbarActions?: boolean
   /** Rows have check boxes: a click or the space bar checks, the arrows only move. */
@@ -84,6 +94,7 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
 const noIds: readonly string[] = []
 const noLoading: ReadonlySet<string> = new Set()
 const noValues = {}
+const noPrefixes: readonly PrefixMapping[] = []
 
 /**
  * The tree or list of one kind of entity. It owns no ontology data: what it shows comes in, what the user
@@ -101,6 +112,9 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     displayMode = "label",
     customTemplate = "{label} ({id})",
     annotationValues = noValues,
+    prefixes = noPrefixes,
+    matches,
+    matchedText = "",
     hideToolbarActions = false,
     multiSelectMode = false,
     selectedProperties = noIds,
@@ -118,18 +132,24 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 
   const expanded = useMemo(() => new Set(expandedNodes), [expandedNodes])
   const current = useMemo(
-    () => ({ kind, rows: visibleRows<HierarchyNode>(filteredData, expanded, look.isTree) }),
-    [kind, filteredData, expanded, look.isTree],
+    () => ({
+      kind,
+      rows: visibleRows<HierarchyNode>(filteredData, expanded, look.isTree),
+      matchedIds: matches && new Set(matches.map(({ id }) => id)),
+      matchedText: matches ? matchedText.trim() : "",
+    }),
+    [kind, filteredData, expanded, look.isTree, matches, matchedText],
   )
   // A search can bring hundreds of answers: drawing them waits for whoever types.
   const deferred = useDeferredValue(current)
-  const { rows } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
+  const {
+    rows,
+    matchedIds,
+    matchedText: shownText,
+  } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
-  const shared = useMemo(
-    () => (hideToolbarActions ? sharedLabels(rows.map(({ node }) => node)) : new Set<string>()),
-    [rows, hideToolbarActions],
-  )
+  const shared = useMemo(() => sharedLabels(rows.map(({ node }) => node)), [rows])
 
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
 
@@ -221,6 +241,31 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     return () => document.removeEventListener("keydown", onKeyDown)
   }, [])
 
+  // Whoever leaves the search field by a key arrives at the best match, as soon as that is known.
+  const panel = useRef<HTMLElement>(null)
+  const [leavingSearch, setLeavingSearch] = useState<string | null>(null)
+  const leaveSearch = useEffectEvent((text: string) => {
+    const found = text ? rows.filter(({ node }) => matchedIds?.has(node.id)) : []
+    const best = bestMatch(
+      found.map(({ node }) => node),
+      text,
+    )
+    const row = found.find(({ node }) => node === best)
+    if (text && !row) return
+    if (row) select(row)
+    panel.current?.querySelector<HTMLElement>('[role="tree"]')?.focus()
+  })
+  useEffect(() => {
+    if (leavingSearch === null || leavingSearch !== shownText) return
+    setLeavingSearch(null)
+    leaveSearch(leavingSearch)
+  }, [leavingSearch, shownText])
+
+  const showParents = (seen: readonly HierarchyRowModel[]) => {
+    const ids = seen.flatMap(({ node, parentId }) => [parentId ?? [], expanded.has(node.id) ? node.id : []])
+    props.onShowParents?.([...new Set(ids.flat())])
+  }
+
   const add = (mode: AddMode) => (isViewOnly ? props.onViewOnlyAction?.() : props.onAddItem?.(mode))
 
   const renderRow = (row: HierarchyRowModel) => {
@@ -244,7 +289,11 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         showsInferences={isInferredView || hideToolbarActions}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
-        iri={shared.has(node.label) ? node.id : undefined}
+        iri={
+          shared.has(node.label) ? (hideToolbarActions ? node.id : shortenIri(node.id, prefixes)) : undefined
+        }
+        searched={shownText}
+        isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !isIn(shownText, text)}
         unavailable={props.unavailable?.get(node.id)}
         lockedBy={presence.lockHolder(node.id)}
         viewers={presence.viewers(node.id)}
@@ -255,6 +304,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 
   return (
     <section
+      ref={panel}
       aria-label={look.label}
       style={{ "--panel-width": `${width}px` }}
       className={
@@ -279,6 +329,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           placeholder={`Search ${look.label.toLowerCase()}...`}
           searchQuery={searchQuery}
           onSearchQueryChange={text => props.onSearchQueryChange?.(text)}
+          onLeave={setLeavingSearch}
           depth={props.searchMatchSubtreeDepth ?? 5}
           onDepthChange={props.onSearchMatchSubtreeDepthChange}
         />
@@ -290,12 +341,14 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             rows={rows}
             selectedId={selectedItem?.id}
             chosenKey={chosenKey}
-            searchQuery={searchQuery}
+            searchQuery={shownText}
             takesFocus={!hideToolbarActions}
             expandedNodes={expanded}
             onSelect={select}
             onCheck={multiSelectMode ? check : undefined}
             onToggle={actions.toggle}
+            onOpenMenu={actions.openMenu}
+            onSee={showParents}
             renderRow={renderRow}
           />
         ) : hideToolbarActions ? (
@@ -330,6 +383,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 interface Point {
   readonly x: number
   readonly y: number
+}
+
+function isIn(searched: string, text: string): boolean {
+  return text.toLowerCase().includes(searched.toLowerCase())
 }
 
 function countLoaded(data: readonly HierarchyNode[]): number {

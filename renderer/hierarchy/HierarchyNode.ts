@@ -6,11 +6,17 @@ export interface HierarchyNode {
   readonly label: string
   readonly hasChildren?: boolean | undefined
   readonly children?: readonly HierarchyNode[] | undefined
+  /** What stands below it is not all there or not the latest: it is read once it comes into sight. */
+  readonly isStale?: boolean | undefined
   readonly isUnsatisfiable?: boolean | undefined
   readonly equivalentClassesAxioms?: readonly unknown[] | undefined
   readonly equivalentClasses?: readonly { readonly label: string }[] | undefined
   readonly equivalentProperties?: readonly (string | { readonly label: string })[] | undefined
   readonly inferredTypes?: readonly { readonly iri: string; readonly label: string }[] | undefined
+}
+
+export function needsReading({ hasChildren, children, isStale }: HierarchyNode): boolean {
+  return hasChildren === true && (isStale === true || !children?.length)
 }
 
 /** Stands below the loaded top-level classes while there are more. */
@@ -23,6 +29,9 @@ export interface HierarchyRowModel<Node extends HierarchyNode = HierarchyNode> {
   readonly parentId: string | null
   /** Tells the rows of one class under different parents apart. */
   readonly key: string
+  /** Its place among its siblings, from 1, and how many these are. */
+  readonly position: number
+  readonly siblings: number
 }
 
 /** The rows in sight, depth first: children only below expanded nodes, and only in trees. */
@@ -33,12 +42,15 @@ export function visibleRows<Node extends HierarchyNode>(
 ): readonly HierarchyRowModel<Node>[] {
   const rows: HierarchyRowModel<Node>[] = []
   const walk = (siblings: readonly Node[], level: number, parent: HierarchyRowModel<Node> | null) => {
-    for (const node of siblings) {
+    const count = siblings.length - (siblings.at(-1)?.id === LOAD_MORE_ID ? 1 : 0)
+    for (const [index, node] of siblings.entries()) {
       const row = {
         node,
         level,
         parentId: parent?.node.id ?? null,
         key: parent ? `${parent.key} ${node.id}` : node.id,
+        position: index + 1,
+        siblings: count,
       }
       rows.push(row)
       if (isTree && node.hasChildren && node.children && expandedNodes.has(node.id)) {

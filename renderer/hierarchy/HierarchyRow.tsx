@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, Eye, Lock } from "lucide-react"
-import { memo } from "react"
+import { memo, useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
@@ -44,8 +44,12 @@ interface HierarchyRowProps {
   readonly isRepeated: boolean
   /** Given in trees for choosing several; undefined elsewhere. */
   readonly isChecked: boolean | undefined
-  /** Given where another entity has the same name and one of them is to be picked. */
+  /** Given where another entity has the same name: its IRI or a short form of it. */
   readonly iri: string | undefined
+  /** The text that a search has looked for; empty without one. */
+  readonly searched: string
+  /** Only shown because a match stands above or below it. */
+  readonly isCompany: boolean
   /** Why the entity cannot be chosen. */
   readonly unavailable: string | undefined
   readonly lockedBy: string | undefined
@@ -58,12 +62,15 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
   const { row, kind, isSelected, isDragged, isRenamed, isChecked, unavailable } = props
   const { lockedBy, viewers, actions } = props
   const { node, level } = row
+  const [isDropTarget, setDropTarget] = useState(false)
   return (
     <div
       id={rowId(row)}
       role="treeitem"
       tabIndex={-1}
       aria-level={level + 1}
+      aria-posinset={row.position}
+      aria-setsize={row.siblings}
       aria-label={props.text}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
@@ -85,19 +92,23 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         if (!actions.allowsDrop()) return
         event.preventDefault()
         event.dataTransfer.dropEffect = "move"
+        setDropTarget(!isDragged)
       }}
+      onDragLeave={() => setDropTarget(false)}
       onDrop={event => {
         event.preventDefault()
+        setDropTarget(false)
         actions.drop(node)
       }}
       onDragEnd={actions.endDrag}
-      style={{ paddingLeft: level * 16 + 4 }}
+      style={{ paddingLeft: indentOf(level) }}
       className={classNames(
         "flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
         isSelected
           ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
           : "hover:bg-hover",
         isDragged && "opacity-50",
+        isDropTarget && "bg-accent-tint outline-2 -outline-offset-2 outline-accent",
       )}
     >
       <Expander {...props} />
@@ -127,11 +138,12 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           className={classNames(
             "min-w-0 truncate",
             isSelected && "font-semibold",
+            props.isCompany && !isSelected && "text-faint",
             unavailable !== undefined && "text-faint",
             node.isUnsatisfiable && "font-bold text-error",
           )}
         >
-          {props.text}
+          <Highlighted text={props.text} searched={props.searched} />
         </span>
       )}
       {props.iri && (
@@ -162,6 +174,24 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
     </div>
   )
 })
+
+/** Deep down the steps are small, so that names stay readable. */
+export function indentOf(level: number): number {
+  return Math.min(level, 6) * 16 + Math.max(0, level - 6) * 4 + 4
+}
+
+function Highlighted({ text, searched }: { readonly text: string; readonly searched: string }) {
+  const start = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
+  if (start < 0) return text
+  const end = start + searched.length
+  return (
+    <>
+      {text.slice(0, start)}
+      <mark className="rounded-sm bg-warning/25 text-inherit">{text.slice(start, end)}</mark>
+      {text.slice(end)}
+    </>
+  )
+}
 
 export function rowId(row: HierarchyRowModel): string {
   return `hierarchy-row ${row.key}`.replaceAll(" ", "·")

@@ -9,6 +9,8 @@ interface HierarchySearchProps {
   readonly placeholder: string
   readonly searchQuery: string
   readonly onSearchQueryChange: (text: string) => void
+  /** The user goes on in the tree, to what this text finds; without a text only when the tree is all there is. */
+  readonly onLeave: (text: string | null) => void
   readonly depth: number
   readonly onDepthChange: ((depth: number) => void) | undefined
 }
@@ -27,6 +29,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
   useEffect(() => () => clearTimeout(timer.current), [])
 
   const change = (next: string, delay = TYPING_PAUSE_MS) => {
+    props.onLeave(null)
     setText(next)
     clearTimeout(timer.current)
     timer.current = setTimeout(() => onSearchQueryChange(next), delay)
@@ -41,10 +44,13 @@ export function HierarchySearch(props: HierarchySearchProps) {
         value={text}
         onChange={event => change(event.target.value)}
         onKeyDown={event => {
-          if (event.key !== "Enter") return
-          // Inside a form, Enter would submit it.
+          const isEnter = event.key === "Enter"
+          const isEscape = event.key === "Escape" && text !== ""
+          if (!isEnter && !isEscape && event.key !== "ArrowDown") return
+          // Inside a form Enter would submit it, and Escape close the dialog.
           event.preventDefault()
-          change(text, 0)
+          change(isEscape ? "" : text, 0)
+          if (!isEscape && (text.trim() || !isEnter)) props.onLeave(text.trim())
         }}
         trailing={
           text && (

@@ -20,6 +20,9 @@ interface HierarchyTreeProps {
   /** Given where several can be chosen. */
   readonly onCheck: ((row: HierarchyRowModel) => void) | undefined
   readonly onToggle: (id: string) => void
+  readonly onOpenMenu: (row: HierarchyRowModel, at: { readonly x: number; readonly y: number }) => void
+  /** Told of the rows in sight. */
+  readonly onSee: (rows: readonly HierarchyRowModel[]) => void
   readonly renderRow: (row: HierarchyRowModel) => ReactNode
 }
 
@@ -65,7 +68,17 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
   }
 
+  const openMenu = () => {
+    const place = selectedRow && document.getElementById(rowId(selectedRow))?.getBoundingClientRect()
+    if (place) props.onOpenMenu(selectedRow, { x: place.left + 24, y: place.bottom })
+  }
+
   const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey)) {
+      event.preventDefault()
+      openMenu()
+      return
+    }
     if (event.ctrlKey || event.metaKey || event.altKey || event.target instanceof HTMLInputElement) return
     const isExpanded = selectedRow && expandedNodes.has(selectedRow.node.id)
     const canExpand = entityKindLooks[kind].isTree && Boolean(selectedRow?.node.hasChildren)
@@ -118,6 +131,9 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       aria-activedescendant={selectedRow && rowId(selectedRow)}
       onKeyDown={onKeyDown}
       onClick={keepFocusOnList}
+      // After the menu key the browser asks for a menu of the whole tree too.
+      onContextMenu={event => event.target === event.currentTarget && event.preventDefault()}
+      onSee={props.onSee}
       handle={list}
       items={rows}
       rowHeight={ROW_HEIGHT}

@@ -1,3 +1,4 @@
+import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { fieldIn, isNotReady, listIn, numberIn } from "../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "../entities/classItem.ts"
 import { LOAD_MORE_ID } from "./HierarchyNode.ts"
@@ -44,7 +45,7 @@ export function childNodes(
   parent: Pick<ClassItem, "id" | "label" | "children">,
   counts: InstanceCounts,
 ): readonly ClassItem[] {
-  const former = new Map(parent.children?.map(child => [child.id, child.children]))
+  const former = new Map(parent.children?.map(child => [child.id, child]))
   // Until the class editor has read the real axioms, the class shows where it stands.
   const subClassOfAxioms = [{ id: parent.id, type: "SubClassOf", definition: parent.label }]
   const nodes = records.flatMap(record =>
@@ -53,8 +54,9 @@ export function childNodes(
           {
             ...record,
             label: record.label || record.id,
-            children: record.hasChildren === false ? [] : (former.get(record.id) ?? []),
+            children: record.hasChildren === false ? [] : (former.get(record.id)?.children ?? []),
             hasChildren: record.hasChildren !== false,
+            ...(former.get(record.id)?.isStale && { isStale: true }),
             subClassOfAxioms,
           },
         ]
@@ -72,6 +74,49 @@ export function thingNode(children: readonly ClassItem[], truncated: boolean): C
     hasChildren: children.length > 0,
     annotations: {},
   }
+}
+
+/** For the time after an edit: everything that is there stays in sight until it is read again. */
+export function markStale(nodes: readonly ClassItem[]): readonly ClassItem[] {
+  return nodes.map(node =>
+    node.children?.length ? { ...node, isStale: true, children: markStale(node.children) } : node,
+  )
+}
+
+/** Puts classes that a search has found into the tree, with those that lead to them. */
+export function placeClasses(
+  tree: readonly ClassItem[],
+  classes: readonly PlacedClass[],
+  counts: InstanceCounts,
+): readonly ClassItem[] {
+  if (classes.length === 0) return tree
+  const below = new Map<string, PlacedClass[]>()
+  for (const each of classes)
+    for (const parent of each.parents) below.set(parent, [...(below.get(parent) ?? []), each])
+
+  const place = (node: ClassItem, above: readonly string[]): ClassItem => {
+    const records = below.get(node.id)
+    // Classes may stand above each other in a circle.
+    if (!records || above.includes(node.id)) return node
+    const loaded = node.children ?? []
+    const found = new Map(childNodes(records, node, counts).map(child => [child.id, child]))
+    const children = loaded.map(child => {
+      const latest = found.get(child.id) ?? child
+      found.delete(child.id)
+      return latest
+    })
+    // The button for more classes stays the last row.
+    const end = children.at(-1)?.id === LOAD_MORE_ID ? children.length - 1 : children.length
+    children.splice(end, 0, ...found.values())
+    return {
+      ...node,
+      hasChildren: true,
+      // The top level is read page by page.
+      isStale: node.id !== OWL_THING && (node.isStale === true || found.size > 0),
+      children: children.map(child => place(child, [...above, node.id])),
+    }
+  }
+  return tree.map(root => place(root, []))
 }
 
 export function topLevelNodes(tree: readonly ClassItem[]): readonly ClassItem[] {

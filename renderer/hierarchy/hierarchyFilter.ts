@@ -1,4 +1,4 @@
-import type { EntityItem } from "../entities/entityItem.ts"
+import { localName } from "../core/iriNames.ts"
 
 interface FilterNode {
   readonly id: string
@@ -7,75 +7,51 @@ interface FilterNode {
   readonly hasChildren?: boolean | undefined
 }
 
-export interface HierarchyFilter {
-  readonly query: string
-  /** What the server found besides: it knows entities that are not loaded and labels in other languages. */
-  readonly serverIds: ReadonlySet<string>
-  /** How many levels below a match stay visible. */
-  readonly depth: number
+export interface FoundInTree<Node> {
+  /** Every match with the way to it and what stands below it. Nodes that stay whole are the same objects as before. */
+  readonly tree: readonly Node[]
+  readonly matches: readonly Node[]
+  /** What must be open so that all matches are in sight. */
+  readonly above: ReadonlySet<string>
 }
 
-/**
- * The part of a tree or list that a search shows: every match with what stands below it, and the way there.
- * Nodes that stay whole are the same objects as before.
- */
-export function filterTree(
-  nodes: readonly EntityItem[],
-  { query, serverIds, depth }: HierarchyFilter,
-): readonly EntityItem[] {
-  const text = query.trim().toLowerCase()
-  if (!text) return nodes
-
-  const matches = (node: FilterNode) =>
-    serverIds.has(node.id) || `${node.label ?? ""} ${node.id}`.toLowerCase().includes(text)
-
-  return keep(nodes)
-
-  function keep<Node extends FilterNode>(level: readonly Node[]): readonly Node[] {
-    const kept: Node[] = []
-    for (const node of level) {
-      if (node.id && matches(node)) kept.push(cutBelow(node, depth))
-      else if (node.id && node.children?.length) {
-        const children = keep(node.children)
-        if (children.length > 0) kept.push({ ...node, children, hasChildren: true })
-      }
-    }
-    return kept
-  }
+/** Whether the name of an entity holds a text; the rest of its IRI counts where the text looks like one. */
+export function matchesText(text: string, searchesIris = false): (node: FilterNode) => boolean {
+  const searched = text.trim().toLowerCase()
+  const isIri = searchesIris || /[:/#]/.test(searched)
+  return ({ id, label }) => `${label ?? ""}\n${isIri ? id : localName(id)}`.toLowerCase().includes(searched)
 }
 
-/**
- * What a search in a picker shows: the matches and the way to them, all of it in sight. Below a match without
- * further matches everything stays within reach.
- */
+/** The part of a tree or list that a search shows. `depth` levels stay within reach below a match. */
 export function findInTree<Node extends FilterNode>(
   nodes: readonly Node[],
   matches: (node: FilterNode) => boolean,
-): {
-  readonly tree: readonly Node[]
-  readonly matches: readonly Node[]
-  /** The nodes to expand. */
-  readonly above: ReadonlySet<string>
-} {
+  depth = Number.POSITIVE_INFINITY,
+): FoundInTree<Node> {
   const found: Node[] = []
   const above = new Set<string>()
-  const keep = (level: readonly Node[]): readonly Node[] =>
-    level.flatMap(node => {
+
+  /** `reach` says how many levels, beginning with this one, are shown though they do not match. */
+  const keep = (level: readonly Node[], reach: number): readonly Node[] => {
+    const kept = level.flatMap(node => {
+      if (!node.id) return []
       const isMatch = matches(node)
       if (isMatch) found.push(node)
-      const children = keep((node.children ?? []) as readonly Node[])
-      if (children.length === 0) return isMatch ? [node] : []
-      above.add(node.id)
-      return [{ ...node, children, hasChildren: true }]
+      const foundBefore = found.length
+      const below = (node.children ?? []) as readonly Node[]
+      const children = keep(below, isMatch ? depth : reach - 1)
+      const leadsOn = found.length > foundBefore
+      if (leadsOn) above.add(node.id)
+      if (!isMatch && !leadsOn && reach <= 0) return []
+      return children === below || below.length === 0 ? [node] : [{ ...node, children, hasChildren: true }]
     })
-  return { tree: keep(nodes), matches: found, above }
+    return kept.length === level.length && kept.every((node, index) => node === level[index]) ? level : kept
+  }
+  return { tree: keep(nodes, 0), matches: found, above }
 }
 
-/** The node with so many levels of descendants; deeper ones show by their expander. */
-function cutBelow<Node extends FilterNode>(node: Node, depth: number): Node {
-  if (!node.children?.length) return node
-  if (depth === 0) return { ...node, children: [], hasChildren: true }
-  const children = node.children.map(child => cutBelow(child, depth - 1))
-  const isWhole = children.every((child, index) => child === node.children?.[index])
-  return isWhole && node.hasChildren ? node : { ...node, children, hasChildren: true }
+/** Where whoever leaves the search field by a key arrives: at the entity of that very name, or else at the first match. */
+export function bestMatch<Node extends FilterNode>(matches: readonly Node[], text: string): Node | undefined {
+  const name = text.trim().toLowerCase()
+  return matches.find(({ label }) => label?.toLowerCase() === name) ?? matches[0]
 }

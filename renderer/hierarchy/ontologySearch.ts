@@ -1,9 +1,8 @@
-import type { SearchQuery } from "../../protocol/routes/search.ts"
+import type { PlacedClass, SearchQuery } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
-import { findNode, type TreeNode } from "./entityTree.ts"
 
 /** The server's search over all entities of an ontology, loaded or not. */
 
@@ -52,6 +51,8 @@ export interface OntologySearchOptions {
   readonly showAll?: boolean
   readonly userId?: string
   readonly draft?: boolean
+  /** Whether the classes that lead to those found come along. */
+  readonly ways?: boolean
 }
 
 export interface SearchHit {
@@ -88,11 +89,13 @@ export interface OntologySearchResult {
   readonly warming: boolean
   readonly groups: Readonly<Partial<Record<SearchEntityType, readonly SearchHit[]>>>
   readonly classAncestors: readonly ClassAncestor[]
+  /** The classes found and those that lead to them, for `placeClasses`. */
+  readonly classWays: readonly PlacedClass[]
 }
 
 /** What is searched for and where, as the user last chose it. */
 export interface EntitySearchSettings
-  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "draft"> {
+  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "draft" | "ways"> {
   readonly includesImports?: boolean
 }
 
@@ -108,7 +111,7 @@ export function buildSearchParams(
 ): SearchQuery & { readonly userId?: string } {
   const { query, types, limit = 50, scope = "active", searchIris, userId } = options
   const onlyWhenSet = (
-    ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "draft"] as const
+    ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "draft", "ways"] as const
   ).filter(name => options[name])
   return {
     q: query,
@@ -135,25 +138,26 @@ export async function searchOntology(
     query: buildSearchParams(options),
     ...(signal && { signal }),
   })
-  const { groups = {}, classAncestors = [] } = answer
+  const { groups = {}, classAncestors = [], classWays = [] } = answer
   return {
     success: fieldIn(answer, "success") !== false,
     truncated: fieldIn(answer, "truncated") === true,
     warming: fieldIn(answer, "warming") === true,
     groups,
     classAncestors,
+    classWays,
   }
 }
 
-/** Asks once the typing rests, and again while the server prepares the ontology. Null when it is never ready. */
+/** Asks again while the server prepares the ontology. Null when it is never ready. */
 export async function searchWhenReady(
   projectId: string,
   options: OntologySearchOptions,
   signal: AbortSignal,
   onStatus?: (status: "loading" | "warming") => void,
 ): Promise<OntologySearchResult | null> {
-  for (let attempt = 0, wait = 300; attempt < 6; attempt++, wait = 1500) {
-    await delay(wait, signal)
+  for (let attempt = 0; attempt < 6; attempt++) {
+    if (attempt > 0) await delay(1500, signal)
     if (signal.aborted) return null
     onStatus?.("loading")
     const result = await searchOntology(projectId, options, signal)
@@ -173,41 +177,4 @@ export function flattenSearchGroups(
 
 export function searchGroupIds(result: OntologySearchResult, type: SearchEntityType): ReadonlySet<string> {
   return new Set(result.groups[type]?.map(({ id }) => id))
-}
-
-/** The ancestors whose subclasses are not loaded yet, by depth, shallowest first. */
-export function ancestorLevels<Node extends TreeNode<Node>>(
-  ancestors: readonly ClassAncestor[],
-  classTree: readonly Node[],
-): readonly (readonly string[])[] {
-  const levels = new Map<number, Set<string>>()
-  const taken = new Set<string>()
-  for (const { id, depth } of ancestors) {
-    if (!id || taken.has(id) || findNode(classTree, id)?.children?.length) continue
-    taken.add(id)
-    const level = levels.get(depth) ?? new Set()
-    levels.set(depth, level.add(id))
-  }
-  return [...levels].sort(([a], [b]) => a - b).map(([, ids]) => [...ids])
-}
-
-/** More would only wait for each other, while sending them holds the page up. */
-const REQUESTS_AT_ONCE = 8
-
-/** A level is loaded only after the one above it: its nodes are not there before. */
-export async function loadLevelsInOrder(
-  levels: readonly (readonly string[])[],
-  load: (id: string) => Promise<void>,
-  isOver: () => boolean,
-): Promise<void> {
-  for (const level of levels) {
-    const waiting = level.values()
-    const loadNext = async () => {
-      for (const id of waiting) {
-        if (isOver()) return
-        await load(id)
-      }
-    }
-    await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, loadNext))
-  }
 }

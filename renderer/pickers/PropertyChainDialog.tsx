@@ -3,6 +3,7 @@ import { useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import type { PropertyItem } from "../entities/propertyItem.ts"
 import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
+import { bestMatch } from "../hierarchy/hierarchyFilter.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
@@ -130,7 +131,7 @@ function PropertyList({
   const {
     query,
     setQuery,
-    bestMatch,
+    matches = [],
     tree: shown,
   } = useTreeSearch({ kind: "ObjectProperties", projectId, tree: properties })
   return (
@@ -140,7 +141,10 @@ function PropertyList({
           placeholder="Search properties..."
           value={query}
           onChange={setQuery}
-          onEnter={() => bestMatch && onAdd(bestMatch.id)}
+          onEnter={() => {
+            const match = bestMatch(matches, query)
+            if (match) onAdd(match.id)
+          }}
         />
       </div>
       {shown.length === 0 && <p className="py-4 text-center text-faint">No properties found</p>}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react"
+import { useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
@@ -40,12 +40,12 @@ export interface TreePickerProps<Node extends HierarchyNode> {
 /** The tree or list in every dialog that picks entities. */
 export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
   const { kind, projectId, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
-  const { tree, loading, failure, load } = useLoadedTree(props.tree, projectId)
+  const { tree, loading, failure, load, place } = useLoadedTree(props.tree, projectId)
   const search = useTreeSearch({
     kind,
     projectId,
     tree,
-    load,
+    place,
     searchesIris: props.searchesIris ?? false,
     initialQuery: props.initialSearch,
   })
@@ -58,7 +58,6 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
   const [inSearch, setInSearch] = useState<ReadonlyMap<string, boolean>>(new Map())
   /** Under which parent the selected row stands. */
   const [parentId, setParentId] = useState<string | null>(null)
-  const container = useRef<HTMLDivElement>(null)
   const latestTree = useRef(tree)
   latestTree.current = tree
 
@@ -92,19 +91,8 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     if (parent && kind === "Classes" && !findNode<HierarchyNode>(props.tree, parent)) await load(parent)
   }
 
-  const leaveSearch = (event: KeyboardEvent) => {
-    const { target, key } = event
-    const leaves = target instanceof HTMLInputElement && (key === "ArrowDown" || key === "Enter")
-    const list = container.current?.querySelector<HTMLElement>('[role="tree"]')
-    const match = search.bestMatch
-    if (!leaves || !list || (search.query && !match) || (!search.query && key === "Enter")) return
-    event.preventDefault()
-    if (match) select(match, findParentNode(search.tree, match.id)?.id ?? null)
-    list.focus()
-  }
-
   return (
-    <div ref={container} onKeyDown={leaveSearch} className="flex min-h-0 min-w-0 flex-1 flex-col">
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
       {(props.onAdd ?? props.onDelete ?? props.onRefresh) && (
         <NewEntityBar {...{ kind, selected }} {...props} onAdd={props.onAdd && add} />
       )}
@@ -122,6 +110,8 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
         loadingNodes={loading}
         onToggleNode={toggle}
         searchQuery={search.query}
+        matches={search.matches}
+        matchedText={search.isSearching ? "" : search.query}
         onSearchQueryChange={query => {
           search.setQuery(query)
           setInSearch(new Map())

@@ -48,13 +48,12 @@ test("a class that was never loaded is found by its name, and the picker waits f
   answerRequests({
     "GET /api/ontology/search/p1": () => ({
       groups: { CLASS: [{ id: iri("Pie"), label: "Pie" }] },
-      classAncestors: [
-        { id: iri("Thing"), depth: 0 },
-        { id: iri("Food"), depth: 1 },
-        { id: iri("Dessert"), depth: 1 },
+      classWays: [
+        { ...node("Pie"), parents: [iri("Food"), iri("Dessert")] },
+        { ...node("Food", undefined, true), parents: [iri("Thing")] },
+        { ...node("Dessert", undefined, true), parents: [iri("Thing")] },
       ],
     }),
-    "GET /api/ontology/classes/children/p1": () => [node("Pie"), node("Soup")],
   })
   const onClose = vi.fn()
   const onSelect = vi.fn(async (_: ClassItem) => {})
@@ -64,7 +63,6 @@ test("a class that was never loaded is found by its name, and the picker waits f
   )
   await userEvent.keyboard("pie")
   await waitFor(() => expect(screen.getAllByRole("treeitem", { name: "Pie" })).toHaveLength(2))
-  expect(screen.queryByRole("treeitem", { name: "Soup" })).toBeNull()
 
   await userEvent.keyboard("{Enter}{Enter}")
   await screen.findByText("The server refuses.")

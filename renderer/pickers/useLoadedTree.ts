@@ -1,10 +1,11 @@
 import { useState } from "react"
+import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isNotReady, listIn } from "../core/serverAnswers.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
 import type { ClassItem } from "../entities/classItem.ts"
-import { childNodes } from "../hierarchy/classTree.ts"
+import { childNodes, placeClasses } from "../hierarchy/classTree.ts"
 import { changeNode, findNode, type Tree } from "../hierarchy/entityTree.ts"
 import { type HierarchyNode, LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
 
@@ -15,22 +16,25 @@ interface LoadedTree {
   readonly tree: Nodes
   /** What was loaded here, by parent. */
   readonly children: ReadonlyMap<string, Nodes>
+  /** What a search has found, with the ways to it. */
+  readonly found: readonly PlacedClass[]
 }
 
 const noIds: ReadonlySet<string> = new Set()
+const noCounts = new Map()
 
 /**
  * The class tree as far as the opener knows it, and what a picker has loaded besides. Another tree from the opener
  * takes the place of the former one; what was loaded here is put back where that tree has nothing.
  */
 export function useLoadedTree(given: Nodes, projectId: string | null | undefined) {
-  const [state, setState] = useState<LoadedTree>({ given, tree: given, children: new Map() })
+  const [state, setState] = useState<LoadedTree>({ given, tree: given, children: new Map(), found: [] })
   const [loading, setLoading] = useState(noIds)
   const [failure, setFailure] = useState<string | null>(null)
   let current = state
   if (state.given !== given) {
     const tree = [...state.children].reduce((filled, [id, children]) => fill(filled, id, children), given)
-    current = { ...state, given, tree }
+    current = { ...state, given, tree: placeFound(tree, state.found) }
     setState(current)
   }
 
@@ -51,7 +55,7 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
       const records = await readSubclasses(projectId, id)
       setState(before => {
         const parent = findNode(before.tree, id) as ClassItem | undefined
-        const children = childNodes(records, parent ?? { id, label: id }, new Map())
+        const children = childNodes(records, parent ?? { id, label: id }, noCounts)
         return {
           ...before,
           children: new Map(before.children).set(id, children),
@@ -67,16 +71,25 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
     }
   }
 
-  return { tree: current.tree, loading, failure, load }
+  const place = (found: readonly PlacedClass[]) =>
+    setState(before => ({ ...before, found, tree: placeFound(before.tree, found) }))
+
+  return { tree: current.tree, loading, failure, load, place }
 }
 
-export function isLoaded({ children = [] }: HierarchyNode): boolean {
-  return children.length > 0 && children.at(-1)?.id !== LOAD_MORE_ID
+export function isLoaded({ children = [], isStale }: HierarchyNode): boolean {
+  return !isStale && children.length > 0 && children.at(-1)?.id !== LOAD_MORE_ID
+}
+
+function placeFound(tree: Nodes, found: readonly PlacedClass[]): Nodes {
+  return placeClasses(tree as readonly ClassItem[], found, noCounts)
 }
 
 function fill(tree: Nodes, id: string, children: Nodes, isNewer = false): Nodes {
   return changeNode<HierarchyNode>(tree, id, node =>
-    isLoaded(node) && !isNewer ? node : { ...node, children, hasChildren: children.length > 0 },
+    isLoaded(node) && !isNewer
+      ? node
+      : { ...node, children, hasChildren: children.length > 0, isStale: false },
   )
 }
 

@@ -1,18 +1,12 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react"
+import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { localName } from "../core/iriNames.ts"
 import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { findNode, type Tree } from "../hierarchy/entityTree.ts"
 import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
-import { findInTree } from "../hierarchy/hierarchyFilter.ts"
-import {
-  ancestorLevels,
-  loadLevelsInOrder,
-  type SearchHit,
-  searchWhenReady,
-  tabToSearchType,
-} from "../hierarchy/ontologySearch.ts"
+import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
+import { type SearchHit, searchWhenReady, tabToSearchType } from "../hierarchy/ontologySearch.ts"
 
 export interface SearchedOntology {
   /** With it the search finds what the given entities lack, such as those of imported ontologies. */
@@ -22,8 +16,8 @@ export interface SearchedOntology {
 interface TreeSearchSource extends SearchedOntology {
   readonly kind: EntityKind
   readonly tree: Tree<HierarchyNode>
-  /** Loads what stands below a class; only class trees are loaded bit by bit. */
-  readonly load?: (id: string) => Promise<void>
+  /** Puts what was found into the tree; only class trees are loaded bit by bit. */
+  readonly place?: (classes: readonly PlacedClass[]) => void
   /** Whether parts of an IRI before its name count too; what looks like an IRI is always sought there. */
   readonly searchesIris?: boolean
   readonly initialQuery?: string | undefined
@@ -36,7 +30,7 @@ export function useTreeSearch({
   kind,
   projectId,
   tree,
-  load,
+  place,
   searchesIris = false,
   initialQuery = "",
 }: TreeSearchSource) {
@@ -53,12 +47,16 @@ export function useTreeSearch({
     const { userId } = resolveUserIdentity()
     const options = { query: text, types: [type], scope: "closure", userId } as const
     try {
-      const result = await searchWhenReady(projectId, { ...options, draft: isDraftRequestMode() }, signal)
+      const ways = kind === "Classes"
+      const result = await searchWhenReady(
+        projectId,
+        { ...options, ways, draft: isDraftRequestMode() },
+        signal,
+      )
       if (!result || signal.aborted) return
       setHits(result.groups[type] ?? noHits)
       setTruncated(result.truncated)
-      if (kind !== "Classes" || !load) return
-      await loadLevelsInOrder(ancestorLevels(result.classAncestors, tree), load, () => signal.aborted)
+      place?.(result.classWays)
     } catch (error) {
       if (!signal.aborted) console.error("The search on the server failed:", error)
     } finally {
@@ -80,13 +78,8 @@ export function useTreeSearch({
   const found = useMemo(() => {
     if (!text) return { tree, matches: [], above: null }
     const ids = new Set(hits.map(({ id }) => id))
-    const searched = text.toLowerCase()
-    const isIri = searchesIris || /[:/#]/.test(text)
-    const result = findInTree(
-      tree,
-      ({ id, label }) =>
-        ids.has(id) || `${label ?? ""}\n${isIri ? id : localName(id)}`.toLowerCase().includes(searched),
-    )
+    const matchesName = matchesText(text, searchesIris)
+    const result = findInTree(tree, node => ids.has(node.id) || matchesName(node))
     // The way to a hit can lie outside the tree, as that of an imported class.
     const astray = isSearching ? [] : hits.filter(({ id }) => !findNode(tree, id))
     const rest = astray.map(({ id, label }): HierarchyNode => ({ id, label, hasChildren: false }))
@@ -102,8 +95,6 @@ export function useTreeSearch({
     isSearching,
     /** More match than the tree shows. */
     isTruncated,
-    /** Where whoever leaves the search field by a key arrives. */
-    bestMatch:
-      found.matches.find(({ label }) => label.toLowerCase() === text.toLowerCase()) ?? found.matches[0],
+    matches: text ? found.matches : undefined,
   }
 }

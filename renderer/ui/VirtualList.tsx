@@ -4,6 +4,8 @@ import {
   type MouseEvent,
   type ReactNode,
   type Ref,
+  useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useRef,
 } from "react"
@@ -27,6 +29,8 @@ interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" 
   readonly plainUpTo?: number
   /** Room under the last row, and under one that is scrolled to, for what floats above the list. In pixels. */
   readonly roomBelow?: number | undefined
+  /** Told which items are in sight, whenever these are others. */
+  readonly onSee?: ((items: readonly Item[]) => void) | undefined
   readonly handle?: Ref<VirtualListHandle>
 }
 
@@ -51,6 +55,7 @@ export function VirtualList<Item>({
   measured = false,
   plainUpTo = 0,
   roomBelow,
+  onSee,
   handle,
   className,
   ...rest
@@ -69,6 +74,9 @@ export function VirtualList<Item>({
     scrollPaddingEnd: roomBelow ?? 0,
   })
   const isPlain = items.length <= plainUpTo
+  const { startIndex = 0, endIndex = items.length - 1 } = virtualizer.range ?? {}
+  const see = useEffectEvent((seen: readonly Item[]) => onSee?.(seen))
+  useEffect(() => see(items.slice(startIndex, endIndex + 1)), [items, startIndex, endIndex])
   useImperativeHandle(
     handle,
     () => ({

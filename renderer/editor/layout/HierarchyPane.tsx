@@ -1,3 +1,4 @@
+import { useEffect } from "react"
 import { EntityHierarchyPanel } from "../../hierarchy/EntityHierarchyPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -21,7 +22,10 @@ export function HierarchyPane() {
     entitiesTab: model.entitiesTab,
     filteredData: model.filterRecursively(),
     selectedItem: model.selectedItem,
-    expandedNodes: model.expandedNodes,
+    expandedNodes: model.openNodes(),
+    matches: model.findInShownTree()?.matches,
+    matchedText: model.shownSearch,
+    prefixes: model.ontologyPrefixes,
     loadingNodes: model.loadingNodes,
     searchQuery: model.searchQuery,
     searchMatchSubtreeDepth: model.searchMatchSubtreeDepth,
@@ -35,13 +39,15 @@ export function HierarchyPane() {
     topLevelTotal: model.topLevelClassTotal,
   }))
   const handlers = store.getState()
+  useEffect(() => () => store.getState().showParents([]), [store])
   return (
     <EntityHierarchyPanel
       {...shown}
       onSearchQueryChange={searchQuery => set({ searchQuery })}
       onSearchMatchSubtreeDepthChange={searchMatchSubtreeDepth => set({ searchMatchSubtreeDepth })}
       onSelectItem={({ id, label }, parentIri) => set({ selectedItem: { id, label, parentIri } })}
-      onToggleNode={handlers.toggleNode}
+      onToggleNode={handlers.toggleShownNode}
+      onShowParents={handlers.showParents}
       onAddItem={handlers.handleAddItem}
       onDeleteItem={() => handlers.handleDeleteItem()}
       onRenameItem={handlers.handleRenameItem}

@@ -40,6 +40,8 @@ const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", role
 
 export function showScreen(inputs: Partial<EditorScreenInputs>) {
   const store = createEditorScreenStore({ user, ...inputs })
+  // Nothing is drawn: whatever is open counts as in sight.
+  onTestFinished(store.subscribe(({ openNodes, showParents }) => showParents(openNodes())))
   onTestFinished(startScreen(store))
   const ended = () =>
     vi.waitFor(() => {

@@ -35,7 +35,8 @@ test("a stored file opens by itself; its search finds what is not loaded", async
   await vi.waitFor(() =>
     expect(outline(store.getState().filterRecursively())).toBe("owl:Thing(Food(Pizza(Margherita)))"),
   )
-  expect(store.getState().expandedNodes).toContain(iri("Pizza"))
+  expect(store.getState().openNodes()).toContain(iri("Pizza"))
+  expect(store.getState().expandedNodes).not.toContain(iri("Pizza"))
 
   const margherita = store.getState().classHierarchy[0]?.children?.[1]?.children?.[0]?.children?.[0]
   expect(margherita).toMatchObject({ id: iri("Margherita"), totalInstanceCount: 1 })

@@ -38,7 +38,8 @@ const OPENING_POLL = 200
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
 function isSelectionShown(model: EditorScreenModel): boolean {
   const path = pathToNode(sourceData(model), model.selectedItem?.id ?? "")
-  return path.length > 0 && path.slice(0, -1).every(({ id }) => model.expandedNodes.includes(id))
+  const open = new Set(model.openNodes())
+  return path.length > 0 && path.slice(0, -1).every(({ id }) => open.has(id))
 }
 
 export const changedListGroup: ScreenGroup<ChangedListGroup> = {

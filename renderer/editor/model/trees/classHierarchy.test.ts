@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
+import { findNode } from "../../../hierarchy/entityTree.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startEffects } from "../effects.ts"
+import { classHierarchyGroup } from "./classHierarchy.ts"
 
 const TOP_LEVEL = "GET /api/ontology/classes/top-level"
 const CHILDREN = "GET /api/ontology/classes/children"
@@ -55,15 +58,43 @@ test("expanding loads the subclasses once, under every parent", async () => {
   expect(store.getState().loadingNodes.size).toBe(0)
 })
 
-test("a refresh fills the expanded classes again, parents first, and forgets what collapsed ones held", async () => {
-  const subclasses: Record<string, string[]> = { [OWL_THING]: ["a", "b"], a: ["c"], c: ["d"], b: ["e"] }
-  serve(subclasses)
+test("after an edit only what is in sight is read, at most eight at a time, the rest once it comes into sight", async () => {
+  const parents = Array.from({ length: 40 }, (_, index) => `c${index}`)
+  const subclasses: Record<string, string[]> = { [OWL_THING]: parents }
+  for (const id of parents) subclasses[id] = [`${id}.1`]
+  let running = 0
+  let most = 0
+  const requests = serve(subclasses, {
+    [CHILDREN]: async ({ params }) => {
+      most = Math.max(most, ++running)
+      await new Promise(resolve => setTimeout(resolve, 10))
+      running--
+      return { data: subclasses[String(params.parentIri)]?.map(id => record(id, false)) }
+    },
+  })
   const store = await openTree()
-  for (const id of ["a", "c", "b", "b"]) await store.getState().toggleNode(id)
-  Object.assign(subclasses, { c: ["d", "new"] })
+  const expanded = Promise.all(parents.map(store.getState().toggleNode))
+  await vi.advanceTimersByTimeAsync(100)
+  await expanded
+
+  for (const id of parents) subclasses[id]?.push(`${id}.new`)
+  const end = startEffects(store, classHierarchyGroup.effects ?? [])
+  store.getState().showParents(parents.slice(0, 12))
   await vi.advanceTimersByTimeAsync(2000)
-  await store.getState().refreshClassHierarchy()
-  expect(shownClasses(store)).toBe("a(c(d new)) b")
+  requests.length = 0
+  most = 0
+  const refreshed = store.getState().refreshClassHierarchy()
+  await vi.advanceTimersByTimeAsync(100)
+  await refreshed
+  expect([requests.length, most]).toEqual([1 + 12, 8])
+  const isLatest = (id: string) => findNode(store.getState().classHierarchy, `${id}.new`) !== undefined
+  expect(parents.filter(isLatest)).toEqual(parents.slice(0, 12))
+  expect(findNode(store.getState().classHierarchy, "c39.1")).toBeDefined()
+
+  store.getState().showParents(parents.slice(30))
+  await vi.advanceTimersByTimeAsync(200)
+  expect(parents.filter(isLatest)).toHaveLength(12 + 10)
+  end()
 })
 
 test("refreshes that come together run once more, and one that comes early waits for its time", async () => {

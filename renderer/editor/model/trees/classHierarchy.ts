@@ -5,12 +5,14 @@ import type { EntityItem } from "../../../entities/entityItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import {
   childNodes,
+  markStale,
   readTopLevelClasses,
   type TopLevelClasses,
   thingNode,
   topLevelNodes,
 } from "../../../hierarchy/classTree.ts"
-import { changeNode, findNode } from "../../../hierarchy/entityTree.ts"
+import { changeNode, findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
+import { needsReading } from "../../../hierarchy/HierarchyNode.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -30,6 +32,8 @@ export interface ClassHierarchyGroup {
     /** The expanded nodes of all trees, in the order of their expansion. */
     readonly expandedNodes: readonly string[]
     readonly loadingNodes: ReadonlySet<string>
+    /** The open classes of which the user sees the row or a subclass. */
+    readonly parentsInSight: readonly string[]
   }
   readonly ofScreen: {
     /** Whether class trees cover the open ontology alone or its imports too. */
@@ -38,15 +42,21 @@ export interface ClassHierarchyGroup {
   readonly operations: {
     /** Loads the subclasses of a class unless they are there. `keepChildren` are shown even if the answer lacks them. */
     loadChildren(classIri: string, keepChildren?: readonly ClassItem[], force?: boolean): Promise<void>
-    /** Reads the tree anew as far as it is expanded; calls that come close together count as one. */
+    /** Reads the subclasses of those classes of which they are not all there or not the latest. */
+    readClasses(classIris: readonly string[]): Promise<void>
+    /** Reads the tree anew as far as it is in sight, the rest later; calls that come close together count as one. */
     refreshClassHierarchy(): Promise<void>
     loadMoreTopLevel(): Promise<void>
     /** Expands or collapses a node of the shown tree, loading what stands below it. */
     toggleNode(nodeId: string): Promise<void>
+    /** Loads what stands below a node of the shown tree, unless it is there. */
+    loadBelow(nodeId: string): Promise<void>
+    /** Takes note of the open nodes of the panel of which the user sees the row or a child. */
+    showParents(nodeIds: readonly string[]): void
     loadInferredChildren(classIri: string): Promise<void>
     /** Asks for the top-level classes; null while the server still prepares them. */
     fetchTopLevelClasses(request: ScreenRequest, page?: TopLevelPage): Promise<TopLevelClasses | null>
-    /** Makes them the class tree and fills the expanded classes below them. */
+    /** Makes them the class tree and reads what is in sight below them. */
     setTopLevelClasses(request: ScreenRequest, page: TopLevelClasses): Promise<void>
   }
 }
@@ -59,6 +69,10 @@ interface TopLevelPage {
 
 const PAGE_SIZE = 5000
 const REFRESH_INTERVAL = 2000
+/** More would only wait for each other, while sending them holds the page up. */
+const REQUESTS_AT_ONCE = 8
+/** Whoever scrolls on does not need what came into sight on the way. */
+const SCROLL_PAUSE = 80
 
 export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
   ofOntology: {
@@ -70,12 +84,15 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     // Every tree shows what stands below its root at once.
     expandedNodes: [OWL_THING, TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY],
     loadingNodes: new Set(),
+    parentsInSight: [],
   },
   ofScreen: { importsScope: "active" },
   operations: (set, get) => {
     let isRefreshing = false
     let isRefreshWanted = false
     let isRefreshDue = false
+    const inTurn = takeTurns(REQUESTS_AT_ONCE)
+    const beingRead = new Map<string, Promise<void>>()
 
     /** As many top-level classes as the user has loaded, so that a reload takes none away. */
     const loadedSize = () => Math.max(PAGE_SIZE, topLevelNodes(get().classHierarchy).length)
@@ -84,7 +101,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       async loadChildren(classIri, keepChildren = [], force = false) {
         const { currentProjectId, classHierarchy } = get()
         if (!currentProjectId) return
-        if (!force && findNode(classHierarchy, classIri)?.children?.length) return
+        const former = findNode(classHierarchy, classIri)
+        if (!force && former?.children?.length && !former.isStale) return
         const request = get().startRequest()
         try {
           const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
@@ -93,17 +111,38 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
             classHierarchy: changeNode(model.classHierarchy, classIri, node => {
               const sent = new Set(page.classes.map(({ id }) => id))
+              const known = new Set(node.children?.map(({ id }) => id))
+              // A class that has moved here brings along what stands below it.
+              const moved = page.classes.flatMap(({ id }) =>
+                known.has(id) ? [] : (findNode(model.classHierarchy, id) ?? []),
+              )
+              const parent = { ...node, children: [...(node.children ?? []), ...moved] }
               const children = [
-                ...childNodes(page.classes, node, model.instanceCounts),
+                ...childNodes(page.classes, parent, model.instanceCounts),
                 ...keepChildren.filter(({ id }) => !sent.has(id)),
               ]
               if (classIri === OWL_THING) return thingNode(children, page.truncated)
-              return { ...node, children, hasChildren: children.length > 0 }
+              // Something was changed while the answer was on its way.
+              const isStale = request.startedAt < model.lastClassRefreshAt
+              return { ...node, children, hasChildren: children.length > 0, isStale }
             }),
           }))
         } catch (error) {
           console.error(`Failed to load children for ${classIri}`, error)
         }
+      },
+
+      async readClasses(classIris) {
+        const read = async (id: string) => {
+          const node = findNode(get().classHierarchy, id)
+          if (node && needsReading(node)) await get().loadChildren(id, [], true)
+        }
+        for (const id of classIris) {
+          if (beingRead.has(id)) continue
+          const reading = inTurn(() => read(id)).finally(() => beingRead.delete(id))
+          beingRead.set(id, reading)
+        }
+        await Promise.all(classIris.map(id => beingRead.get(id)))
       },
 
       async refreshClassHierarchy() {
@@ -136,7 +175,9 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         const request = get().startRequest()
         request.set({ isLoadingMoreTopLevel: true })
         try {
-          const offset = topLevelNodes(get().classHierarchy).length
+          // A search may have added single ones from further pages.
+          const loaded = topLevelNodes(get().classHierarchy).length
+          const offset = loaded - (loaded % PAGE_SIZE)
           const page = await get().fetchTopLevelClasses(request, { offset })
           if (!page) return
           request.set(({ classHierarchy, instanceCounts }) => {
@@ -166,11 +207,25 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           return
         }
         set({ expandedNodes: [...expandedNodes, nodeId] })
+        await get().loadBelow(nodeId)
+      },
 
+      showParents(nodeIds) {
+        const { entitiesTab, parentsInSight } = get()
+        const isClassTree = entitiesTab === "Classes" && viewModeOf(get()) === "asserted"
+        // What leads to the matches of a search shows nothing else.
+        const above = get().findInShownTree()?.above
+        const parents = isClassTree ? nodeIds.filter(id => !above?.has(id)) : []
+        const isSame =
+          parents.length === parentsInSight.length && parents.every(id => parentsInSight.includes(id))
+        if (!isSame) set({ parentsInSight: parents })
+      },
+
+      async loadBelow(nodeId) {
         const inShownTree = findNode<EntityItem>(sourceData(get()), nodeId)
         const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
         const isClass = !inShownTree || get().entitiesTab === "Classes"
-        if (!node?.hasChildren || node.children?.length || !isClass) return
+        if (!node || !needsReading(node) || !isClass) return
 
         markLoading(nodeId, true)
         const guard = setTimeout(() => markLoading(nodeId, false), 30_000)
@@ -205,18 +260,18 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       async setTopLevelClasses(request, { classes, truncated, total }) {
         const isSet = request.set(model => {
-          const expanded = new Set(model.expandedNodes)
-          const former = model.classHierarchy[0]
-          const root = thingNode([], false)
-          // Expanded classes keep what is below them until it is read anew, so that the tree does not jump.
-          const children = childNodes(classes, { ...root, children: former?.children }, model.instanceCounts)
+          const former = markStale(model.classHierarchy[0]?.children ?? [])
+          const root = { ...thingNode([], false), children: former }
           return {
-            classHierarchy: [thingNode(onlyBelow(expanded, children), truncated)],
+            classHierarchy: [thingNode(childNodes(classes, root, model.instanceCounts), truncated)],
             hasMoreTopLevelClasses: truncated,
             topLevelClassTotal: total ?? 0,
           }
         })
-        if (isSet) await reloadExpandedClasses(request)
+        if (!isSet) return
+        const { classHierarchy, selectedItem, parentsInSight } = get()
+        const aboveSelection = pathToNode(classHierarchy, selectedItem?.id ?? "").slice(0, -1)
+        await get().readClasses([...aboveSelection.map(({ id }) => id), ...parentsInSight])
       },
     }
 
@@ -281,24 +336,6 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       request.set({ isLoadingClasses: false })
     }
 
-    /** Level by level, since a class is there only once its parent has been read. */
-    async function reloadExpandedClasses(request: ScreenRequest): Promise<void> {
-      const done = new Set([OWL_THING])
-      for (let level = [OWL_THING]; level.length > 0 && request.isCurrent(); ) {
-        const { classHierarchy, expandedNodes } = get()
-        const expanded = new Set(expandedNodes)
-        const next = new Set<string>()
-        for (const id of level) {
-          for (const child of findNode(classHierarchy, id)?.children ?? []) {
-            if (child.hasChildren && expanded.has(child.id) && !done.has(child.id)) next.add(child.id)
-          }
-        }
-        level = [...next]
-        for (const id of level) done.add(id)
-        await Promise.all(level.map(id => get().loadChildren(id, [], true)))
-      }
-    }
-
     function markLoading(nodeId: string, isLoading: boolean): void {
       const loadingNodes = new Set(get().loadingNodes)
       if (isLoading) loadingNodes.add(nodeId)
@@ -307,6 +344,15 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [model.parentsInSight, model.classHierarchy],
+      run({ startRequest }, store) {
+        const request = startRequest({ name: "parentsInSight" })
+        void request.pause(SCROLL_PAUSE).then(async isCurrent => {
+          if (isCurrent) await store.getState().readClasses(store.getState().parentsInSight)
+        })
+      },
+    },
     {
       reads: model => [model.classHierarchy],
       run({ classHierarchy: [root], expandedNodes }, store) {
@@ -327,11 +373,19 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
   ],
 }
 
-/** Only expanded classes keep what was loaded below them: the others are read when they are expanded again. */
-function onlyBelow(expanded: ReadonlySet<string>, nodes: readonly ClassItem[]): readonly ClassItem[] {
-  return nodes.map(node =>
-    node.children?.length
-      ? { ...node, children: expanded.has(node.id) ? onlyBelow(expanded, node.children) : [] }
-      : node,
-  )
+/** Runs tasks in the order in which they come, only so many at a time. */
+function takeTurns(atOnce: number): (task: () => Promise<void>) => Promise<void> {
+  const waiting: (() => void)[] = []
+  let running = 0
+  return async task => {
+    if (running === atOnce) await new Promise<void>(resolve => waiting.push(resolve))
+    else running++
+    try {
+      await task()
+    } finally {
+      const next = waiting.shift()
+      if (next) next()
+      else running--
+    }
+  }
 }

@@ -24,6 +24,8 @@ export interface EntitySearchGroup {
   }
 }
 
+const TYPING_PAUSE = 300
+
 const nothingFound: EntitySearchState = { status: "idle", error: "", result: null }
 
 function isSearchShown({ dialogs, activeEditorTab }: EditorScreenModel): boolean {
@@ -60,6 +62,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       const onStatus = (status: "loading" | "warming") =>
         request.set(({ entitySearch }) => ({ entitySearch: { ...entitySearch, status, error: "" } }))
       const fail = (error: string) => request.set({ entitySearch: { status: "error", error, result: null } })
+      if (!(await request.pause(TYPING_PAUSE))) return
       try {
         const search = searchWhenReady(request.projectId, options, request.signal, onStatus)
         const result = await request.answer(search)

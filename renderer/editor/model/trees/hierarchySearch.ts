@@ -1,15 +1,9 @@
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
-import type { EntityItem } from "../../../entities/entityItem.ts"
-import { findNode } from "../../../hierarchy/entityTree.ts"
-import { filterTree } from "../../../hierarchy/hierarchyFilter.ts"
-import {
-  ancestorLevels,
-  loadLevelsInOrder,
-  searchGroupIds,
-  searchWhenReady,
-  tabToSearchType,
-} from "../../../hierarchy/ontologySearch.ts"
+import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
+import { placeClasses } from "../../../hierarchy/classTree.ts"
+import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
+import { searchGroupIds, searchWhenReady, tabToSearchType } from "../../../hierarchy/ontologySearch.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
@@ -18,10 +12,14 @@ import { rememberLast } from "./rememberLast.ts"
 export interface HierarchySearchGroup {
   readonly ofOntology: {
     readonly searchQuery: string
+    /** The search that the rows show. It follows `searchQuery` once the server has answered, so that they change once. */
+    readonly shownSearch: string
     /** What the server found for the search that `key` names. */
     readonly serverSearchMatches: { readonly key: string; readonly ids: readonly string[] } | null
-    /** The server still looks for matches, or the way to them is being loaded. */
+    /** The server still looks for matches. */
     readonly isSearchPending: boolean
+    /** What the user has opened and closed in what was found. */
+    readonly toggledInSearch: ReadonlyMap<string, boolean>
   }
   readonly ofScreen: {
     readonly searchMatchSubtreeDepth: number
@@ -29,10 +27,14 @@ export interface HierarchySearchGroup {
   readonly operations: {
     /** The shown tree or list after the search filter; the same object until something changes. */
     filterRecursively(): readonly EntityItem[]
-    /** Asks the server for matches that the loaded tree does not show, and loads the way to them. */
+    /** What the shown search has found; null without one. */
+    findInShownTree(): FoundInTree<EntityItem> | null
+    /** The open nodes of the shown tree: during a search those that lead to its matches. */
+    openNodes(): readonly string[]
+    /** Opens and closes a node of the shown tree. */
+    toggleShownNode(nodeId: string): Promise<void>
+    /** Asks the server for the matches, which come with their ways from the root. */
     findServerMatches(): Promise<void>
-    /** Expands whatever the search found something below. */
-    expandSearchMatches(): void
   }
 }
 
@@ -41,80 +43,122 @@ export function treeFilterKey({ entitiesTab, searchQuery, importsScope }: Editor
   return [entitiesTab, searchQuery.trim(), "0", "0", importsScope].join("|")
 }
 
-const noIds: ReadonlySet<string> = new Set()
+/** After this time the rows show what is there without the server. */
+const LONGEST_WAIT = 1000
 
 export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
-  ofOntology: { searchQuery: "", serverSearchMatches: null, isSearchPending: false },
+  ofOntology: {
+    searchQuery: "",
+    shownSearch: "",
+    serverSearchMatches: null,
+    isSearchPending: false,
+    toggledInSearch: new Map(),
+  },
   ofScreen: { searchMatchSubtreeDepth: 5 },
   operations: (set, get) => {
-    const filter = rememberLast(
-      (nodes: readonly EntityItem[], query: string, serverIds: ReadonlySet<string>, depth: number) =>
-        filterTree(nodes, { query, serverIds, depth }),
+    const find = rememberLast(
+      (
+        nodes: readonly EntityItem[],
+        kind: EntityKind,
+        query: string,
+        serverIds: readonly string[] | undefined,
+        depth: number,
+      ) => {
+        const ids = new Set(serverIds)
+        const matchesName = matchesText(query)
+        // Of classes the server knows all, the tree only some; the other kinds are all here.
+        const isAnswered = serverIds !== undefined && kind === "Classes"
+        return findInTree(nodes, node => ids.has(node.id) || (!isAnswered && matchesName(node)), depth)
+      },
     )
-    const serverIdsOf = rememberLast((ids: readonly string[] | undefined) => (ids ? new Set(ids) : noIds))
+    const openIn = rememberLast((above: ReadonlySet<string>, toggled: ReadonlyMap<string, boolean>) =>
+      [...new Set([...above, ...toggled.keys()])].filter(id => toggled.get(id) ?? true),
+    )
 
     return {
-      filterRecursively() {
+      findInShownTree() {
         const model = get()
-        const { serverSearchMatches: matches, searchQuery, searchMatchSubtreeDepth } = model
-        const serverIds = serverIdsOf(matches?.key === treeFilterKey(model) ? matches.ids : undefined)
-        return filter(sourceData(model), searchQuery, serverIds, searchMatchSubtreeDepth)
+        const { shownSearch, serverSearchMatches: matches, entitiesTab, searchMatchSubtreeDepth } = model
+        if (!shownSearch) return null
+        const key = treeFilterKey({ ...model, searchQuery: shownSearch })
+        const ids = matches?.key === key ? matches.ids : undefined
+        return find(sourceData(model), entitiesTab, shownSearch, ids, searchMatchSubtreeDepth)
+      },
+
+      filterRecursively: () => get().findInShownTree()?.tree ?? sourceData(get()),
+
+      openNodes() {
+        const found = get().findInShownTree()
+        return found ? openIn(found.above, get().toggledInSearch) : get().expandedNodes
+      },
+
+      async toggleShownNode(nodeId) {
+        if (!get().findInShownTree()) return get().toggleNode(nodeId)
+        const opens = !get().openNodes().includes(nodeId)
+        set(({ toggledInSearch }) => ({ toggledInSearch: new Map(toggledInSearch).set(nodeId, opens) }))
+        if (opens) await get().loadBelow(nodeId)
       },
 
       async findServerMatches() {
         const request = get().startRequest({ name: "hierarchySearch" })
-        const { searchQuery, entitiesTab, importsScope, user } = get()
+        const { searchQuery, shownSearch, entitiesTab, importsScope, user, selectedItem } = get()
         const query = searchQuery.trim()
-        const isAsked = Boolean(request.projectId && query) && viewModeOf(get()) === "asserted"
-        set({ serverSearchMatches: null, isSearchPending: isAsked })
-        if (!isAsked) return
+        const show = (change: Partial<EditorScreenModel> = {}) =>
+          request.set(model => ({
+            ...(query !== model.shownSearch && { shownSearch: query, toggledInSearch: new Map() }),
+            ...change,
+          }))
+        if (!query) {
+          set({ serverSearchMatches: null, isSearchPending: false })
+          void request.pause(LONGEST_WAIT).then(() => show())
+          // The tree comes back with what was selected in the answers.
+          if (shownSearch && selectedItem) await get().revealEntity(selectedItem.id)
+          show()
+          return
+        }
+        if (!request.projectId || viewModeOf(get()) !== "asserted") {
+          show({ isSearchPending: false })
+          return
+        }
+        set({ isSearchPending: true })
+        void request.pause(LONGEST_WAIT).then(() => get().isSearchPending && show())
         const type = tabToSearchType[entitiesTab]
         const { userId } = resolveUserIdentity(user?.userId ?? user?.email, user?.username)
-        const options = { query, types: [type], scope: importsScope, userId, draft: isDraftRequestMode() }
+        const options = {
+          query,
+          types: [type],
+          scope: importsScope,
+          userId,
+          draft: isDraftRequestMode(),
+          ways: type === "CLASS",
+        }
         try {
           const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
           if (!result) return
-          const ids = [...searchGroupIds(result, type)]
-          request.set(model => ({ serverSearchMatches: { key: treeFilterKey(model), ids } }))
-          if (type !== "CLASS") return
-          const levels = ancestorLevels(result.classAncestors, get().classHierarchy)
-          const isShown = (id: string) => findNode(get().classHierarchy, id) !== undefined
-          await loadLevelsInOrder(
-            levels,
-            id => get().loadChildren(id),
-            () => !request.isCurrent() || ids.every(isShown),
-          )
+          const { classHierarchy, instanceCounts } = get()
+          show({
+            serverSearchMatches: { key: treeFilterKey(get()), ids: [...searchGroupIds(result, type)] },
+            classHierarchy: placeClasses(classHierarchy, result.classWays, instanceCounts),
+          })
         } catch (error) {
           console.error("[Dashboard] Entity search failed:", error)
         } finally {
-          request.set({ isSearchPending: false })
+          show({ isSearchPending: false })
         }
-      },
-
-      expandSearchMatches() {
-        if (!get().searchQuery.trim()) return
-        const { expandedNodes } = get()
-        const expanded = new Set(expandedNodes)
-        const expand = (nodes: readonly EntityItem[]) => {
-          for (const { id, children } of nodes) {
-            if (!children?.length) continue
-            expanded.add(id)
-            expand(children)
-          }
-        }
-        expand(get().filterRecursively())
-        if (expanded.size > expandedNodes.length) set({ expandedNodes: [...expanded] })
       },
     }
   },
   effects: [
     {
-      reads: model => [model.currentProjectId, treeFilterKey(model), viewModeOf(model), model.user],
+      reads: model => [
+        model.currentProjectId,
+        treeFilterKey(model),
+        viewModeOf(model),
+        model.user,
+        // An edit may add matches and take some away.
+        model.searchQuery.trim() && model.lastClassRefreshAt,
+      ],
       run: model => void model.findServerMatches(),
-    },
-    {
-      reads: model => [model.searchQuery.trim() && model.filterRecursively()],
-      run: model => void model.expandSearchMatches(),
     },
   ],
 }

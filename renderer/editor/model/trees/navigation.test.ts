@@ -30,9 +30,10 @@ function openScreen() {
     }),
     "GET /api/ontology/search/p": ({ params }) => ({
       groups: params.q === x("Riesling") ? { CLASS: [{ id: x("Riesling"), label: "Riesling" }] } : {},
-      classAncestors: [
-        { id: x("Wine"), depth: 2 },
-        { id: x("Drink"), depth: 1 },
+      classWays: [
+        { ...entity("Riesling"), hasChildren: false, parents: [x("Wine")] },
+        { ...entity("Wine"), hasChildren: true, parents: [x("Drink")] },
+        { ...entity("Drink"), hasChildren: true, parents: [OWL_THING] },
       ],
     }),
   })

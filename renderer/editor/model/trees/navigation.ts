@@ -5,11 +5,9 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
 import type { EntityKind } from "../../../entities/entityItem.ts"
+import { placeClasses } from "../../../hierarchy/classTree.ts"
 import { findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
 import {
-  ancestorLevels,
-  type ClassAncestor,
-  loadLevelsInOrder,
   searchGroupIds,
   searchOntology,
   searchTypeToTab,
@@ -56,7 +54,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
     async function select(kind: EntityKind, entity: EntityName): Promise<void> {
       set({ activeEditorTab: "Entities", entitiesTab: kind, selectedItem: entity })
       const isFilteredOut = !findNode(get().filterRecursively(), entity.id)
-      if (isFilteredOut) set({ searchQuery: "" })
+      if (isFilteredOut) set({ searchQuery: "", shownSearch: "" })
       const isShown = await get().revealEntity(entity.id)
       if (isShown || get().selectedItem !== entity || viewModeOf(get()) === "asserted") return
       // The reasoner has not placed it anywhere.
@@ -64,29 +62,16 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
       await get().revealEntity(entity.id)
     }
 
-    /**
-     * The classes above one that the tree has not loaded; null when it does not exist. A search for many gives the
-     * classes above all of them, which would take long to load.
-     */
-    async function findAncestors(
-      request: ScreenRequest,
-      iri: string,
-    ): Promise<readonly ClassAncestor[] | null> {
-      const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true } as const
+    /** Puts a class that the tree has not loaded into it, with those that lead to it; false when it does not exist. */
+    async function findClass(request: ScreenRequest, iri: string): Promise<boolean> {
+      const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true, ways: true } as const
       const identity = { userId: currentUserId(get()), draft: isDraftRequestMode() }
       const found = await searchOntology(request.projectId, { ...options, ...identity }, request.signal)
-      return searchGroupIds(found, "CLASS").has(iri) ? found.classAncestors : null
-    }
-
-    /** Of very many top-level classes only the first are loaded. */
-    async function loadTopLevel(request: ScreenRequest, iris: readonly string[]): Promise<void> {
-      const isThere = () => iris.some(iri => findNode(get().classHierarchy, iri))
-      for (let loaded = -1; !isThere() && get().hasMoreTopLevelClasses && request.isCurrent(); ) {
-        const count = get().classHierarchy[0]?.children?.length ?? 0
-        if (count === loaded) return
-        loaded = count
-        await get().loadMoreTopLevel()
-      }
+      if (!searchGroupIds(found, "CLASS").has(iri)) return false
+      request.set(({ classHierarchy, instanceCounts }) => ({
+        classHierarchy: placeClasses(classHierarchy, found.classWays, instanceCounts),
+      }))
+      return true
     }
 
     return {
@@ -123,29 +108,32 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
       },
 
       openSearchResult({ id, label, type }) {
-        set({ searchQuery: "" })
+        set({ searchQuery: "", shownSearch: "" })
         void select(searchTypeToTab[type], { id, label })
       },
 
       async revealEntity(iri) {
         const request = get().startRequest({ name: "revealEntity", forSelection: true })
         const wayTo = () => pathToNode(sourceData(get()), iri)
-        if (get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted" && wayTo().length === 0) {
+        const isClass = get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted"
+        if (isClass && wayTo().length === 0) {
           try {
-            const above = await request.answer(findAncestors(request, iri))
-            if (!request.isCurrent()) return true
-            if (!above) return false
-            const highest = Math.min(...above.map(({ depth }) => depth))
-            const roots = above.flatMap(({ id, depth }) => (id && depth === highest ? [id] : []))
-            await loadTopLevel(request, roots.length > 0 ? roots : [iri])
-            const levels = ancestorLevels(above, get().classHierarchy)
-            await loadLevelsInOrder(levels, get().loadChildren, () => !request.isCurrent())
+            const exists = await request.answer(findClass(request, iri))
+            if (exists === false) return false
           } catch (error) {
-            console.error("[Dashboard] Could not load the parents of an entity:", error)
+            console.error("[Dashboard] Could not find the place of a class:", error)
             // Without an answer nobody knows.
             return true
           }
         }
+        // The rows on the way come all at once, so that none moves away from under the pointer.
+        if (isClass)
+          await get().readClasses(
+            wayTo()
+              .slice(0, -1)
+              .map(({ id }) => id),
+          )
+        if (!request.isCurrent()) return true
         const way = wayTo()
         const above = way.slice(0, -1)
         request.set(({ expandedNodes }) => ({
