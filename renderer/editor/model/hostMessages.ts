@@ -22,7 +22,7 @@ const handlers: {
   },
 
   showLoading({ projectId, fileName }, { getState, setState }) {
-    const { isOpeningFile, openDialog, fetchProjects } = getState()
+    const { isOpeningFile, parentProjectId, openDialog, fetchProjects } = getState()
     setState({
       isOpeningFile: true,
       pendingImportProjectId: projectId,
@@ -35,8 +35,8 @@ const handlers: {
       ...(isDesktopApp() && { isProcessingFile: true }),
     })
     if (projectId) window.vscode?.postMessage({ type: "getQueueStatus", projectId })
-    if (isDesktopApp() || isOpeningFile) return
-    // Other files can be opened while this one comes.
+    // What is only stored in the project is there in a moment; other files can be opened while an import runs.
+    if (isDesktopApp() || isOpeningFile || projectId === parentProjectId) return
     openDialog("projectLibrary")
     void fetchProjects()
   },
@@ -79,14 +79,11 @@ const handlers: {
 
   importFailed({ projectId, error }, { getState, setState }) {
     const { currentProjectId, parentProjectId } = getState()
-    if (!currentProjectId || projectId === parentProjectId || isAwaited(getState(), projectId)) {
+    // A file that could not be stored in the project takes nothing from the one that is open.
+    if (projectId === parentProjectId) setState(noImport)
+    else if (!currentProjectId || isAwaited(getState(), projectId)) {
       const message = humanizeImportMessage(error) || "Import failed"
-      const isNeeded = projectId !== parentProjectId
-      setState({
-        ...nothingLoading,
-        isOpeningFile: false,
-        ...(isNeeded && { loadFailure: { message, projectId } }),
-      })
+      setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
     }
     notificationService.error("Import Failed", `Failed to import ontology: ${error || "Unknown error"}`)
   },
