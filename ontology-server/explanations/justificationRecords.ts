@@ -1,7 +1,7 @@
 import type { ExplainedEntailment, JustificationAxiom } from "../../protocol/routes/reasoning.ts"
+import { axiomText } from "../entities/axiomText.ts"
 import { entityWord } from "../entities/writeWithNames.ts"
 import type { Iri, OwlAxiom } from "../owl/axioms.ts"
-import { functionalWriter } from "../owl/writeFunctional.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { Justification } from "./findJustifications.ts"
 
@@ -30,13 +30,13 @@ export function justificationRecords(
 
 function textWithEntities(open: OpenOntology, axiom: OwlAxiom): JustificationAxiom {
   const entities = new Map<Iri, JustificationAxiom["entities"][number]>()
-  const shorten = (iri: Iri) => {
+  const nameOf = (iri: Iri) => {
     const text = open.names.write(iri)
     const kind = entityWord(open, iri)
     if (kind) entities.set(iri, { label: text.replace(/^'(.*)'$/s, "$1"), iri, kind })
     return text
   }
-  const text = functionalWriter({ shorten }).axiom(axiom)
+  const text = axiomText(open, axiom, nameOf)
   return { text, entities: [...entities.values()] }
 }
 

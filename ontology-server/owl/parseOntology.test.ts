@@ -47,7 +47,7 @@ test.each([
   [owlXml("<SubClassOf>\n<Class IRI='a'/></SubClassOf>"), /^“SubClassOf” lacks a part \(line 2/],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
-  ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file holds no text/],
+  ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file is no text/],
   ["\0".repeat(99), /^This file is damaged.* \(line 1, column 1\)/],
   [`${prefixes}:a :b :c .\n\0\0`, /^This file is damaged.* \(line 4/],
   ['{ "name": "package", "version": 1 }', /^This is no ontology/],

@@ -51,7 +51,7 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntol
   }
 }
 
-const noText = "This file holds no text: it may be a picture, a program or an archive, whatever its name says"
+const noText = "This file is no text: it may be a picture or an archive"
 
 /** Control characters other than blanks, line ends and those that stand for damage. */
 function isNoText(byte: number): boolean {

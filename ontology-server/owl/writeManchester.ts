@@ -2,6 +2,7 @@ import { type AxiomBlock, axiomBlocks } from "./axiomBlocks.ts"
 import type {
   Annotation,
   AnnotationValue,
+  AxiomOf,
   ClassExpression,
   DataRange,
   EntityKind,
@@ -61,6 +62,12 @@ export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
   return [...comments, ...declarations].join("")
+}
+
+/** A rule without the annotations on it. */
+export function ruleText({ body, head }: AxiomOf<"Rule">, nameOf: (iri: Iri) => string): string {
+  const { atom } = manchesterText(nameOf)
+  return `${body.map(atom).join(", ")} -> ${head.map(atom).join(", ")}`
 }
 
 function manchesterText(nameOf: (iri: Iri) => string) {
@@ -206,7 +213,7 @@ function manchesterText(nameOf: (iri: Iri) => string) {
         return `\nEquivalentClasses: ${start}${expression(subClass)}, ${both}\n`
       }
       case "Rule": {
-        const rule = `${axiom.body.map(atom).join(", ")} -> ${axiom.head.map(atom).join(", ")}\n`
+        const rule = `${ruleText(axiom, nameOf)}\n`
         if (axiom.body.length === 0 || axiom.head.length === 0) return ownLines(`Rule: ${start}${rule}`)
         return start === "" ? `\nRule: ${rule}` : `\nRule:${ownLines(start)}    ${rule}`
       }
@@ -253,7 +260,7 @@ function manchesterText(nameOf: (iri: Iri) => string) {
     return isShort ? `?${each.name.slice(variableNamespace.length)}` : `?<${each.name}>`
   }
 
-  return { annotation, frames }
+  return { annotation, atom, frames }
 }
 
 /** Whole lines, also where a text within them goes over several. */

@@ -50,7 +50,7 @@ test("tells why something follows, with what its names stand for", async () => {
       label: "Justification 1",
       axioms: [
         {
-          text: "SubClassOf(CatLover ObjectIntersectionOf(Person ObjectSomeValuesFrom('has pet' Cat)))",
+          text: "CatLover SubClassOf Person and ('has pet' some Cat)",
           entities: [
             { label: "CatLover", iri: "http://x.org/f#CatLover", kind: "class" },
             { label: "Person", iri: "http://x.org/f#Person", kind: "class" },
@@ -64,22 +64,22 @@ test("tells why something follows, with what its names stand for", async () => {
   const several = await explain("DISJOINT_CLASSES", "Centaur", "Cat")
   expect(several.justifications.map(texts)).toEqual([
     [
-      ["DisjointClasses(Animal Person)", "in all justifications"],
-      ["SubClassOf(Cat Animal)", undefined],
-      ["SubClassOf(Centaur Person)", "in all justifications"],
+      ["Animal DisjointWith Person", "in all justifications"],
+      ["Cat SubClassOf Animal", undefined],
+      ["Centaur SubClassOf Person", "in all justifications"],
     ],
     [
-      ["DisjointClasses(Animal Person)", "in all justifications"],
-      ["SubClassOf(Centaur Horse)", undefined],
-      ["SubClassOf(Centaur Person)", "in all justifications"],
-      ["SubClassOf(Horse Animal)", undefined],
+      ["Animal DisjointWith Person", "in all justifications"],
+      ["Centaur SubClassOf Horse", undefined],
+      ["Centaur SubClassOf Person", "in all justifications"],
+      ["Horse SubClassOf Animal", undefined],
     ],
   ])
   const laconic = await explain("SUBCLASS_OF", "CatLover", "Being", { mode: "laconic", maxJustifications: 1 })
   expect(laconic.justifications.map(texts)).toEqual([
     [
-      ["SubClassOf(CatLover Person)", undefined],
-      ["SubClassOf(Person Being)", undefined],
+      ["CatLover SubClassOf Person", undefined],
+      ["Person SubClassOf Being", undefined],
     ],
   ])
   expect(await explain("SUBCLASS_OF", "Person", "Cat")).toEqual({ justifications: [], warnings: [] })
@@ -99,7 +99,7 @@ test("marks what clashes in a class that can have no members", async () => {
       .filter(isClash)
       .map(({ text }: Axiom) => text)
       .sort(),
-  ).toEqual(["DisjointClasses(Animal Person)", "SubClassOf(Centaur Horse)", "SubClassOf(Centaur Person)"])
+  ).toEqual(["Animal DisjointWith Person", "Centaur SubClassOf Horse", "Centaur SubClassOf Person"])
 })
 
 test("reports what makes an ontology inconsistent", async () => {

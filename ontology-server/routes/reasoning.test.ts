@@ -66,10 +66,10 @@ test("one snapshot holds everything that follows", async () => {
   expect(snapshot).not.toHaveProperty("downgradedWarning")
   expect(outline(snapshot.objectPropertyTree)).toBe("owl:topObjectProperty(hasChild(hasSon) hasParent)")
   expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).toContain(
-    "SubClassOf(Mother Parent)",
+    "Mother SubClassOf Parent",
   )
   expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).not.toContain(
-    "SubClassOf(Mother Woman)",
+    "Mother SubClassOf Woman",
   )
 })
 
@@ -163,7 +163,7 @@ test("an ontology outside the engine's fragment says so", async () => {
   const { reasoner } = await serverWithFamily(pets)
   const warning = async (reasonerType: string) =>
     (await reasoner("snapshot", { reasonerType })).downgradedWarning
-  const leftOut = "left out one axiom: SubClassOf(Pet ObjectUnionOf(Cat Dog))."
+  const leftOut = "left out one axiom: Pet SubClassOf Cat or Dog."
   expect(await warning("ELK")).toBe(
     `Some conclusions may be missing. ELK ${leftOut} Choose HermiT for the complete answer.`,
   )

@@ -32,7 +32,7 @@ test("steps are undone and redone in order, each named for the user", async () =
       changeId: second,
       label: "Delete class Pizza and 1 more",
       changeCount: 2,
-      restoring: "Declaration(Class(:Pizza)) and 1 more",
+      restoring: "Class: :Pizza and 1 more",
     },
     {
       changeId: first,

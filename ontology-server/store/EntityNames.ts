@@ -1,3 +1,4 @@
+import { quotedWhereNeeded } from "../../protocol/expressionNames.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
@@ -7,13 +8,6 @@ import type { NameMatch, NameSource } from "../owl/readExpression.ts"
 import { isStandardIri, owl, standardAnnotationProperties, standardDatatypes } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { EntityIndex, localName } from "./EntityIndex.ts"
-
-/** Words that mean something else unless they stand in quotes. */
-const keywords = new Set(
-  "and or not some only value self min max exactly that inverse thing nothing true false length minlength maxlength pattern totaldigits fractiondigits".split(
-    " ",
-  ),
-)
 
 const standardKinds = new Map<Iri, EntityKind>([
   [owl("Thing"), "Class"],
@@ -96,7 +90,7 @@ export class EntityNames implements NameSource {
     const quotedName = /^'((?:[^'\\]|\\.)*)'|^<([^\s<>]*)>/.exec(text.slice(position, position + 10_000))
     if (quotedName) {
       const [whole, label, iri] = quotedName
-      const found = iri === undefined ? this.#only(this.#findLabel(unescaped(label!), kinds), label!) : iri
+      const found = iri ?? this.#quoted(unescaped(label!), kinds)
       return this.#matchOf(found, kinds, position + whole.length)
     }
     // A label may hold blanks and even keywords, so the longest known name counts.
@@ -162,6 +156,11 @@ export class EntityNames implements NameSource {
     return this.#only(this.#candidates(name, kinds), name)
   }
 
+  /** Quotes are for labels, but every other name can stand in them too. */
+  #quoted(name: string, kinds: readonly EntityKind[]): Iri | undefined {
+    return this.#only(this.#findLabel(name, kinds), name) ?? this.#only(this.#candidates(name, kinds), name)
+  }
+
   #matchOf(iri: Iri | undefined, kinds: readonly EntityKind[], end: number): NameMatch | undefined {
     const kind = iri === undefined ? undefined : this.kindsOf(iri).find(known => kinds.includes(known))
     return iri !== undefined && kind ? { iri, kind, end } : undefined
@@ -202,11 +201,6 @@ export class EntityNames implements NameSource {
   #collect(look: (index: EntityIndex) => readonly number[]): Iri[] {
     return [...new Set(this.#indexes.flatMap(index => look(index).map(name => index.iriOf(name))))]
   }
-}
-
-function quotedWhereNeeded(label: string): string {
-  const isPlain = /^[\p{L}\p{N}_.-]+$/u.test(label) && !keywords.has(label.toLowerCase())
-  return isPlain ? label : `'${label.replace(/['\\]/g, "\\$&")}'`
 }
 
 function unescaped(label: string): string {

@@ -129,7 +129,7 @@ test("an inverse leads to its property", async () => {
     />,
   )
   screen.getByText("inverse")
-  await press("'hasTopping'")
+  await press("hasTopping")
   expect(onNavigate).toHaveBeenCalledWith(iri("hasTopping"), "objectProperty")
 })
 

@@ -91,7 +91,7 @@ test("when a rename is undone, the editor stays with the entity", async () => {
   await screen.findByRole("heading", { name: "isFriendOf" })
   await undo()
   await screen.findByRole("heading", { name: "knows" })
-  await section("Domains (Intersection)").findByText("'person'")
+  await section("Domains (Intersection)").findByText("person")
   expect(store.getState().selectedItem?.id).toBe(iri("knows"))
 })
 

@@ -74,7 +74,7 @@ test("a data property can be functional only; the reasoner is asked in the infer
       hierarchyViewModes: { ...store.getState().hierarchyViewModes, DataProperties: "inferred" },
     }),
   )
-  await screen.findByText("'related'")
+  await screen.findByText("related")
   expect(asked().map(({ params }) => params)).toMatchObject([
     { propertyIri: iri("knows"), reasonerType: "HERMIT" },
   ])

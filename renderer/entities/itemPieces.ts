@@ -1,4 +1,5 @@
 import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
+import { quotedWhereNeeded } from "../../protocol/expressionNames.ts"
 import { entityShortName, isIriText } from "../core/iriNames.ts"
 import { relatedIri } from "./classItem.ts"
 import { highlightManchesterKeywords, type ManchesterPiece } from "./manchesterPieces.ts"
@@ -32,7 +33,11 @@ export function itemPieces(item: string, names?: TextNames, kind?: EntityWord): 
     .map(link => ({ entity: itemEntity(link, names, kind), isInverse: inverse.test(link) }))
   return links.every(({ entity }) => entity)
     ? links.flatMap(({ entity, isInverse }, index) => {
-        const name = { text: `'${entity?.label}'`, ...(entity && { entity }) }
+        const label = entity?.label ?? ""
+        const isAlone = links.length === 1 && !isInverse
+        const isPrefixed = /^[\w-]*:[^\s']+$/.test(label)
+        const text = isAlone || isPrefixed ? label : quotedWhereNeeded(label)
+        const name = { text, ...(entity && { entity }) }
         return [
           ...(index > 0 ? [{ text: " o " }] : []),
           ...(isInverse

@@ -28,16 +28,17 @@ function marked(pieces: readonly ManchesterPiece[]): string {
 }
 
 test.each<[string, AxiomEntry, string]>([
-  ["a restriction", restriction("hasTopping some Mozzarella"), "['hasTopping'] SOME ['Mozzarella']"],
-  ["quoted names", restriction("'used and sold by' some Shop"), "['used and sold by'] SOME ['Shop']"],
-  ["a number", restriction("hasTopping max 3 Mozzarella"), "['hasTopping'] MAX 3 ['Mozzarella']"],
-  ["a number alone", restriction("hasTopping max 3"), "['hasTopping'] MAX 3"],
-  ["no filler that is known", restriction("p some Q", { fillerIri: "" }), "['p'] SOME 'Q'"],
+  ["a restriction", restriction("hasTopping some Mozzarella"), "[hasTopping] SOME [Mozzarella]"],
+  ["quoted names", restriction("'used and sold by' some Shop"), "['used and sold by'] SOME [Shop]"],
+  ["a number", restriction("hasTopping max 3 Mozzarella"), "[hasTopping] MAX 3 [Mozzarella]"],
+  ["a number alone", restriction("hasTopping max 3"), "[hasTopping] MAX 3"],
+  ["no filler that is known", restriction("p some Q", { fillerIri: "" }), "[p] SOME Q"],
   ["too few words", restriction("likes Self"), "likes SELF"],
   ["a named class", { id: iri("Pizza"), definition: "Pizza and more" }, "[Pizza and more]"],
   ["an IRI", plain(iri("Pizza")), "[Pizza]"],
   ["a name of two properties", plain("price"), "[price]"],
   ["an expression", plain("'A' and 'B'"), "'A' AND 'B'"],
+  ["a name with an apostrophe", plain("O'Liver or 'B c'"), "O'Liver OR 'B c'"],
   ["a literal with a keyword", plain('name value "salt and pepper"'), 'name VALUE "salt and pepper"'],
   [
     "names that the server explains",
@@ -60,9 +61,9 @@ test.each([
 })
 
 test.each([
-  ["http://x.org/menu#Pizza", "['Pizza pie']"],
-  ["inverse(http://x.org/menu#has)", "INVERSE (['has'])"],
-  ["http://x.org/menu#has o inverse(http://x.org/menu#has)", "['has'] o INVERSE (['has'])"],
+  ["http://x.org/menu#Pizza", "[Pizza pie]"],
+  ["inverse(http://x.org/menu#has)", "INVERSE ([has])"],
+  ["http://x.org/menu#has o inverse(http://x.org/menu#has)", "[has] o INVERSE ([has])"],
   ["'Pizza pie' or Soup", "['Pizza pie'] OR Soup"],
   ["xsd:integer[>= 0, <= 150]", "[xsd:integer][>= 0, <= 150]"],
   ['{"red", "green"}', '{"red", "green"}'],

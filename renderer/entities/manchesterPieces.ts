@@ -42,7 +42,7 @@ const highlighted: ReadonlySet<string> = new Set(
 )
 
 /** A quoted name, a literal, an IRI or a word. */
-const tokens = /'(?:[^'\\]|\\.)+'|"(?:[^"\\]|\\.)*"|<[^<>\s]*>|[\p{L}\p{N}_:.-]+/gu
+const tokens = /'(?:[^'\\]|\\.)+'|"(?:[^"\\]|\\.)*"|<[^<>\s]*>|[\p{L}\p{N}_:.-][\p{L}\p{N}_:.'’-]*/gu
 
 /** A text with its keywords told apart and its names as links. */
 export function highlightManchesterKeywords(text: string, names: TextNames = {}): readonly ManchesterPiece[] {
@@ -62,7 +62,7 @@ export function manchesterPieces(axiom: AxiomEntry, known: KnownProperties): rea
   return scan(definition, keywords, name => resolveName(name, axiom, known))
 }
 
-/** Property, keyword and filler of a single restriction, the names in quotes. */
+/** Property, keyword and filler of a single restriction. */
 function restrictionPieces(
   definition: string,
   axiom: AxiomEntry,
@@ -79,13 +79,13 @@ function restrictionPieces(
   const filler = rest.join(" ")
   return [
     {
-      text: inQuotes(words.slice(0, place).join(" ")),
+      text: words.slice(0, place).join(" "),
       entity: { iri: axiom.propertyIri, type: isData ? "dataProperty" : "objectProperty" },
     },
     { text: " " },
     { text: words[place] ?? "", isKeyword: true },
     { text: filler ? `${number} ` : number },
-    ...(filler ? [{ text: inQuotes(filler), ...linkTo(fillerOf(filler, axiom, known)) }] : []),
+    ...(filler ? [{ text: filler, ...linkTo(fillerOf(filler, axiom, known)) }] : []),
   ]
 }
 
@@ -145,10 +145,6 @@ function scan(
   }
   plain += text.slice(end)
   return plain ? [...pieces, { text: plain }] : pieces
-}
-
-function inQuotes(name: string): string {
-  return name.startsWith("'") ? name : `'${name}'`
 }
 
 function linkTo(entity: LinkedEntity | undefined) {

@@ -1,6 +1,7 @@
 import { Network, Play, Plus, Square } from "lucide-react"
 import { type KeyboardEvent, useMemo, useRef, useState } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
+import { quotedWhereNeeded } from "../../../protocol/expressionNames.ts"
 import type { ClassItem } from "../../entities/classItem.ts"
 import { OWL_THING } from "../../entities/classItem.ts"
 import { ExpressionField } from "../../expressions/ExpressionField.tsx"
@@ -14,7 +15,7 @@ import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenCont
 import { TripleStoreBanner } from "../plugins/TripleStoreNotices.tsx"
 import { DlQueryChoices } from "./DlQueryChoices.tsx"
 import { DlQueryResults } from "./DlQueryResults.tsx"
-import { findExpressionName, quotedName } from "./expressionNames.ts"
+import { findExpressionName } from "./expressionNames.ts"
 import { SyntaxReference } from "./SyntaxReference.tsx"
 
 /** Asks a reasoner which classes and individuals fit a description. */
@@ -175,6 +176,6 @@ function useDlExpression(): string {
     const first = flattenTree<ClassItem>(tree).find(({ id }) => id !== OWL_THING) satisfies
       | EntityName
       | undefined
-    return first ? quotedName(first.label) : "Thing"
+    return first ? quotedWhereNeeded(first.label) : "Thing"
   }, [text, tree])
 }

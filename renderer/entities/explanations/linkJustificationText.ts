@@ -1,7 +1,8 @@
 import type { JustificationAxiom } from "../../../protocol/routes/reasoning.ts"
 import type { ManchesterPiece } from "../manchesterPieces.ts"
 
-const functionalSyntaxKeywords = `
+/** Of axioms in Manchester syntax, and in the functional one that older servers send. */
+const syntaxKeywords = `
   SubClassOf EquivalentClasses EquivalentTo DisjointClasses DisjointWith DisjointUnionOf
   SubPropertyOf SubObjectPropertyOf SubDataPropertyOf InverseObjectProperties InverseOf
   ObjectPropertyRange ObjectPropertyDomain DataPropertyRange DataPropertyDomain SameIndividual DifferentIndividuals
@@ -11,20 +12,19 @@ const functionalSyntaxKeywords = `
   ObjectMinCardinality ObjectMaxCardinality ObjectExactCardinality DataSomeValuesFrom DataAllValuesFrom
   DataMinCardinality DataMaxCardinality DataExactCardinality ClassAssertion ObjectPropertyAssertion
   DataPropertyAssertion NegativeObjectPropertyAssertion NegativeDataPropertyAssertion HasKey Type
-  some only and or min max exactly`
+  Domain Range Characteristics SameAs DifferentFrom Functional InverseFunctional Transitive Symmetric Asymmetric
+  Reflexive Irreflexive some only value Self not inverse and or min max exactly`
   .trim()
   .split(/\s+/)
 
-/** An axiom in functional syntax with its keywords told apart and its names as links. */
+/** An axiom with its keywords told apart and its names as links. */
 export function linkJustificationText({
   text,
   entities,
 }: Pick<JustificationAxiom, "text" | "entities">): readonly ManchesterPiece[] {
   const byLabel = new Map(entities.filter(({ label }) => label).map(entity => [entity.label, entity]))
   // Of two that begin alike the longer one is meant.
-  const words = [...byLabel.keys(), ...functionalSyntaxKeywords].sort(
-    (one, other) => other.length - one.length,
-  )
+  const words = [...byLabel.keys(), ...syntaxKeywords].sort((one, other) => other.length - one.length)
   const pattern = new RegExp(`(?<![\\p{L}\\p{N}_])(${words.map(escaped).join("|")})(?![\\p{L}\\p{N}_])`, "u")
   return text
     .split(pattern)

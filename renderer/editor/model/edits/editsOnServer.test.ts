@@ -93,7 +93,7 @@ test("a class dragged from one of its parents keeps the other, and never goes be
 test("what belongs to OWL stays; a deleted class leaves its individuals", async () => {
   const { model, select, tree, notices } = await openPizza()
   model().handleDeleteItem(model().classHierarchy[0])
-  expect(model().dialogs).toEqual({})
+  expect(model().dialogs.deleteClass).toBeUndefined()
   expect(notices.at(-1)).toContain("owl:Thing")
 
   select("Pizza")
@@ -142,17 +142,21 @@ test("siblings become disjoint in one edit, after a question", async () => {
   expect(notices.at(-1)).toContain("124,750 pairs")
 })
 
-test("a refused IRI leaves both entities as they are", async () => {
+test("a refused IRI leaves both entities as they are, a new one leaves the class where it was", async () => {
   const { model, tree } = await openPizza()
-  const change = async (newIri: string) => {
-    model().handleChangeEntityIri({ id: iri("Soup"), label: "Soup" })
+  const change = async (newIri: string, name = "Soup") => {
+    model().handleChangeEntityIri({ id: iri(name), label: name })
     await model().changeEntityIri(newIri)
   }
   await expect(change(iri("Pizza"))).rejects.toThrow()
   await expect(change("Soup of the day")).rejects.toThrow()
   expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Soup))")
   await change(iri("Broth"))
-  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Broth Pie Pizza))"))
+  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Broth))"))
+  await model().toggleNode(iri("Pizza"))
+  await change(iri("Pitsa"), "Pizza")
+  expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pitsa(Margherita) Broth))")
+  expect(model().expandedNodes).toContain(iri("Pitsa"))
 })
 
 test("annotations keep their language, and edits go to the entity that the dialog was opened for", async () => {

@@ -1,6 +1,7 @@
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { RDFS_LABEL } from "../../../entities/annotationMap.ts"
 import { isBuiltin } from "../../../hierarchy/builtinEntities.ts"
@@ -49,11 +50,12 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
     },
 
     async changeEntityIri(newIri) {
-      const { currentProjectId: projectId, dialogs } = get()
+      const { currentProjectId: projectId, entitiesTab: kind, dialogs } = get()
       if (!projectId || !dialogs.changeIri) return
+      const { id, label } = dialogs.changeIri
       const request = get().startRequest()
       try {
-        await mutationService.renameEntity(projectId, dialogs.changeIri.id, newIri, ...editorOf(get()))
+        await mutationService.renameEntity(projectId, id, newIri, ...editorOf(get()))
       } catch (error) {
         throw new Error(apiErrorText(error, "Failed to change IRI"))
       }
@@ -61,7 +63,9 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       if (!request.isCurrent()) return
       get().markAsUnsaved()
       notifyUser("Entity IRI updated successfully")
-      void get().fetchData(projectId, false, undefined, true)
+      // Whoever has no label goes by the new local name.
+      const name = label === shortIriName(id) ? { label: shortIriName(newIri) } : {}
+      get().updateItemInState({ id: newIri, iri: newIri, ...name }, true, id, kind)
     },
   }),
 }
