@@ -78,7 +78,7 @@ const inferredTrees: Readonly<Record<TreeKind, InferredTree>> = {
     shown: model => model.inferredClassHierarchy,
     load: model => model.loadInferredClassHierarchy(),
     show: (nodes, { instanceCounts }) => ({
-      inferredClassHierarchy: mergeInstanceCounts(nodes.map(classNode), instanceCounts),
+      inferredClassHierarchy: mergeInstanceCounts(classNodes(nodes), instanceCounts),
     }),
   },
   ObjectProperties: {
@@ -268,6 +268,17 @@ async function askForTree(
 
 function refusal({ success, message, error }: Partial<HierarchyAnswer>): string | undefined {
   return success === false ? message || error : undefined
+}
+
+/** Most servers leave nothing to be added, and a copy of 84,000 nodes takes its time. */
+function classNodes(nodes: readonly SentNode[]): readonly ClassItem[] {
+  return nodes.every(isWhole) ? nodes : nodes.map(classNode)
+}
+
+function isWhole(node: SentNode): node is ClassItem {
+  return (
+    Boolean(node.id && node.label) && node.hasChildren !== undefined && (node.children ?? []).every(isWhole)
+  )
 }
 
 function classNode({ id, iri, label, children = [], ...node }: SentNode): ClassItem {

@@ -53,7 +53,7 @@ test("a run shows what follows, the impossible classes first", async () => {
   const { model } = openProject()
   await model().startReasoner()
   const [root] = model().inferredClassHierarchy
-  expect(root?.children?.map(({ label, isUnsatisfiable }) => [label, isUnsatisfiable])).toEqual([
+  expect(root?.children?.map(({ label, isUnsatisfiable }) => [label, isUnsatisfiable === true])).toEqual([
     ["owl:Nothing", true],
     ["A", false],
   ])

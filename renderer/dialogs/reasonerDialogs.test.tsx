@@ -1,0 +1,62 @@
+import { render, screen } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { expect, test, vi } from "vitest"
+import { InconsistencyExplanationModal } from "./InconsistencyExplanationModal.tsx"
+import { ReasonerSettingsDialog } from "./ReasonerSettingsDialog.tsx"
+
+type Report = Parameters<typeof InconsistencyExplanationModal>[0]["data"]
+
+function read(data: Report): string {
+  const { unmount } = render(
+    <InconsistencyExplanationModal isOpen loading={false} data={data} onClose={() => {}} />,
+  )
+  const text = screen.getByRole("dialog").textContent
+  unmount()
+  return text
+}
+const violating = (...violations: readonly object[]) => read({ consistent: false, causes: [{ violations }] })
+
+test.each([
+  [
+    {
+      property: "barks at",
+      individual: "Tom",
+      constraintKind: "domain",
+      requiredClass: "Dog",
+      conflictingClass: "Cat",
+    },
+    "barks atTom is the domain of this property, which requires type Dog — but it's already asserted as Cat, which is declared disjoint with Dog.",
+  ],
+  [{ propertyIri: "http://x#p" }, "Propertyhttp://x#p"],
+  [
+    {
+      individual: "Tom",
+      disjointClasses: ["Cat", "Dog"],
+      typeDerivations: [{ class: "Cat", via: "Persian" }, { class: "Dog" }],
+    },
+    "TomClasses: Cat, DogCat — inherited via Persian",
+  ],
+  [{ surprise: "<b>1</b>" }, '"surprise": "<b>1</b>"'],
+])("the violation %j is told", (violation, text) => {
+  const report = violating(violation)
+  expect(report).toContain(text)
+  expect(report).toContain("The ontology failed consistency checks.")
+  expect(report).not.toContain("Dog — inherited")
+})
+
+test("a report that says nothing is shown as such", () => {
+  expect(read({ causes: [{}, { classes: [{}], axioms: [], tips: [] }] })).toContain("Explanation")
+  expect(read({})).toContain("No detailed causes returned by the backend.")
+})
+
+test("the settings take effect at once, and the dialog stays", async () => {
+  const onSelectReasoner = vi.fn()
+  const onToggleSync = vi.fn()
+  const handlers = { onSelectReasoner, onToggleSync, onClose: vi.fn() }
+  render(<ReasonerSettingsDialog isOpen selectedReasoner="HermiT" isSynced={false} {...handlers} />)
+  await userEvent.selectOptions(screen.getByLabelText("Active reasoner"), "JFact (FaCT++ port)")
+  await userEvent.click(screen.getByLabelText("Synchronize reasoner after edits"))
+  expect(onSelectReasoner).toHaveBeenCalledExactlyOnceWith("JFact (FaCT++ port)")
+  expect(onToggleSync).toHaveBeenCalledOnce()
+  expect(handlers.onClose).not.toHaveBeenCalled()
+})
