@@ -1,5 +1,6 @@
 import { kindCount, kindOf, nodeKinds } from "./AxiomTable.ts"
 import {
+  type AxiomOf,
   type AxiomType,
   axiomFields,
   type EntityKind,
@@ -156,6 +157,14 @@ export function entityBlocks(
   blocks.sort((one, other) => one.order - other.order || compare(one.name, other.name))
   // Without a name to go by, these keep the order in which they came.
   return [...blocks, ...general.reverse().map(axiom => ({ name: "", axioms: () => [read(axiom)] }))]
+}
+
+/** What is said about the ontology itself, ordered like that about an entity: a new value stands where the old one did. */
+export function headerAnnotations(ontology: Ontology): AxiomOf<"OntologyAnnotation">[] {
+  const rank = (property: Iri) => (property === rdfs("label") ? "" : property)
+  return [...ontology.axioms("OntologyAnnotation")].sort((one, other) =>
+    compare(rank(one.property), rank(other.property)),
+  )
 }
 
 /** By type, then by property: labels first, then by IRI. Each axiom gets a link to the one before it in its group. */

@@ -28,6 +28,20 @@ function bufferOn({ buffer, byteOffset, byteLength }: Uint8Array): Buffer {
   return Buffer.from(buffer, byteOffset, byteLength)
 }
 
+const quoted = /"(?:[^"\\]|\\.)*"/gs
+
+/** Text fields know line feeds only. Values that stand in a text with other line ends, and were not edited, keep them. */
+function withFormerLineEnds(before: Buffer, after: string): string {
+  if (!before.includes("\r")) return after
+  const values =
+    before
+      .toString()
+      .match(quoted)
+      ?.filter(value => value.includes("\r")) ?? []
+  const former = new Map(values.map(value => [value.replace(/\r\n?/g, "\n"), value]))
+  return after.replace(quoted, value => former.get(value) ?? value)
+}
+
 /** Long work on ontologies and their texts, to be done in a thread of its own. */
 export const ontologyTasks = {
   /** A JSON record whose large texts come as bytes. */
@@ -50,7 +64,8 @@ export const ontologyTasks = {
   },
 
   revise(before: Uint8Array, after: string | Uint8Array, format: OntologyFormat): Revision {
-    const text = (typeof after === "string" ? after : bufferOn(after).toString()).replaceAll("\r\n", "\n")
+    const lines = (typeof after === "string" ? after : bufferOn(after).toString()).replace(/\r\n?/g, "\n")
+    const text = withFormerLineEnds(bufferOn(before), lines)
     // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
     const next = text.trim() === "" ? new Ontology() : parseOntology(text, format).ontology
     const last = parseOntology(before, format).ontology

@@ -1,6 +1,6 @@
 import type { Annotation, Iri, RuleAtom } from "./axioms.ts"
 import { hashText } from "./blankName.ts"
-import { entityBlocks } from "./entityBlocks.ts"
+import { entityBlocks, headerAnnotations } from "./entityBlocks.ts"
 import { NestedNodes } from "./NestedNodes.ts"
 import type { Ontology } from "./Ontology.ts"
 import { type RdfProperty, type RdfTriple, rdfOfAxiom } from "./rdfOfAxiom.ts"
@@ -58,7 +58,7 @@ export function* rdfResources(
 }
 
 function* headerResources(ontology: Ontology): Generator<RdfResource> {
-  const annotations = [...ontology.axioms("OntologyAnnotation")]
+  const annotations = headerAnnotations(ontology)
   const [iri] = ontology.axioms("OntologyIri")
   const isAnnotated = annotations.some(each => each.annotations)
   const name = iri?.iri ?? (isAnnotated ? "_:ontology" : "")

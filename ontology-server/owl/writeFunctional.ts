@@ -8,6 +8,7 @@ import {
   type Iri,
   type Literal,
 } from "./axioms.ts"
+import { headerAnnotations } from "./entityBlocks.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -23,7 +24,7 @@ export function writeFunctional(ontology: Ontology, body: TextBuilder): string {
   const [version] = ontology.axioms("VersionIri")
   body.add(iri ? `\nOntology(<${iri.iri}>${version ? `\n<${version.iri}>` : ""}\n` : "\nOntology(\n")
   for (const { iri } of ontology.axioms("Import")) body.add(`Import(<${iri}>)\n`)
-  for (const annotation of ontology.axioms("OntologyAnnotation")) body.add(`${text.annotation(annotation)}\n`)
+  for (const annotation of headerAnnotations(ontology)) body.add(`${text.annotation(annotation)}\n`)
   let inGeneral = false
   for (const { name, axioms } of axiomBlocks(ontology)) {
     const lines = axioms().map(axiom => `${text.axiom(axiom)}\n`)

@@ -13,6 +13,7 @@ import type {
   RuleAtom,
   Variable,
 } from "./axioms.ts"
+import { headerAnnotations } from "./entityBlocks.ts"
 import { expressionText, literalText } from "./expressionText.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
@@ -54,7 +55,7 @@ export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   const [version] = ontology.axioms("VersionIri")
   body.add(`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`)
   for (const { iri } of ontology.axioms("Import")) body.add(`Import: <${iri}>\n`)
-  for (const annotation of ontology.axioms("OntologyAnnotation"))
+  for (const annotation of headerAnnotations(ontology))
     body.add(shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation]))
   // Readers refuse a text with a name that has no frame.
   const frameless = [...undeclared(ontology)].filter(({ kind, entity }) => !known[kind]?.includes(entity))

@@ -8,6 +8,7 @@ import {
   type Literal,
   type Role,
 } from "./axioms.ts"
+import { headerAnnotations } from "./entityBlocks.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
@@ -46,7 +47,7 @@ export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
       .entries()
       .map(([prefix, namespace]) => `    <Prefix name="${prefix}" IRI="${attributeText(namespace)}"/>`),
     ...[...ontology.axioms("Import")].map(({ iri }) => `    <Import>${elementText(iri)}</Import>`),
-    ...[...ontology.axioms("OntologyAnnotation")].flatMap(each => indented(annotationElement(each))),
+    ...headerAnnotations(ontology).flatMap(each => indented(annotationElement(each))),
   ]
   let inGeneral = false
   for (const { name, axioms } of axiomBlocks(ontology)) {

@@ -69,6 +69,28 @@ test.each([
   },
 )
 
+test.each(["functional", "manchester"])(
+  "line ends inside a value survive the text field that the %s source went through",
+  async format => {
+    const note = (text: string) => `:Cat rdfs:comment "${text}" .\n`
+    const { source, save } = await serverWithPets(pets + note("one\\r\\ntwo") + note("three\\r\\nfour"))
+    const before = (await source("ntriples")).content
+    const shown = (await source(format)).content.replaceAll("\r\n", "\n")
+    await save(shown.replace("three", "drei"), format)
+    expect((await source("ntriples")).content).toBe(before.replace("three\\r", "drei"))
+  },
+)
+
+test("a new name of the ontology stands where the old one did", async () => {
+  const { source, save } = await serverWithPets(
+    `${pets}<http://x.org/p> rdfs:label "Pets" ; rdfs:comment "All of them." .`,
+  )
+  const { content } = await source("turtle")
+  const touched = content.replace('"Pets"', '"Animals"')
+  await save(touched, "turtle")
+  expect((await source("turtle")).content).toBe(touched)
+})
+
 test("refuses what does not parse, is out of date, loses most of the ontology or contradicts itself", async () => {
   const many = Array.from({ length: 40 }, (_, number) => `:C${number} a owl:Class .\n`).join("")
   const { source, save } = await serverWithPets(pets + many)
