@@ -40,7 +40,8 @@ export function sameName(one: string, other: string): boolean {
   return nameKey(one) === nameKey(other)
 }
 
-function nameKey(name: string): string {
+/** The same for all ways to write a name that count as one. */
+export function nameKey(name: string): string {
   return name.trim().normalize("NFC").toLowerCase()
 }
 

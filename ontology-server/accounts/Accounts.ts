@@ -33,9 +33,23 @@ export class Accounts {
 
   /** By address or by user name, which holds no "@". */
   find(nameOrEmail: string): Account | undefined {
+    return this.holder(nameOrEmail) ?? this.newcomer(nameOrEmail)
+  }
+
+  /** Whose name or address it is. */
+  holder(nameOrEmail: string): Account | undefined {
+    return this.#named(nameOrEmail).find(({ isConfirmed }) => isConfirmed)
+  }
+
+  /** Who signed up last with a name or an address, which may be somebody else's, and has not confirmed it. */
+  newcomer(nameOrEmail: string): Account | undefined {
+    return this.#named(nameOrEmail).findLast(({ isConfirmed }) => !isConfirmed)
+  }
+
+  #named(nameOrEmail: string): Account[] {
     return this.#table
       .all()
-      .find(({ name, email }) =>
+      .filter(({ name, email }) =>
         nameOrEmail.includes("@") ? sameEmail(email, nameOrEmail) : sameName(name, nameOrEmail),
       )
   }
@@ -44,37 +58,30 @@ export class Accounts {
     return this.#table.all().some(({ isAdministrator }) => isAdministrator)
   }
 
-  /**
-   * Makes an account, under a similar name when somebody has that one. An address that was never confirmed can be
-   * signed up with again. Undefined when somebody has the address, after as much work as otherwise.
-   */
-  async create(fields: NewAccount): Promise<Account | undefined> {
-    let isTaken = false
-    const account = await this.#table.put(() => {
-      const present = this.find(fields.email)
-      isTaken = present?.isConfirmed === true
-      if (present && isTaken) return present
+  /** Makes an account. Until its address is confirmed, another sign-up with that address takes its place. */
+  create(fields: NewAccount): Promise<Account> {
+    return this.#table.put(() => {
+      if (fields.isConfirmed && this.holder(fields.email))
+        throw new Refusal("conflict", "This e-mail address is in use already.")
+      const present = this.newcomer(fields.email)
       const id = present?.id ?? newId()
       return {
         ...fields,
         id,
-        name: this.#freeName(fields.name, id),
+        name: fields.isConfirmed ? this.freeName({ ...fields, id }) : fields.name,
         sessionsSince: 0,
         links: present?.links ?? [],
         createdAt: new Date().toISOString(),
       }
     })
-    return isTaken ? undefined : account
   }
 
-  #freeName(wanted: string, id: string): string {
-    const isFree = (name: string) => {
-      const holder = this.find(name)
-      return !holder || holder.id === id
-    }
-    let name = wanted
-    for (let number = 2; !isFree(name); number++) name = `${wanted}${number}`
-    return name
+  /** The name that an account has once it is confirmed: a similar one when somebody else has the chosen one. */
+  freeName({ id, name }: Pick<Account, "id" | "name">): string {
+    const isFree = (name: string) => (this.holder(name)?.id ?? id) === id
+    let free = name
+    for (let number = 2; !isFree(free); number++) free = `${name}${number}`
+    return free
   }
 
   async change(id: string, change: Partial<Account>): Promise<void> {
@@ -99,10 +106,10 @@ export class Accounts {
     const hash = hashOf(secret)
     for (const account of this.#table.all()) {
       const link = account.links.find(link => link.hash === hash && link.purpose === purpose)
-      if (link && link.until > Date.now())
-        return link.chosen
-          ? { ...account, ...link.chosen, name: this.#freeName(link.chosen.name, account.id) }
-          : account
+      if (link && link.until > Date.now()) {
+        const chosen = { ...account, ...link.chosen }
+        return { ...chosen, name: this.freeName(chosen) }
+      }
       if (link)
         throw new Refusal("invalid", "This link has expired. Please ask for a new one.", {
           email: account.email,

@@ -73,7 +73,7 @@ test("an address confirms the sign-up that its mail belongs to, not a stranger's
 
 test("no answer tells whether an account exists", async () => {
   const { post, mailTo, signUp, confirm } = await signUpServer()
-  await signUp("ann", "ann@x.org")
+  await post("signup", { username: "ann", email: "ann@x.org", password: "Anns=Horse1" })
   await confirm(await mailTo("ann@x.org"))
   const answers = async (name: string, email: string) =>
     JSON.parse(
@@ -83,7 +83,9 @@ test("no answer tells whether an account exists", async () => {
         await post("forgot-password", { email }),
         await post("resend-verification", { email: name }),
         await signUp(name, email),
+        await post("login", { username: email, password }),
         await signUp(name, `other-${email}`),
+        await post("login", { username: name, password }),
       ]).replaceAll(email, "?"),
     )
   expect(await answers("ann", "ann@x.org")).toEqual(await answers("bob", "bob@x.org"))

@@ -1,7 +1,9 @@
+import { nameKey } from "../../protocol/ontologyFiles.ts"
 import { checkPasswordRules } from "../../protocol/passwordRules.ts"
 import type { SignedIn } from "../../protocol/routes/accounts.ts"
 import type { Account } from "../accounts/AccountStore.ts"
 import { newPassword } from "../accounts/Accounts.ts"
+import type { Mail } from "../accounts/Postbox.ts"
 import { isPassword } from "../accounts/passwords.ts"
 import { rolesOf } from "../accounts/Sessions.ts"
 import { Slowdown } from "../accounts/Slowdown.ts"
@@ -37,15 +39,20 @@ export function accountRoutes(router: Router, { web }: Services): void {
     async context => {
       const name = context.body.text("username")
       const forgive = slowDown(guesses, context, name)
-      const account = accounts.find(name)
-      if (!(await isPassword(context.body.text("password"), account?.passwordHash)) || !account)
-        throw new Refusal("invalid", "Invalid username or password")
-      forgive()
-      if (!account.isConfirmed)
+      const password = context.body.text("password")
+      const account = accounts.holder(name)
+      const isOwn = await isPassword(password, account?.passwordHash)
+      if (!account || !isOwn) {
+        // Also for a name that has an account: else a sign-up, tried out here, would tell that it has one.
+        if (!(await isPassword(password, accounts.newcomer(name)?.passwordHash)))
+          throw new Refusal("invalid", "Invalid username or password")
+        forgive()
         throw new Refusal(
           "forbidden",
           "Account not verified. Please open the link that we have mailed to you.",
         )
+      }
+      forgive()
       maintenance.refuse(account)
       return signedIn(account)
     },
@@ -71,12 +78,8 @@ export function accountRoutes(router: Router, { web }: Services): void {
         isConfirmed: !confirmAddresses,
         ...(await newPassword(password)),
       })
-      if (account && !confirmAddresses) return signedIn(account)
-      postbox.sendUnnoticed(async () => {
-        if (account) return mails.confirmAddress(account, await accounts.newLink(account, "confirmAddress"))
-        const present = accounts.find(email)
-        return present && mails.addressInUse(present)
-      })
+      if (!confirmAddresses) return signedIn(account)
+      postbox.sendUnnoticed(() => confirmationMail(account))
       return { email, message: "Please check your email to verify your account." }
     },
     { open: true },
@@ -97,9 +100,8 @@ export function accountRoutes(router: Router, { web }: Services): void {
       const name = context.body.text("email")
       slowDown(mailings, context, name)
       postbox.sendUnnoticed(async () => {
-        const account = accounts.find(name)
-        if (!account || account.isConfirmed) return undefined
-        return mails.confirmAddress(account, await accounts.newLink(account, "confirmAddress"))
+        const account = accounts.newcomer(name)
+        return account && confirmationMail(account)
       })
       return { message: "If this account waits for its verification, a new link is on its way." }
     },
@@ -155,6 +157,13 @@ export function accountRoutes(router: Router, { web }: Services): void {
     return { message: "Password changed successfully! Signing out..." }
   })
 
+  async function confirmationMail(account: Account): Promise<Mail> {
+    const holder = accounts.holder(account.email)
+    if (holder) return mails.addressInUse(holder)
+    const named = { ...account, name: accounts.freeName(account) }
+    return mails.confirmAddress(named, await accounts.newLink(account, "confirmAddress"))
+  }
+
   function accountOf({ id }: User): Account {
     const account = accounts.get(id)
     if (!account) throw new Refusal("signedOut", "Please sign in again.")
@@ -174,7 +183,7 @@ function slowDown(
   name: string,
 ): () => void {
   const tries = [
-    { slowdown: byName, who: name.trim().toLowerCase() },
+    { slowdown: byName, who: nameKey(name) },
     { slowdown: byAddress, who: clientAddress(request) },
   ]
   for (const { slowdown, who } of tries) {
