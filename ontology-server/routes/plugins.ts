@@ -75,10 +75,9 @@ export function pluginRoutes(router: Router, { plugins, desktopMode }: Services)
     async ({ params }) => [{ version: (await find(params.id)).version }],
     { open: true },
   )
-  router.on(
-    "GET /api/plugins/{id}/ratings",
-    async ({ params }) => Object.values(await plugins.ratings(await find(params.id))),
-    { open: true },
+  // These name people.
+  router.on("GET /api/plugins/{id}/ratings", async ({ params }) =>
+    Object.values(await plugins.ratings(await find(params.id))),
   )
 
   router.on("POST /api/plugins/{id}/rate", async ({ params, body, user }) => {

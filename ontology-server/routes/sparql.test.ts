@@ -33,4 +33,8 @@ test("a query sees the latest edit, and cannot change anything", async () => {
   })
   expect(await query("DELETE WHERE { ?a ?b ?c }")).toBe(400)
   expect(await query("SELECT * { SERVICE <http://127.0.0.1:9/> { ?a ?b ?c } }")).toBe(400)
+
+  // What is too much for the store spoils nobody's next query.
+  expect(await query(`SELECT * ${"{".repeat(9000)} ?a ?b ?c ${"}".repeat(9000)}`)).toBe(400)
+  expect(await query("ASK { :Diavola ?b ?c }")).toMatchObject({ value: true })
 })

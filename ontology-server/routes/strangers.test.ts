@@ -20,7 +20,6 @@ const open = [
   "POST /api/plugins/{id}/uninstall",
   "GET /api/plugins/{id}/stats",
   "GET /api/plugins/{id}/versions",
-  "GET /api/plugins/{id}/ratings",
 ]
 
 /** About the asker's own things, whatever the request names. */

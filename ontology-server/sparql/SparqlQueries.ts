@@ -50,13 +50,13 @@ class StoreThread {
       const answered = new AbortController()
       const { signal } = answered
       try {
-        const reply = once(thread, "message", { signal }) as Promise<[SparqlReply]>
+        const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
         this.#tell({ query })
         const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
         const [answer] = (await Promise.race([reply, tooLong])) ?? []
         if (!answer) {
           this.end()
-          throw new Refusal("invalid", "This query takes too long. Ask for less, or add a LIMIT.")
+          throw new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")
         }
         if ("error" in answer) throw new Refusal("invalid", answer.error)
         return answer.result

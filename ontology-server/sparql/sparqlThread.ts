@@ -23,6 +23,8 @@ function ask(query: string): SparqlReply {
   try {
     return { result: resultOf(query) }
   } catch (error) {
+    // Too deep or too large for the store's memory, which cannot be trusted any more: this thread ends.
+    if (error instanceof WebAssembly.RuntimeError || error instanceof RangeError) throw error
     return { error: error instanceof Error ? error.message : String(error) }
   }
 }
