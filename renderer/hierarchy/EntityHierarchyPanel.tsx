@@ -81,6 +81,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly multiSelectMode?: boolean
   readonly selectedProperties?: readonly string[]
   readonly onCheckItem?: (node: Node) => void
+  /** Says beside each class how many individuals it has. */
+  readonly countsInstances?: boolean
   /** Entities that cannot be chosen, with the reason. */
   readonly unavailable?: ReadonlyMap<string, string>
   readonly isViewOnly?: boolean
@@ -287,6 +289,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         isDraggable={kind === "Classes" && !isInferredView && props.onMoveClass !== undefined}
         isRenamed={renamedRow?.key === row.key}
         showsInferences={isInferredView || hideToolbarActions}
+        countsInstances={props.countsInstances ?? false}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
         iri={

@@ -12,6 +12,7 @@ export interface HierarchyNode {
   readonly equivalentClassesAxioms?: readonly unknown[] | undefined
   readonly equivalentClasses?: readonly { readonly label: string }[] | undefined
   readonly equivalentProperties?: readonly (string | { readonly label: string })[] | undefined
+  readonly totalInstanceCount?: number | undefined
   readonly inferredTypes?: readonly { readonly iri: string; readonly label: string }[] | undefined
 }
 

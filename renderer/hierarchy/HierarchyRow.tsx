@@ -40,6 +40,8 @@ interface HierarchyRowProps {
   readonly isRenamed: boolean
   /** Shows what the entity is equal to, or of which type, beside its name. */
   readonly showsInferences: boolean
+  /** Says how many individuals a class has. */
+  readonly countsInstances: boolean
   /** The class stands in several rows. */
   readonly isRepeated: boolean
   /** Given in trees for choosing several; undefined elsewhere. */
@@ -151,6 +153,11 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isShown={props.showsInferences} />
+      {props.countsInstances && Boolean(node.totalInstanceCount) && (
+        <span title="Instances" className="ml-auto shrink-0 pl-2 text-xs text-faint tabular-nums">
+          {node.totalInstanceCount?.toLocaleString()}
+        </span>
+      )}
       {lockedBy !== undefined && (
         <span
           title={`Locked by ${lockedBy} — editing in progress`}

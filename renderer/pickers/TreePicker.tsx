@@ -33,6 +33,8 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   readonly onDelete?: (() => unknown) | undefined
   readonly onRefresh?: (() => unknown) | undefined
   readonly searchesIris?: boolean
+  /** Says beside each class how many individuals it has. */
+  readonly countsInstances?: boolean
   /** Brings what was chosen before into sight, when the tree has not loaded it. */
   readonly initialSearch?: string | undefined
 }
@@ -98,6 +100,7 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
       )}
       <EntityHierarchyPanel
         hideToolbarActions
+        countsInstances={props.countsInstances ?? false}
         entitiesTab={kind}
         filteredData={search.tree}
         selectedItem={selected}

@@ -73,6 +73,7 @@ function ClassColumn() {
       >
         <TreePicker
           kind="Classes"
+          countsInstances
           {...tree}
           selected={selected}
           onSelect={node => {
