@@ -9,7 +9,13 @@ import type { EditedRow, WrittenClass } from "./WriteAxiom.ts"
 
 const x = (name: string) => `http://x#${name}`
 const named = (name: string, label = name) => ({ id: x(name), label })
-const classHierarchy = [named("Pizza"), named("Soup"), named("Red", "Sauce"), named("Green", "Sauce")]
+const classHierarchy = [
+  named("Pizza"),
+  named("Soup"),
+  named("Red", "Sauce"),
+  named("Green", "Sauce"),
+  named("Both", "Pizza and Soup"),
+]
 const sources = {
   classes: { classHierarchy },
   individuals: [],
@@ -72,7 +78,7 @@ test("of several expressions the first takes the place of the edited axiom, once
   expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["add-class-axiom", "not Soup"]])
 })
 
-test("a changed restriction is one batch", async () => {
+test("a changed restriction is one batch, an unchanged one is not sent", async () => {
   const restriction: RestrictionData = {
     type: "objectRestriction",
     axiomType: "SubClassOf",
@@ -83,6 +89,8 @@ test("a changed restriction is one batch", async () => {
     isDataProperty: false,
   }
   const { onConfirm } = openDialog("SubClass Of", {}, restriction)
+  await openDialog("SubClass Of", {}, restriction).onConfirm("has min 2 Soup", { ...restriction })
+  expect(sent()).toEqual([])
   await onConfirm("has min 3 Soup", { ...restriction, cardinality: 3 })
   expect(sent()).toEqual([
     [

@@ -58,6 +58,11 @@ function drawExpressionDialog(
 ): DrawDialog {
   /** Of several expressions the first one takes its place. */
   let replaced = start.replaced
+  const isUnchanged = (expression: string, changed: RestrictionData | undefined) =>
+    changed
+      ? JSON.stringify(restrictionOperand(changed)) ===
+        JSON.stringify(restriction && restrictionOperand(restriction))
+      : [replaced?.id, text?.trim()].includes(expression)
   const save = (operand: AxiomOperand) =>
     edit(async () => {
       if (replaced) {
@@ -92,13 +97,16 @@ function drawExpressionDialog(
       initialClassIri={tab === "hierarchy" ? replaced?.id : undefined}
       initialRestrictionData={restriction}
       allowedTabs={tab && [tab, "classExpression"]}
-      onConfirm={(expression, restriction) =>
-        save(
-          restriction
-            ? { restriction: restrictionOperand(restriction) }
-            : operandOf(expression, sources.classes.classHierarchy, axiomType !== "DisjointWith"),
-        )
-      }
+      onConfirm={async (expression, restriction) => {
+        if (replaced && isUnchanged(expression, restriction)) replaced = undefined
+        else {
+          await save(
+            restriction
+              ? { restriction: restrictionOperand(restriction) }
+              : operandOf(expression, sources.classes.classHierarchy, axiomType !== "DisjointWith"),
+          )
+        }
+      }}
       onClose={onClose}
     />
   )
@@ -118,12 +126,13 @@ export function operandOf(
 ): Exclude<AxiomOperand, { restriction: unknown }> {
   const iris = new Map<string, ReadonlySet<string>>()
   for (const { id, label } of flattenTree(classes)) iris.set(label, new Set([...(iris.get(label) ?? []), id]))
-  /** Of two classes with one label neither is meant. */
-  const named = (name: string) => {
-    const [only, ...others] = isIriText(name) && !/\s/.test(name) ? [name] : (iris.get(name.trim()) ?? [])
-    return only !== undefined && others.length === 0 ? [only] : []
+  /** Of two classes with one label neither is meant; a label such as "Food and Drink" reads as two classes. */
+  const named = (words: string) => {
+    const name = words.trim()
+    const [only, ...others] = isIriText(name) ? [name] : (iris.get(name) ?? [])
+    return only !== undefined && others.length === 0 && !/\s/.test(name) ? [only] : []
   }
-  const [iri] = named(text.trim())
+  const [iri] = named(text)
   if (iri !== undefined) return { iri }
   for (const [word, kind] of [
     [/\sand\s/i, "intersection"],
