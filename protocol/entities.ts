@@ -21,6 +21,8 @@ export interface AnnotationLiteral {
   readonly value: string
   readonly language?: string
   readonly datatype?: string
+  /** Set where the datatype is `xsd:anyURI`, which otherwise stands for an IRI or a node without a name. */
+  readonly valueType?: "literal"
 }
 
 /** What is said about an entity. */

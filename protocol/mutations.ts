@@ -8,6 +8,8 @@ type Operation<Type extends string, Fields = unknown> = {
 interface LiteralKind {
   language?: string
   datatype?: string
+  /** Keeps a text of the datatype `xsd:anyURI` from becoming an IRI. */
+  valueType?: "literal"
 }
 
 /** A restriction on one property, as the class editor builds it. */

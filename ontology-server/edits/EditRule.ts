@@ -14,6 +14,7 @@ export interface EditOp {
   readonly property: string
   readonly language: string
   readonly datatype: string
+  readonly valueType: string
   readonly classIri: string
   readonly restrictionType: string
   /** A number as text. */
@@ -42,6 +43,7 @@ const fieldNames = [
   "property",
   "language",
   "datatype",
+  "valueType",
   "classIri",
   "restrictionType",
   "cardinality",
@@ -68,6 +70,7 @@ export function readOp(sent: SentFields): EditOp {
     property: text("property").trim(),
     language: text("language").trim(),
     datatype: text("datatype").trim(),
+    valueType: text("valueType").trim(),
     classIri: text("classIri").trim(),
     restrictionType: text("restrictionType").trim(),
     cardinality: text("cardinality").trim(),

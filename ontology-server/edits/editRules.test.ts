@@ -226,6 +226,17 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     "+ AnnotationAssertion(rdfs:seeAlso :Pizza :Food)",
   ],
   [
+    {
+      type: "addAnnotation",
+      iri: ":Pizza",
+      property: "rdfs:seeAlso",
+      value: "http://x.org/a",
+      datatype: "xsd:anyURI",
+      valueType: "literal",
+    },
+    '+ AnnotationAssertion(rdfs:seeAlso :Pizza "http://x.org/a"^^xsd:anyURI)',
+  ],
+  [
     { type: "deleteAnnotation", iri: ":Pizza", property: "rdfs:label", value: "Pizza" },
     '- AnnotationAssertion(rdfs:label :Pizza "Pizza"@it)',
   ],
@@ -516,7 +527,8 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
 ]
 
 test("every type of edit has its case", () => {
-  expect(cases.map(([{ type }]) => type).toSorted()).toEqual(Object.keys(editRules).toSorted())
+  const types = new Set(cases.map(([{ type }]) => type))
+  expect([...types].toSorted()).toEqual(Object.keys(editRules).toSorted())
 })
 
 test.each(cases)("$type, undone exactly and made again", async (op, changes) => {

@@ -26,7 +26,13 @@ export function annotationText(value: AnnotationValue): string {
 export function annotationRecord({ property, value }: Annotation): AnnotationLiteral {
   if (typeof value === "string") return { property, value, datatype: xsd("anyURI") }
   const { language, datatype } = value
-  return { property, value: value.value, ...(language && { language }), ...(datatype && { datatype }) }
+  return {
+    property,
+    value: value.value,
+    ...(language && { language }),
+    ...(datatype && { datatype }),
+    ...(datatype === xsd("anyURI") && { valueType: "literal" as const }),
+  }
 }
 
 /** One text of several: without a language, else the English one, else the first. */

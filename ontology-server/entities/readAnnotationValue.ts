@@ -9,25 +9,33 @@ export interface SentValue {
   readonly language?: string
   /** A prefixed name or an IRI; without any ":" it is a language tag. */
   readonly datatype?: string
+  /** "literal" where the datatype alone would mean an IRI. */
+  readonly valueType?: string
 }
 
 /** The value that a dialog describes. A language wins over a datatype; a text typed as an IRI is one. */
 export function readAnnotationValue(open: OpenOntology, { value, ...sent }: SentValue): AnnotationValue {
-  const { language, datatype } = readTags(open, sent)
+  const { language, datatype, isText } = readTags(open, sent)
   if (language) return { value, language }
-  if (datatype === xsd("anyURI") && isAbsoluteIri(value)) return value
+  if (datatype === xsd("anyURI") && !isText && isAbsoluteIri(value)) return value
   return !datatype || datatype === xsd("string") ? { value } : { value, datatype }
+}
+
+export interface SentTags {
+  readonly language?: string
+  readonly datatype?: Iri
+  readonly isText?: boolean
 }
 
 /** Language and datatype of a request, neither of which need be there. */
 export function readTags(
   { names }: OpenOntology,
-  { language = "", datatype = "" }: Omit<SentValue, "value">,
-): { readonly language?: string; readonly datatype?: Iri } {
+  { language = "", datatype = "", valueType = "" }: Omit<SentValue, "value">,
+): SentTags {
   if (language !== "") return { language }
   if (datatype === "") return {}
   if (!datatype.includes(":")) return { language: datatype }
   const iri = names.expand(datatype)
   if (iri === undefined) throw new Refusal("invalid", `“${datatype}” is no datatype.`)
-  return { datatype: iri }
+  return { datatype: iri, ...(valueType === "literal" && { isText: true }) }
 }

@@ -119,7 +119,10 @@ export function headerRoutes(router: Router, services: Services): void {
     if (!old) throw new Refusal("conflict", "This annotation was changed or removed meanwhile.")
     const sent = sentValue(body, "newValue")
     const { language, datatype } = readTags(open, sent)
-    const keepsTags = !language && (!datatype || datatype === xsd("string"))
+    const { value: former } = old
+    const isSameKind =
+      typeof former !== "string" && datatype === former.datatype && language === former.language
+    const keepsTags = isSameKind || (!language && (!datatype || datatype === xsd("string")))
     const value =
       keepsTags && typeof old.value !== "string"
         ? { ...old.value, value: sent.value }

@@ -241,6 +241,16 @@ describe("in a browser", () => {
     await waitFor(() => expect(onFileSelect).toHaveBeenCalledTimes(2))
   })
 
+  test("a late answer opens no file once the user has left its project", async () => {
+    let answer = (_: unknown) => {}
+    server.answer({ [IS_LOADED]: () => new Promise(resolve => (answer = resolve)) })
+    const { unmount } = open()
+    await userEvent.click(await screen.findByText("wine.owl"))
+    unmount()
+    await act(async () => answer({ exists: true, graphSize: 7 }))
+    expect(onFileSelect).not.toHaveBeenCalled()
+  })
+
   test("editors change their own files only, viewers none", async () => {
     server.answer({
       [LIST]: { files: [file("wine.owl"), file("law.ttl", "bob")], userProjectRole: "EDITOR" },

@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useState } from "react"
+import { useDeferredValue, useEffect, useRef, useState } from "react"
 import { useStore } from "zustand"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useAuth } from "../core/AuthContext.tsx"
@@ -77,12 +77,15 @@ function Library(props: ProjectLibraryProps) {
   const [fileToDelete, setFileToDelete] = useState<ProjectFile | null>(null)
   const [isNaming, setIsNaming] = useState(false)
 
+  const isShown = useRef(true)
   useEffect(() => {
+    isShown.current = true
     void loadProjectFiles().then(fileImports.resumeImportPolls)
     const unsubscribe = onPageEvent("queueStatusUpdate", fileImports.takeQueueStatus)
     return () => {
       unsubscribe()
       fileImports.stop()
+      isShown.current = false
     }
   }, [fileImports, loadProjectFiles])
 
@@ -162,6 +165,8 @@ function Library(props: ProjectLibraryProps) {
       const state = fileImports.getState().imports.get(file.id)
       const canOpen =
         isDesktopApp() || (state ? state.status === "COMPLETED" : await isOntologyLoaded(projectId, file))
+      // The user may have gone to another project, whose file this is not.
+      if (!isShown.current) return
       if (canOpen) onFileSelect(file.id, file.name)
       else if (state?.status !== "IMPORTING") void fileImports.startFileImport(file)
     } finally {

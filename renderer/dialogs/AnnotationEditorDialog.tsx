@@ -24,6 +24,8 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
     value: string,
     datatype: string,
     language: string,
+    /** A literal, also where the datatype is the one that stands for IRIs. */
+    isText: boolean,
   ) => void | Promise<void>
   /** What an annotation can point to. */
   readonly entities?: {
@@ -37,6 +39,8 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
   readonly initialValue?: string
   readonly initialLang?: string
   readonly initialDatatype?: string
+  /** The value is a literal, also where the datatype is the one that stands for IRIs. */
+  readonly initialIsText?: boolean
 }
 
 /** Writes one annotation: its property and a literal or an IRI. */
@@ -62,24 +66,27 @@ function OpenDialog({
   initialValue = "",
   initialLang = "",
   initialDatatype = "xsd:string",
+  initialIsText = initialDatatype !== "xsd:anyURI",
   ...propertySource
 }: Omit<AnnotationEditorDialogProps, "isOpen">) {
-  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("literal")
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>(initialIsText ? "literal" : "iri")
   const [property, setProperty] = useState(initialProperty || RDFS_LABEL)
   const [value, setValue] = useState(initialValue)
   const [language, setLanguage] = useState(initialLang)
   const [datatype, setDatatype] = useState(initialDatatype)
+  const [isText, setIsText] = useState(initialIsText)
   const { isRunning, failure, submit } = useSubmission(onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
   const canAdd = property !== "" && value.trim() !== ""
   const add = () => {
-    if (canAdd) submit(() => onAdd(property, value, datatype, language))
+    if (canAdd) submit(() => onAdd(property, value, datatype, language, isText))
   }
 
   const pointTo = (iri: string) => {
     setValue(iri)
     setDatatype("xsd:anyURI")
+    setIsText(false)
   }
 
   return (
@@ -128,7 +135,10 @@ function OpenDialog({
                       mono
                       className="min-h-0 flex-1 resize-none"
                       value={value}
-                      onChange={event => setValue(event.target.value)}
+                      onChange={event => {
+                        setValue(event.target.value)
+                        setIsText(true)
+                      }}
                     />
                   )}
                 </Field>
@@ -145,7 +155,14 @@ function OpenDialog({
                   </Field>
                   <Field label="Datatype" className="flex-1">
                     {field => (
-                      <Select {...field} value={datatype} onChange={event => setDatatype(event.target.value)}>
+                      <Select
+                        {...field}
+                        value={datatype}
+                        onChange={event => {
+                          setDatatype(event.target.value)
+                          setIsText(true)
+                        }}
+                      >
                         {[...new Set([...datatypes, datatype])].map(name => (
                           <option key={name}>{name}</option>
                         ))}

@@ -1,3 +1,4 @@
+import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { applyMutations } from "./applyMutations.ts"
@@ -253,23 +254,17 @@ function assertionOp(action: "add" | "delete", iri: string, assertion: Assertion
     : { type: `${action}${sign}DataPropertyAssertion`, iri, property, value, language, datatype }
 }
 
-interface Annotation {
-  readonly property: string
-  readonly value: string
-  readonly language?: string
-  readonly datatype?: string
-}
-
 export interface AnnotationChange {
-  readonly removed?: Annotation | undefined
-  readonly added?: Annotation | undefined
+  readonly removed?: AnnotationLiteral | undefined
+  readonly added?: AnnotationLiteral | undefined
 }
 
 function annotationOps(iri: string, { removed, added }: AnnotationChange): readonly MutationOp[] {
   const keepsKind =
     removed?.property === added?.property &&
     removed?.language === added?.language &&
-    removed?.datatype === added?.datatype
+    removed?.datatype === added?.datatype &&
+    removed?.valueType === added?.valueType
   if (removed && added && keepsKind) {
     return [{ type: "updateAnnotation", iri, ...added, oldValue: removed.value }]
   }

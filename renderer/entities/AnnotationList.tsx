@@ -1,10 +1,11 @@
 import { Pencil, Trash2 } from "lucide-react"
+import { useEffect, useRef } from "react"
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { prefixedName } from "../core/iriNames.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import type { AnnotationMap } from "./annotationMap.ts"
-import { type AnnotationRow, annotationRows } from "./annotationRows.ts"
+import { type AnnotationRow, annotationRows, keepPlaces, valueKind } from "./annotationRows.ts"
 
 /** Told of an annotation by property and value; the literal tells apart what differs in language or datatype. */
 export type AnnotationAction = (property: string, value: string, literal?: AnnotationLiteral) => void
@@ -27,7 +28,7 @@ export function AnnotationList({
   isViewOnly = false,
   onViewOnlyAction,
 }: AnnotationListProps) {
-  const rows = inReadingOrder(annotationRows(annotations, literals))
+  const rows = useKeptPlaces(inReadingOrder(annotationRows(annotations, literals)))
   if (rows.length === 0) return <p className="py-4 text-center text-faint">No annotations</p>
 
   const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
@@ -47,7 +48,7 @@ export function AnnotationList({
               </span>
               <LiteralMark literal={row.literal} />
               <span className="ml-auto flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
-                {onEdit && (
+                {onEdit && !isUnnamedNode(row) && (
                   <IconButton
                     size="small"
                     label={`Edit ${name}`}
@@ -72,13 +73,25 @@ export function AnnotationList({
   )
 }
 
+/** An edited annotation comes as another one at the end: it takes the place of the one that is gone. */
+function useKeptPlaces(rows: readonly AnnotationRow[]): readonly AnnotationRow[] {
+  const shown = useRef<readonly AnnotationRow[]>([])
+  const kept = keepPlaces(shown.current, rows)
+  useEffect(() => {
+    shown.current = kept
+  })
+  return kept
+}
+
+/** There is nothing that could be written in its place: it can only be deleted. */
+function isUnnamedNode({ literal }: AnnotationRow): boolean {
+  return literal !== undefined && valueKind(literal) === "unnamed node"
+}
+
 /** The language, else a datatype other than the usual one. */
-export function LiteralMark({
-  literal,
-}: {
-  readonly literal: Pick<AnnotationLiteral, "language" | "datatype"> | undefined
-}) {
-  const datatype = literal?.datatype && prefixedName(literal.datatype)
+export function LiteralMark({ literal }: { readonly literal: Partial<AnnotationLiteral> | undefined }) {
+  const kind = literal && valueKind(literal)
+  const datatype = kind && (kind === literal.datatype ? prefixedName(kind) : kind)
   const mark = literal?.language || (datatype !== "xsd:string" && datatype)
   return mark ? <Badge title={literal?.language ? "Language" : "Datatype"}>{mark}</Badge> : null
 }

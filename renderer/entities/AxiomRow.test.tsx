@@ -33,6 +33,25 @@ test("Delete deletes the axiom from its row, never from a field in it", async ()
   expect(onDelete).toHaveBeenCalledExactlyOnceWith(axiom.id, axiom)
 })
 
+test("a part of a definition is not offered for deletion", () => {
+  render(<AxiomRow axiom={{ ...axiom, fromDefinition: true }} {...place} onDelete={async () => {}} />)
+  expect(screen.queryByRole("button", { name: "Delete" })).toBeNull()
+})
+
+test("a literal, an IRI and a node without a name look different, and the node can only be deleted", () => {
+  const datatype = "http://www.w3.org/2001/XMLSchema#anyURI"
+  const literals = [
+    { property: iri("see"), value: "http://x.org/a", datatype, valueType: "literal" as const },
+    { property: iri("see"), value: "http://x.org/b", datatype },
+    { property: iri("see"), value: "_:b1", datatype },
+  ]
+  const annotations = { [iri("see")]: literals.map(({ value }) => value) }
+  render(<AnnotationList annotations={annotations} literals={literals} onEdit={vi.fn()} onDelete={vi.fn()} />)
+  for (const kind of ["xsd:anyURI", "IRI", "unnamed node"]) screen.getByText(kind)
+  expect(screen.getAllByRole("button", { name: "Edit see" })).toHaveLength(2)
+  expect(screen.getAllByRole("button", { name: "Delete see" })).toHaveLength(3)
+})
+
 test("annotations that could not be read are not taken for none; one that is refused stays in the form", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {})
   vi.spyOn(apiClient, "get")

@@ -71,8 +71,10 @@ export function AxiomRow({
   const [isEditing, setEditing] = useState(false)
   const related = relatedIri(axiom.id)
   const isConflict = conflictIris?.has(related) ?? false
-  const canEdit = !isInferred && Boolean(onEdit || onEditClick)
-  const canDelete = !isInferred && onDelete !== undefined
+  // A part of a definition changes with the definition alone.
+  const isOwn = !isInferred && !isTrueFlag(axiom.fromDefinition)
+  const canEdit = isOwn && Boolean(onEdit || onEditClick)
+  const canDelete = isOwn && onDelete !== undefined
 
   const edit = () => {
     if (isViewOnly) onViewOnlyAction?.()

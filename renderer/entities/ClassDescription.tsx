@@ -5,7 +5,7 @@ import { classNames } from "../ui/classNames.ts"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
-import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag } from "./classItem.ts"
+import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag, OWL_THING } from "./classItem.ts"
 import { readClassInstances } from "./classRequests.ts"
 import { type ClassLists, classSections } from "./classSections.ts"
 import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
@@ -94,10 +94,14 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
               }
               onAddClick={write && !section.isOnlyEdited ? () => open(write) : undefined}
               onEditClick={write && ((axiom, kind, restriction) => open(write, { axiom, kind, restriction }))}
-              onDelete={(_id, axiom) =>
-                edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
-                  remove(rowOf(axiom)),
-                )
+              onDelete={
+                // Nobody has stated that something is a thing.
+                field === "instances" && classIri === OWL_THING
+                  ? undefined
+                  : (_id, axiom) =>
+                      edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
+                        remove(rowOf(axiom)),
+                      )
               }
               renderRowFooter={axiom => (
                 <AncestorOriginNote

@@ -4,7 +4,7 @@ import { ApiError, apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { testToken } from "../core/testToken.ts"
 import { mutationService } from "../editing/mutationService.ts"
-import { annotationRows } from "./annotationRows.ts"
+import { annotationRows, keepPlaces } from "./annotationRows.ts"
 import { formatIriRef, formatLiteral, formatValue } from "./annotationTexts.ts"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { copyIriToClipboard } from "./CopyIriButtons.tsx"
@@ -149,4 +149,13 @@ test("a clipboard that refuses is no success", async () => {
     [["Copied", "Fragment copied to clipboard"]],
     [["Copy failed", "Could not copy iri to clipboard"]],
   ])
+})
+
+test("an edited annotation stays where it was", () => {
+  const before = annotationRows({ p: ["A", "B", "C"], q: "D" })
+  const values = (rows: ReturnType<typeof annotationRows>) => rows.map(({ value }) => value)
+  const edited = keepPlaces(before, annotationRows({ p: ["A", "C", "B!"], q: "D" }))
+  expect(values(edited)).toEqual(["A", "B!", "C", "D"])
+  expect(values(keepPlaces(edited, annotationRows({ p: ["A", "C", "B!"], q: "D" })))).toEqual(values(edited))
+  expect(values(keepPlaces(before, annotationRows({ p: ["B", "A"] })))).toEqual(["B", "A"])
 })

@@ -164,9 +164,9 @@ test("after a deletion with the keyboard the next row has the focus", async () =
     },
   })
   const rowOf = (name: string) => screen.getByText(`'${name}'`).closest<HTMLElement>("[data-focus-stop]")
-  await screen.findByText("'Robot'")
+  await screen.findByText("Robot")
   rowOf("Robot")?.focus()
   fireEvent.keyDown(document.activeElement ?? document.body, { key: "Delete" })
-  await waitFor(() => expect(screen.queryByText("'Robot'")).toBeNull())
+  await waitFor(() => expect(screen.queryByText("Robot")).toBeNull())
   await waitFor(() => expect(document.activeElement).toBe(rowOf("Dog")))
 })

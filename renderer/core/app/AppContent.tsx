@@ -10,7 +10,7 @@ import { createAppState } from "./appState.ts"
 import { type AppFacts, chooseScreen, computeRoute } from "./placeInApp.ts"
 import { createProjectAndFileChoice } from "./projectAndFileChoice.ts"
 import { useReopening } from "./reopening.ts"
-import { useAppEffects, useSessionChanges } from "./useAppEffects.ts"
+import { useAppEffects, useForgottenPlaces, useSessionChanges } from "./useAppEffects.ts"
 import { useRouter } from "./useRouter.ts"
 
 /** The application's root view: decides which one screen the user sees, and how they get from one to the next. */
@@ -38,10 +38,11 @@ export function AppContent() {
     (route, fromBrowserNav) => handleRouteChange(store, route, fromBrowserNav),
     !auth.loading,
   )
+  useForgottenPlaces(session, clearHistory)
   const choice = useMemo(() => createProjectAndFileChoice(store, navigateTo), [store, navigateTo])
   const actions = useMemo(
-    () => createAppActions(store, session, { navigateTo, clearHistory }),
-    [store, session, navigateTo, clearHistory],
+    () => createAppActions(store, session, { navigateTo }),
+    [store, session, navigateTo],
   )
   useAppEffects(store, session, choice, actions)
   useReopening(store, session, navigateTo)

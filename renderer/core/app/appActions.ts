@@ -14,7 +14,7 @@ export type AppActions = ReturnType<typeof createAppActions>
 export function createAppActions(
   store: AppStore,
   session: Session,
-  { navigateTo, clearHistory }: Pick<RouterActions, "navigateTo" | "clearHistory">,
+  { navigateTo }: Pick<RouterActions, "navigateTo">,
 ) {
   function goToProjectDashboard(): void {
     store.setState({ ...noProject, ...noFile })
@@ -73,7 +73,6 @@ export function createAppActions(
         skipWorkspaceRequested: false,
         pendingFilePath: null,
       })
-      clearHistory()
       session.getState().logout()
     },
   }

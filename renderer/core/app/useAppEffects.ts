@@ -29,6 +29,17 @@ export function useSessionChanges(store: AppStore, session: Session): void {
   )
 }
 
+/** However somebody signs out, the next one in this tab finds none of their places. */
+export function useForgottenPlaces(session: Session, clearHistory: () => void): void {
+  useEffect(
+    () =>
+      session.subscribe(({ signOuts, suspendedUser }, before) => {
+        if (signOuts !== before.signOuts && !suspendedUser) clearHistory()
+      }),
+    [session, clearHistory],
+  )
+}
+
 /** What reaches the application from outside: files, its host, and the time that passes. */
 export function useAppEffects(
   store: AppStore,
@@ -58,6 +69,8 @@ export function useAppEffects(
       for (const unsubscribe of subscriptions) unsubscribe()
     }
   }, [store, choice, actions])
+
+  useEffect(refuseStrayFiles, [])
 
   useEffect(() => void actions.verifyEmail(), [actions])
 
@@ -89,6 +102,21 @@ function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice, action
   if (type !== "pendingFileUpload") return
   const { fileName, fileContent, fileSize, isBase64 }: HostToPageMessages["pendingFileUpload"] = event.data
   choice.holdPendingFile({ fileName, fileContent, fileSize, ...(isBase64 ? { isBase64 } : {}) })
+}
+
+/** Where nothing takes a dropped file, the browser would leave the application and show it. */
+function refuseStrayFiles(): () => void {
+  const refuse = (event: DragEvent) => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = "none"
+  }
+  window.addEventListener("dragover", refuse)
+  window.addEventListener("drop", refuse)
+  return () => {
+    window.removeEventListener("dragover", refuse)
+    window.removeEventListener("drop", refuse)
+  }
 }
 
 let isSubscribed = false

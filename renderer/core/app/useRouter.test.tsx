@@ -102,6 +102,17 @@ test("stepping back on the choice of a workspace changes nothing", async () => {
   expect(handedOn).not.toHaveBeenCalled()
 })
 
+test("a step back leads nobody to the places of whoever was here before", async () => {
+  const { router, goTo, handedOn } = openApp(dashboard)
+  goTo(library)
+  router.clearHistory()
+  const login: AppRoute = { view: "login", isLoginView: true }
+  goTo(login)
+  await stepBack()
+  expect(handedOn).not.toHaveBeenCalled()
+  expect(window.location.pathname).toBe("/login")
+})
+
 test("the feedback page keeps its address while the application follows below", () => {
   window.history.replaceState(null, "", "/report-bug?project=Wine")
   const { goTo } = openApp(dashboard)

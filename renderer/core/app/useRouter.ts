@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from "react"
 import { feedbackRouteFromLocation, isDownloadRoute } from "../../help/feedbackRoutes.ts"
 import { sessionStore } from "../browserStorage.ts"
+import { newOperationId } from "../hostEnvironment.ts"
+import { readText } from "../readField.ts"
 import { type AppRoute, isAppRoute, parseRouteFromUrl, routesDiffer, routeToUrl } from "./AppRoute.ts"
 
 export type RouteListener = (route: AppRoute, fromBrowserNav: boolean) => void
@@ -14,6 +16,8 @@ export interface RouterActions {
 }
 
 const HISTORY_KEY = "kelvarin_route_history"
+/** Marks the entries of one user: the browser keeps them after a sign-out, and nobody else shall be led there. */
+const VISIT_KEY = "kelvarin_visit"
 const MAX_ROUTES = 50
 /** How long a back or forward step may take to reach the screen; until then nothing is pushed. */
 const STEP_DURATION = 100
@@ -48,6 +52,7 @@ class Router implements RouterActions {
   #routes: readonly AppRoute[] = []
   #hasStarted = false
   #isStepping = false
+  #visit = sessionStore.get(VISIT_KEY) ?? undefined
 
   constructor(currentRoute: AppRoute, onRouteChange: RouteListener) {
     this.currentRoute = currentRoute
@@ -70,6 +75,8 @@ class Router implements RouterActions {
   readonly clearHistory = () => {
     this.#routes = []
     sessionStore.remove(HISTORY_KEY)
+    this.#visit = newOperationId()
+    sessionStore.set(VISIT_KEY, this.#visit)
   }
 
   /** Runs after every rendering and does nothing while the address is right. */
@@ -94,7 +101,7 @@ class Router implements RouterActions {
       return true
     }
     // After a reload the browser still has its entries.
-    if (isAppRoute(entry)) return this.#handOn(entry)
+    if (this.#isOwn(entry)) return this.#handOn(entry)
 
     if (fromAddress) {
       const opened = { ...current, ...fromAddress }
@@ -104,8 +111,8 @@ class Router implements RouterActions {
     const last = this.#routes.at(-1) ?? current
     if (isAddressOfOtherPage()) return this.#handOn(last)
     const [first = current, ...further] = this.#routes
-    window.history.replaceState(first, "", routeToUrl(first))
-    for (const route of further) window.history.pushState(route, "", routeToUrl(route))
+    window.history.replaceState(this.#marked(first), "", routeToUrl(first))
+    for (const route of further) window.history.pushState(this.#marked(route), "", routeToUrl(route))
     this.#routes = [first, ...further]
     this.#store()
     return this.#handOn(last)
@@ -121,10 +128,11 @@ class Router implements RouterActions {
     const entry: unknown = event.state
     if (this.currentRoute.view === "workspace") {
       // The choice of a workspace cannot be left by stepping back.
-      window.history.pushState(this.currentRoute, "", routeToUrl(this.currentRoute))
+      window.history.pushState(this.#marked(this.currentRoute), "", routeToUrl(this.currentRoute))
       return
     }
-    if (isAppRoute(entry)) this.#step(entry)
+    if (this.#isOwn(entry)) this.#step(entry)
+    else if (isAppRoute(entry)) this.#replaceEntry(this.currentRoute)
     else if (!isAddressOfOtherPage()) {
       const route = parseRouteFromUrl()
       if (route?.resetToken) this.#openResetLink(route, true)
@@ -156,7 +164,7 @@ class Router implements RouterActions {
   #mirror(): void {
     const route = this.currentRoute
     const entry: unknown = window.history.state
-    if (isAppRoute(entry) && !routesDiffer(entry, route)) return
+    if (this.#isOwn(entry) && !routesDiffer(entry, route)) return
     const url = routeToUrl(route)
     if (route.view === "workspace") {
       this.#routes = []
@@ -165,15 +173,23 @@ class Router implements RouterActions {
       // The same place, of which more is known by now: a second entry would hold up the Back button.
       this.#replaceEntry(route)
     } else {
-      window.history.pushState(route, "", url)
+      window.history.pushState(this.#marked(route), "", url)
       this.#append(route)
     }
   }
 
   #replaceEntry(route: AppRoute): void {
-    window.history.replaceState(route, "", routeToUrl(route))
+    window.history.replaceState(this.#marked(route), "", routeToUrl(route))
     this.#routes = [...this.#routes.slice(0, -1), route]
     this.#store()
+  }
+
+  #marked(route: AppRoute): object {
+    return this.#visit === undefined ? route : { ...route, visit: this.#visit }
+  }
+
+  #isOwn(entry: unknown): entry is AppRoute {
+    return isAppRoute(entry) && readText(entry, "visit") === this.#visit
   }
 
   #append(route: AppRoute): void {

@@ -2,6 +2,7 @@ import { useMemo } from "react"
 import type { AnnotationLiteral } from "../../../protocol/entities.ts"
 import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx"
 import { RDFS_COMMENT } from "../../entities/annotationMap.ts"
+import { isTextLiteral } from "../../entities/annotationRows.ts"
 import type { EntityItem } from "../../entities/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { type AnnotatedEntity, datatypeName, firstComment } from "../model/edits/annotations.ts"
@@ -51,6 +52,7 @@ export const editAnnotation: ScreenDialog<{
         initialValue={literal.value}
         initialLang={literal.language}
         initialDatatype={datatypeName(literal.datatype)}
+        initialIsText={isTextLiteral(literal)}
         onAdd={onAdd}
         onClose={onClose}
       />
@@ -70,6 +72,7 @@ export const quickNote: ScreenDialog<EntityItem> = {
         initialValue={note?.value}
         initialLang={note?.language}
         initialDatatype={datatypeName(note?.datatype)}
+        initialIsText={!note || isTextLiteral(note)}
         onAdd={onAdd}
         onClose={onClose}
       />

@@ -45,7 +45,11 @@ export const ontologyAnnotation: ScreenDialog<{ readonly edited?: HeaderAnnotati
         initialValue={edited?.value}
         initialLang={language}
         initialDatatype={datatypeName(datatype)}
-        onAdd={(...annotation) => (edited ? update(edited, ...annotation) : add(...annotation))}
+        onAdd={(property, value, datatype, language) =>
+          edited
+            ? update(edited, property, value, datatype, language)
+            : add(property, value, datatype, language)
+        }
         onClose={onClose}
       />
     )

@@ -4,6 +4,7 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../entities/annotationMap.ts"
+import { isTextLiteral } from "../../../entities/annotationRows.ts"
 import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
 import { entityReaders } from "../../../entities/entityReaders.ts"
 import type { EntityRecord } from "../../../entities/entityRecord.ts"
@@ -29,12 +30,14 @@ export interface AnnotationGroup {
       value: string,
       datatype: string,
       language: string,
+      isText?: boolean,
     ): Promise<void>
     handleAnnotationDialogEdit(
       property: string,
       value: string,
       datatype: string,
       language: string,
+      isText?: boolean,
     ): Promise<void>
     /** Deletes an annotation of the selected entity after a question. */
     deleteEntityAnnotation(property: string, value: string, literal?: AnnotationLiteral): void
@@ -94,21 +97,23 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (entity) get().openDialog("editAnnotation", { entity, literal: edited })
       },
 
-      async addAnnotationFromDialog(property, value, datatype, language) {
+      async addAnnotationFromDialog(property, value, datatype, language, isText = false) {
         const entity = get().dialogs.addAnnotation
         if (!entity) return
-        const added = { property, value, ...tags(datatype, language) }
+        const added = { property, value, ...tags(datatype, language, isText) }
         await change(entity, { added }, "Failed to add annotation.")
         notifyUser("Annotation added successfully!")
       },
 
-      async handleAnnotationDialogEdit(property, value, datatype, language) {
+      async handleAnnotationDialogEdit(property, value, datatype, language, isText) {
         const target = get().dialogs.editAnnotation
         if (!target) return
         const { entity, literal: removed } = target
         const keepsTags =
-          datatype === datatypeName(removed.datatype) && language.trim() === (removed.language ?? "")
-        const added = { ...(keepsTags ? removed : tags(datatype, language)), property, value }
+          datatype === datatypeName(removed.datatype) &&
+          language.trim() === (removed.language ?? "") &&
+          (isText ?? isTextLiteral(removed)) === isTextLiteral(removed)
+        const added = { ...(keepsTags ? removed : tags(datatype, language, isText)), property, value }
         await change(entity, { removed, added }, "Failed to update annotation.")
         notifyUser("Annotation updated successfully!")
       },
@@ -182,8 +187,13 @@ export function datatypeName(datatype = "xsd:string"): string {
 }
 
 /** A language tag wins over the datatype; plain text needs neither. */
-function tags(datatype: string, language: string): Pick<AnnotationLiteral, "language" | "datatype"> {
+function tags(
+  datatype: string,
+  language: string,
+  isText = false,
+): Omit<AnnotationLiteral, "property" | "value"> {
   const tag = language.trim()
   if (tag) return { language: tag }
-  return datatype === "xsd:string" ? {} : { datatype }
+  if (datatype === "xsd:string") return {}
+  return { datatype, ...(isText && datatype === "xsd:anyURI" && { valueType: "literal" }) }
 }
