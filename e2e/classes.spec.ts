@@ -26,7 +26,7 @@ test("a class is read, annotated, renamed and left again", async ({ window, serv
   await selectClass(window, "Food")
   await window.keyboard.press("ArrowRight")
   await selectClass(window, "Pizza")
-  await expect(section("SubClass Of")).toContainText("'has topping' some 'Topping'")
+  await expect(section("SubClass Of")).toContainText("'has topping' some Topping")
   await expect(section("Instances")).toContainText("lunch")
   await tab("Usage")
   await expect(editor).toContainText(/Found \d+ uses of Pizza/)

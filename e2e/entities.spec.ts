@@ -59,7 +59,7 @@ test("each kind of entity is read and changed in its editor, and every edit undo
     await keyboard.press("Enter")
     await dialog.getByRole("button", { name: "cites", exact: true }).click()
     await dialog.getByRole("button", { name: "OK" }).click()
-    await expect(chains.getByRole("listitem")).toHaveText(["'wrote' o 'cites' o 'cites'"])
+    await expect(chains.getByRole("listitem")).toHaveText(["wrote o cites o cites"])
   })
 
   await test.step("its usages lead to whoever uses it", async () => {

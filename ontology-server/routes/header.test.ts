@@ -162,6 +162,29 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
 })
 
+test.each([
+  ["ttl", "<http://x.org/food> a owl:Ontology . <http://x.org/Food> a owl:Class ."],
+  [
+    "owl",
+    '<owl:Ontology rdf:about="http://x.org/food"/><owl:Class rdf:about="http://x.org/Food"/></rdf:RDF>',
+  ],
+  ["ofn", "Ontology(<http://x.org/food> Declaration(Class(<http://x.org/Food>)))"],
+])("an import is found in a file of the project that nobody has opened (%s)", async (ending, text) => {
+  const heads: Record<string, string> = {
+    ttl: "@prefix owl: <http://www.w3.org/2002/07/owl#> .",
+    owl: '<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#">',
+  }
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Menu", {
+    "menu.ofn": "Ontology(<http://x.org/menu> Import(<http://x.org/food>))",
+    [`vocabulary.${ending}`]: `${heads[ending] ?? ""}\n${text}`,
+  })
+  const metadata = `/api/ontology/metadata/${id}--${fileIds[0]}`
+  expect((await server.ask("GET", metadata)).body.importResolution).toMatchObject({
+    loaded: ["http://x.org/food"],
+  })
+})
+
 test("a local file is imported with whatever path it has, and the saved file stays readable", async () => {
   const folder = await temporaryFolder()
   const path = join(folder, "100% wine <new>.ofn")

@@ -12,6 +12,7 @@ import { countAllTriples } from "./countTriples.ts"
 import { download } from "./download.ts"
 import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
+import { isOntologyCalled } from "./isOntologyCalled.ts"
 import { lastSegment } from "./names.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import type { OpenOntologies } from "./OpenOntologies.ts"
@@ -108,7 +109,7 @@ export class OntologyImports {
 
   async #resolveOne(iri: Iri, from: StoredFile, path: readonly string[]): Promise<ImportNode> {
     try {
-      const held = this.#findHeld(iri, from)
+      const held = this.#findHeld(iri, from) ?? (await this.#findUnread(iri, from))
       if (held) {
         const open = await this.#surroundings.ontologies.open(held.ontologyId)
         const isCircle = path.includes(held.ontologyId)
@@ -152,6 +153,17 @@ export class OntologyImports {
     )
   }
 
+  /** A file of the same project that nobody has opened yet, so that its IRI is not known. */
+  async #findUnread(iri: Iri, from: StoredFile): Promise<StoredFile | undefined> {
+    const { projects, imports } = this.#surroundings
+    for (const file of projects.files()) {
+      const isCandidate = file.projectId === from.projectId && file.ontologyId !== from.ontologyId
+      if (!isCandidate || imports.get(file.ontologyId)) continue
+      if (await isOntologyCalled(file.path, iri).catch(() => false)) return file
+    }
+    return undefined
+  }
+
   /** Gets the content of an import that has just been declared; a file name is only looked for in the project. */
   async fetch(
     open: OpenOntology,
@@ -159,7 +171,7 @@ export class OntologyImports {
     { isFileName }: { readonly isFileName: boolean },
   ): Promise<ImportOutcome> {
     const { file } = open
-    if (!this.#findHeld(iri, file)) {
+    if (!this.#findHeld(iri, file) && !(await this.#findUnread(iri, file))) {
       try {
         const content = isFileName ? undefined : await this.#load(iri)
         if (!content)

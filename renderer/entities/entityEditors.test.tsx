@@ -163,7 +163,7 @@ test("after a deletion with the keyboard the next row has the focus", async () =
       return { success: true }
     },
   })
-  const rowOf = (name: string) => screen.getByText(`'${name}'`).closest<HTMLElement>("[data-focus-stop]")
+  const rowOf = (name: string) => screen.getByText(name).closest<HTMLElement>("[data-focus-stop]")
   await screen.findByText("Robot")
   rowOf("Robot")?.focus()
   fireEvent.keyDown(document.activeElement ?? document.body, { key: "Delete" })
