@@ -91,13 +91,25 @@ test("a new name of the ontology stands where the old one did", async () => {
   expect((await source("turtle")).content).toBe(touched)
 })
 
+test("a text whose answer got lost can be sent again; one that others have overtaken cannot", async () => {
+  const { source, save } = await serverWithPets()
+  const { content, sourceVersion: expectedSourceVersion } = await source("turtle")
+  const edited = content.replace('"Cat"', '"Tom"')
+  await save(edited, "turtle", { expectedSourceVersion })
+  expect(await save(edited, "turtle", { expectedSourceVersion })).toMatchObject({
+    status: 200,
+    body: { success: true, sourceVersion: expectedSourceVersion + 1 },
+  })
+  expect(await save(content, "turtle", { expectedSourceVersion })).toMatchObject({ status: 409 })
+})
+
 test("refuses what does not parse, is out of date, loses most of the ontology or contradicts itself", async () => {
   const many = Array.from({ length: 40 }, (_, number) => `:C${number} a owl:Class .\n`).join("")
   const { source, save } = await serverWithPets(pets + many)
   const { content, sourceVersion } = await source("turtle")
   const refusals = [
     await save(`${content}\n:Fish a Class .\n`, "turtle"),
-    await save(content, "turtle", { expectedSourceVersion: sourceVersion + 1 }),
+    await save(`${content}\n:Fish a Class .\n`, "turtle", { expectedSourceVersion: sourceVersion - 1 }),
     await save(pets, "turtle"),
     await save(`${content}\n:tom a :Cat , :Dog .\n`, "turtle"),
   ]

@@ -67,11 +67,16 @@ export function sourceRoutes(router: Router, services: Services): void {
     const format = formatIn(body)
     const content = body.largeText("content")
     const expected = body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined
-    checkVersion(open, expected)
+    const version = open.sourceVersion
     const before = await texts.written(open, format)
-    const revision = await reviseText(before.bytes, content, format).catch(refuseSyntax)
-    // Reading takes its time, in which others may have made an edit.
-    checkVersion(open, expected)
+    const isOutdated = () =>
+      expected !== undefined && (expected !== version || version !== open.sourceVersion)
+    const revision = await reviseText(before.bytes, content, format).catch(error => {
+      throw isOutdated() ? conflict() : asRefusal(error)
+    })
+    // Somebody whose answer got lost sends the same text again: that overwrites nothing.
+    const isSaved = revision.changes.added.length === 0 && revision.changes.removed.length === 0
+    if (isOutdated() && !(isSaved && version === open.sourceVersion)) throw conflict()
     const { changes, oldSize, newSize, inconsistency } = revision
     const isSuspicious = newSize < oldSize / 2 && oldSize - newSize >= smallLoss
     if (isSuspicious && !body.flag("confirmLargeReduction", false))
@@ -137,20 +142,16 @@ async function orUnwritable<Answer>(answer: () => Promise<Answer>): Promise<Answ
   }
 }
 
-function checkVersion(open: OpenOntology, expected: number | undefined): void {
-  if (expected !== undefined && expected !== open.sourceVersion)
-    throw new Refusal(
-      "conflict",
-      "This ontology changed since you opened its source. Reload it and make your edit again.",
-      {
-        success: false,
-        conflictBlocked: true,
-      },
-    )
+function conflict(): Refusal {
+  return new Refusal(
+    "conflict",
+    "This ontology changed since you opened its source. Reload it and make your edit again.",
+    { success: false, conflictBlocked: true },
+  )
 }
 
-function refuseSyntax(error: unknown): never {
-  throw error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
+function asRefusal(error: unknown): unknown {
+  return error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
 }
 
 function refusal(errorType: string, text: string, extra: Readonly<Record<string, unknown>> = {}): Refusal {

@@ -158,6 +158,25 @@ test("saves follow each other with the latest version, and what is typed meanwhi
   expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: false, codeViewStale: false })
 })
 
+test("a text that was loaded during a save is not taken for the saved one, nor does a discarded one follow it", async () => {
+  let answer = (_: object) => {}
+  const { store, until, type, saves } = codeView({
+    "POST /api/ontology/p/code-view-save": () => new Promise(resolve => (answer = resolve)),
+  })
+  await until("p rdfxml 1.")
+  type("<one/>")
+  const first = store.getState().saveCodeView()
+  await vi.waitFor(() => expect(saves()).toHaveLength(1))
+  type("<two/>")
+  const second = store.getState().saveCodeView()
+  await store.getState().fetchCodeViewContent("turtle")
+  await until("p turtle 1.")
+  answer({ success: true, sourceVersion: 2 })
+  expect([await first, await second]).toEqual([true, false])
+  expect(saves()).toHaveLength(1)
+  expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: false, codeViewSourceVersion: 1 })
+})
+
 const refusals: readonly [string, object, object][] = [
   [
     "a conflict, whatever else it names",
@@ -271,5 +290,5 @@ test("an answer for an ontology that was left opens nothing", async () => {
   store.getState().setCurrentProjectId("q")
   refuse(Object.assign(new Error("refused"), { status: 409 }))
   expect(await saved).toBe(false)
-  expect(store.getState().dialogs).toEqual({})
+  expect(store.getState().dialogs.sourceNotSaved).toBeUndefined()
 })

@@ -102,7 +102,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       request: ScreenRequest,
       { source, format, confirmLargeReduction }: Attempt,
     ): Promise<boolean> {
-      const { user, codeViewSourceVersion, isCodeViewDraft } = get()
+      const { user, codeViewBase, codeViewSourceVersion, isCodeViewDraft } = get()
       const { userId } = resolveUserIdentity(user?.userId, user?.username)
       // Whoever leaves the ontology has not taken the save back.
       const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
@@ -126,14 +126,19 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       get().refreshAfterBulkWrite("codeViewSave", answer.changeSetId)
       firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
       const version = readField(answer, "sourceVersion")
-      request.set(model => ({
-        syntaxError: null,
-        codeViewStale: false,
-        codeViewBase: source,
-        // What was typed during the save is still to be saved.
-        hasUnsavedCodeViewChanges: model.codeViewContent !== source,
-        ...(version != null && { codeViewSourceVersion: Number(version) }),
-      }))
+      request.set(model =>
+        // A text that was loaded meanwhile does not know of this save.
+        model.codeViewBase !== codeViewBase
+          ? { codeViewStale: true }
+          : {
+              syntaxError: null,
+              codeViewStale: false,
+              codeViewBase: source,
+              // What was typed during the save is still to be saved.
+              hasUnsavedCodeViewChanges: model.codeViewContent !== source,
+              ...(version != null && { codeViewSourceVersion: Number(version) }),
+            },
+      )
       void checkUnsatisfiableAfterSave(request, source, userId)
       return true
     }
@@ -202,7 +207,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     return {
       saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
         const request = get().startRequest()
-        const { codeViewFormat: format, isCodeViewDraft } = get()
+        const { codeViewFormat: format, codeViewBase, isCodeViewDraft } = get()
         if (isViewOnly(get())) {
           get().showViewOnlyNotice()
           return Promise.resolve(false)
@@ -217,6 +222,8 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
+          // The user has discarded this text for another one while it waited.
+          if (get().codeViewBase !== codeViewBase && get().codeViewBase !== lastSaved) return false
           const attempt = { source, format, ...options }
           return save(request, attempt).catch(error => {
             if (request.isCurrent()) explainFailure(error, attempt)

@@ -12,14 +12,18 @@ export interface LeavingGroup {
 }
 
 export const leavingGroup: ScreenGroup<LeavingGroup> = {
-  operations: (_set, get) => ({
+  operations: (set, get) => ({
     handleBackToProjects() {
       const { onBackToProjects, leaveSafely } = get()
       if (onBackToProjects) leaveSafely(onBackToProjects)
     },
 
     async saveWork() {
-      if (get().hasUnsavedCodeViewChanges && !(await get().saveCodeView())) return false
+      if (get().hasUnsavedCodeViewChanges && !(await get().saveCodeView())) {
+        // What is wrong with the text is shown beside it.
+        set({ activeEditorTab: "CodeView" })
+        return false
+      }
       if (canSave(get())) await get().handleSave()
       return !hasUnsavedWork(get())
     },
