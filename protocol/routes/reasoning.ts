@@ -208,7 +208,7 @@ export interface InconsistencyReport extends Downgradable {
 }
 
 export interface JustificationAxiom {
-  /** Functional syntax with labels. */
+  /** Manchester syntax with labels. */
   readonly text: string
   readonly entities: readonly (NamedEntity & { readonly kind: EntityWord })[]
   readonly membershipNote?: string
