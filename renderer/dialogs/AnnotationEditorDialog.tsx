@@ -1,7 +1,11 @@
 import { Search, Tag } from "lucide-react"
-import { useMemo, useState } from "react"
+import { useEffect, useMemo, useState } from "react"
+import { delay } from "../core/delay.ts"
+import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { prefixedName } from "../core/iriNames.ts"
+import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import { RDFS_LABEL } from "../entities/annotationMap.ts"
+import { flattenSearchGroups, searchWhenReady } from "../hierarchy/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { Field } from "../ui/Field.tsx"
@@ -27,6 +31,8 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
     /** A literal, also where the datatype is the one that stands for IRIs. */
     isText: boolean,
   ) => void | Promise<void>
+  /** With it an annotation can also point to what `entities` lack: a tree has loaded only some of its classes. */
+  readonly projectId?: string | null
   /** What an annotation can point to. */
   readonly entities?: {
     readonly classes: readonly NamedEntity[]
@@ -60,6 +66,7 @@ const datatypes = ["xsd:string", "xsd:boolean", "xsd:integer", "xsd:decimal", "x
 function OpenDialog({
   onClose,
   onAdd,
+  projectId,
   entities,
   editMode = false,
   initialProperty,
@@ -172,7 +179,9 @@ function OpenDialog({
                 </div>
               </>
             )}
-            {tab === "entity" && <EntityChoice entities={entities} value={value} onChoose={pointTo} />}
+            {tab === "entity" && (
+              <EntityChoice projectId={projectId} entities={entities} value={value} onChoose={pointTo} />
+            )}
             {tab === "iri" && (
               <Field
                 label="IRI"
@@ -201,26 +210,28 @@ function OpenDialog({
 }
 
 function EntityChoice({
+  projectId,
   entities,
   value,
   onChoose,
-}: Pick<AnnotationEditorDialogProps, "entities"> & {
+}: Pick<AnnotationEditorDialogProps, "projectId" | "entities"> & {
   readonly value: string
   readonly onChoose: (iri: string) => void
 }) {
   const [search, setSearch] = useState("")
+  const found = useFoundEntities(projectId, search.trim())
   const choices = useMemo(() => {
-    if (!entities) return []
-    const all = [
-      ...entities.classes,
-      ...entities.objectProperties,
-      ...entities.dataProperties,
-      ...entities.individuals,
-    ]
-    return all
-      .filter(entity => matches(entity, search))
-      .map(entity => ({ id: entity.id, label: nameOf(entity) }))
-  }, [entities, search])
+    const known = entities
+      ? [
+          ...entities.classes,
+          ...entities.objectProperties,
+          ...entities.dataProperties,
+          ...entities.individuals,
+        ].filter(entity => matches(entity, search))
+      : []
+    const byId = new Map([...found, ...known].map(entity => [entity.id, entity]))
+    return [...byId.values()].map(entity => ({ id: entity.id, label: nameOf(entity) }))
+  }, [entities, found, search])
   return (
     <>
       <Field label="Select Entity">
@@ -248,3 +259,38 @@ function EntityChoice({
     </>
   )
 }
+
+const noEntities: readonly NamedEntity[] = []
+const TYPING_PAUSE = 200
+
+/** What the server finds, whether it was loaded or not. */
+function useFoundEntities(projectId: string | null | undefined, query: string): readonly NamedEntity[] {
+  const [found, setFound] = useState(noEntities)
+  useEffect(() => {
+    if (!projectId || !query) return
+    const controller = new AbortController()
+    const { signal } = controller
+    const find = async () => {
+      await delay(TYPING_PAUSE, signal)
+      if (signal.aborted) return
+      const { userId } = resolveUserIdentity()
+      const options = {
+        query,
+        types: entityTypes,
+        scope: "closure",
+        userId,
+        draft: isDraftRequestMode(),
+      } as const
+      const result = await searchWhenReady(projectId, options, signal)
+      if (result && !signal.aborted) setFound(flattenSearchGroups(result))
+    }
+    find().catch(error => signal.aborted || console.error("The search for entities failed:", error))
+    return () => {
+      controller.abort()
+      setFound(noEntities)
+    }
+  }, [projectId, query])
+  return found
+}
+
+const entityTypes = ["CLASS", "OBJECT_PROPERTY", "DATA_PROPERTY", "INDIVIDUAL"] as const

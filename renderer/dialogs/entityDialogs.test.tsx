@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { answerRequests } from "../editor/model/answerRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
 import { CreateClassDialog } from "./CreateClassDialog.tsx"
@@ -106,4 +107,21 @@ test("an annotation property that was missing is the one that the text goes to",
   await userEvent.type(screen.getByLabelText("Value"), "Flat bread")
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
+})
+
+test("an annotation can point to a class that no tree has loaded", async () => {
+  answerRequests({
+    "GET /api/ontology/search/p1": () => ({
+      groups: { CLASS: [{ id: "http://x.org/p#Pie", label: "Pie" }] },
+    }),
+  })
+  const onAdd = vi.fn()
+  render(
+    <AnnotationEditorDialog isOpen projectId="p1" availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />,
+  )
+  await userEvent.click(screen.getByRole("tab", { name: "Entity IRI" }))
+  await userEvent.type(screen.getByPlaceholderText("Search entities..."), "pie")
+  await userEvent.click(await screen.findByRole("option", { name: "Pie" }))
+  await userEvent.click(screen.getByRole("button", { name: "OK" }))
+  expect(onAdd.mock.lastCall?.[1]).toBe("http://x.org/p#Pie")
 })

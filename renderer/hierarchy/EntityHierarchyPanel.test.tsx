@@ -143,3 +143,34 @@ test.each([
   await userEvent.click(screen.getByRole("button", { name: text }))
   expect(onLoadMoreTopLevel).toHaveBeenCalledOnce()
 })
+
+test("keys lead from the search field to the hit of that very name and back out of the search", async () => {
+  const onSelectItem = vi.fn()
+  const { onSearchQueryChange, redraw } = drawPanel({ onSelectItem })
+  const field = screen.getByPlaceholderText("Search classes...")
+  await userEvent.type(field, "pie{Enter}")
+  expect(onSearchQueryChange).toHaveBeenLastCalledWith("pie")
+  expect(onSelectItem).not.toHaveBeenCalled()
+  // The answer comes later.
+  redraw({ onSelectItem, searchQuery: "pie", matchedText: "pie", matches: [node("Soup"), pie] })
+  await waitFor(() => expect(onSelectItem).toHaveBeenCalledExactlyOnceWith(pie, idOf("Food")))
+  expect(document.activeElement).toBe(screen.getByRole("tree"))
+  await userEvent.type(field, "{Escape}")
+  await waitFor(() => expect(onSearchQueryChange).toHaveBeenLastCalledWith(""))
+})
+
+test("the menu key opens the menu of the selected row", async () => {
+  drawPanel({ selectedItem: node("Soup"), onMakeSiblingsDisjoint: () => {} })
+  screen.getByRole("tree").focus()
+  await userEvent.keyboard("{Shift>}{F10}{/Shift}")
+  expect(screen.getByRole("menu", { name: "Actions for Soup" })).toBeTruthy()
+})
+
+test("rows tell their place, and entities of one name by which prefix they differ", () => {
+  const other = { id: "http://y.org/Soup", label: "Soup" }
+  const prefixes = [{ prefix: "y:", namespace: "http://y.org/" }]
+  drawPanel({ filteredData: [node("Thing", pie, node("Soup"), other)], prefixes })
+  const last = screen.getAllByRole("treeitem").at(-1)
+  expect([last?.getAttribute("aria-posinset"), last?.getAttribute("aria-setsize")]).toEqual(["3", "3"])
+  expect(last?.textContent).toBe("Soupy:Soup")
+})

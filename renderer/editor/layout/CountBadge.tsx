@@ -3,7 +3,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 /** A slot that keeps its width while the count is on its way. */
 export function CountBadge({ loading, count }: { readonly loading?: boolean; readonly count?: number }) {
   return (
-    <span className="inline-flex min-w-6 justify-center text-xs text-faint tabular-nums">
+    <span className="inline-flex min-w-6 justify-center text-xs text-muted tabular-nums">
       {loading ? (
         <Spinner size={11} />
       ) : (

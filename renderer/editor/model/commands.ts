@@ -40,6 +40,8 @@ export const editorCommands = {
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
     icon: Save,
+    keys: ["Ctrl+S"],
+    worksInFields: true,
     isBusy: model => model.isSaving,
     isEnabled: model =>
       !draftMode(model) && model.hasUnsavedChanges && !model.isSaving && model.currentProjectId !== null,
