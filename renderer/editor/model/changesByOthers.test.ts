@@ -71,6 +71,15 @@ test("a class that somebody else adds shows though its parent is loaded already,
   expect([food(), store.getState().selectedItem]).toEqual([["Pie"], null])
 })
 
+test("the source that is shown follows what others edit in the tree", async () => {
+  const { store, edit } = await openScreen()
+  store.setState({ codeViewStale: false })
+  await edit({ userId: "me" })
+  expect(store.getState().codeViewStale).toBe(false)
+  await edit({ type: "CLASS_ADDED", parent: "Food", nodeId: "Pie" })
+  expect(store.getState().codeViewStale).toBe(true)
+})
+
 test("own edits come back unheeded, but for those of the header", async () => {
   const { edit, asked } = await openScreen()
   await edit({ userId: "me", nodeId: "Cake" })

@@ -114,6 +114,13 @@ function onRemoteEdit(edit: RemoteEditMessage, store: EditorScreenStore): void {
   const isOwn = Boolean(edit.userId) && edit.userId === user?.userId
   if (isOwn && !headerEdits.test(edit.type)) return
   void handlers.find(([type]) => type.test(edit.type))?.[1](edit, store)
+  if (!isOwn) void outdateSource(store)
+}
+
+/** Whatever the edit was, the ontology's text has changed with it. */
+async function outdateSource({ getState }: EditorScreenStore): Promise<void> {
+  const request = getState().startRequest({ name: "outdatedSource" })
+  if (await request.pause(SETTLE_TIME)) request.set({ codeViewStale: true, codeViewChangedAt: Date.now() })
 }
 
 function onRollback(rollback: OntologyRollback, { getState }: EditorScreenStore): void {
