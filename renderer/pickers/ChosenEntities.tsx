@@ -1,5 +1,6 @@
 import { X } from "lucide-react"
 import { shortIriName } from "../core/iriNames.ts"
+import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
 
 interface ChosenEntitiesProps<Item> {
   readonly heading: string
@@ -14,6 +15,8 @@ export function ChosenEntities<Item extends { readonly id: string; readonly labe
   props: ChosenEntitiesProps<Item>,
 ) {
   const { heading, empty, items, onRemove } = props
+  const named = items.map(item => ({ item, id: item.id, label: item.label || shortIriName(item.id) }))
+  const shared = sharedLabels(named)
   return (
     <section aria-label={heading} className="shrink-0 border-b border-line px-4 pb-2">
       <h3 className="pb-1 text-sm font-medium text-muted">{`${heading} (${items.length})`}</h3>
@@ -21,16 +24,19 @@ export function ChosenEntities<Item extends { readonly id: string; readonly labe
         <p className="text-sm text-faint">{empty}</p>
       ) : (
         <ul className="flex max-h-24 flex-wrap gap-1 overflow-y-auto">
-          {items.map(item => (
-            <li key={item.id} className="max-w-full">
+          {named.map(({ item, id, label }) => (
+            <li key={id} className="max-w-full">
               <button
                 type="button"
-                title={item.id}
-                aria-label={`Remove ${item.label || shortIriName(item.id)}`}
+                title={id}
+                aria-label={`Remove ${label}${shared.has(label) ? ` ${id}` : ""}`}
                 onClick={() => onRemove(item)}
                 className="flex h-6 max-w-full items-center gap-1 rounded bg-accent-tint px-2 hover:bg-hover"
               >
-                <span className="truncate">{item.label || shortIriName(item.id)}</span>
+                <span className="truncate">
+                  {label}
+                  {shared.has(label) && <span className="pl-1 font-mono text-xs text-faint">{id}</span>}
+                </span>
                 <X size={12} aria-hidden className="shrink-0 text-faint" />
               </button>
             </li>

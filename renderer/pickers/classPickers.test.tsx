@@ -82,11 +82,13 @@ test("several classes: one under two parents counts once, and one that is not lo
       classHierarchy={[node("Food", [pie]), node("Dessert", [pie])]}
       excludeClassIds={[iri("Dessert")]}
       minSelection={2}
-      initialSelectedIds={[iri("Far")]}
+      initialSelectedIds={[iri("Far"), "http://y.org#Far"]}
       onConfirm={onConfirm}
       onClose={vi.fn()}
     />,
   )
+  // Of two classes with one name the right one goes.
+  await userEvent.click(button("Remove Far http://y.org#Far"))
   expect(button("Add (1)").disabled).toBe(true)
   await userEvent.click(screen.getAllByRole("treeitem", { name: "Pie" })[1]!)
   await userEvent.click(row("Dessert"))
