@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { uploadForm } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -145,4 +145,30 @@ test("what somebody asks about the own things never holds anything of others", a
     expect((await server.ask("GET", `${path}?${query}`)).status).toBe(401)
   }
   expect(told).toEqual([])
+})
+
+const noAccess = "You have no access to this project."
+
+test("whoever was removed sees nothing more through an ontology that imports one of the workspace", async () => {
+  const { as, own } = await miasServer()
+  const workspaceId = (await as("max", "POST", "/api/workspaces", { name: "Max" })).body.workspace.workspaceId
+  const { projectId } = (await as("max", "POST", "/api/projects", { workspaceId, name: "Mine" })).body.project
+  const file = uploadForm("b.ofn", "Ontology(<http://x.org/mine> Import(<http://x.org/secret>))")
+  const { fileId } = (await as("max", "POST", `/api/projects/${projectId}/files`, file)).body
+  const addClass = (name: string, user = "mia") =>
+    as(user, "POST", `/api/ontology/mutations/${own.id}`, {
+      ops: [{ type: "createClass", iri: `http://x.org/secret#${name}` }],
+    })
+  const seen = async () =>
+    JSON.stringify(
+      (await as("max", "GET", `/api/ontology/classes/top-level/${projectId}--${fileId}?scope=closure`)).body,
+    )
+  await addClass("Before")
+  await as("max", "POST", `/api/ontology/warm/${projectId}--${fileId}`)
+  await vi.waitFor(async () => expect(await seen()).toContain("Before"))
+  await as("mia", "DELETE", "/api/workspaces/lab/members/max")
+  await addClass("After")
+  expect(await seen()).not.toMatch(/Before|After/)
+  // Not as a viewer, who may ask for more rights.
+  expect((await addClass("Own", "max")).body).toEqual({ error: noAccess, message: noAccess })
 })

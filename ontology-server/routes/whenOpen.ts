@@ -10,7 +10,13 @@ const stillReading: NotReady & Readonly<Record<string, unknown>> = { warming: tr
 const patience = 20_000
 
 /** The open ontology of a request. One that is still being read is waited for, but not for ever. */
-export async function whenOpen({ ontologies }: Services, id: string): Promise<OpenOntology> {
+export async function whenOpen({ ontologies, ontologyImports }: Services, id: string): Promise<OpenOntology> {
+  const open = await whenRead(ontologies, id)
+  ontologyImports.hideClosed(open)
+  return open
+}
+
+async function whenRead(ontologies: Services["ontologies"], id: string): Promise<OpenOntology> {
   const open = ontologies.get(id)
   if (open) return open
   const ended = new AbortController()

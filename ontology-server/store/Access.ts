@@ -61,6 +61,7 @@ export class Access {
   require(project: Project | undefined, user: User, right: Right): Project {
     if (!project) throw new Refusal("missing", "This project does not exist any more.")
     if (this.may(project, user, right)) return project
+    if (!this.may(project, user, "read")) throw new Refusal("forbidden", refusals.read)
     throw new Refusal("forbidden", refusals[right], {
       ...(right === "edit" && { viewOnly: true }),
       ...(right === "edit" && this.roleIn(project, user) === "DRAFT_EDITOR" && { draftAllowed: true }),

@@ -60,6 +60,8 @@ const accept = "text/turtle, application/rdf+xml, application/owl+xml, applicati
 export class OntologyImports {
   readonly #surroundings: Surroundings
   readonly #resolved = new WeakMap<OpenOntology, Resolution>()
+  /** The ids of ontologies held here that others import. */
+  readonly #held = new WeakMap<Ontology, string>()
   /** Why imports could not be fetched since the server's start, by the places of their copies. */
   readonly #failures = new Map<string, string>()
 
@@ -80,6 +82,20 @@ export class OntologyImports {
           void this.#surroundings.imports.note(open.file, figuresOf(open))
       })
     return this.#resolve(open)
+  }
+
+  /** Takes back what an ontology has shown of others that not all its readers may see any more. */
+  hideClosed(open: OpenOntology): void {
+    const { projects, access } = this.#surroundings
+    const importing = projects.projectOf(open.id)
+    const shown = open.imports.filter(({ ontology }) => {
+      const id = this.#held.get(ontology)
+      const project = id !== undefined && projects.projectOf(id)
+      return !project || !importing || project === importing || access.mayShow(project, importing)
+    })
+    if (shown.length === open.imports.length) return
+    open.imports = shown
+    void this.#resolve(open)
   }
 
   /** Changes when files come and go, and when the IRI of one becomes known. */
@@ -112,6 +128,7 @@ export class OntologyImports {
       const held = this.#findHeld(iri, from) ?? (await this.#findUnread(iri, from))
       if (held) {
         const open = await this.#surroundings.ontologies.open(held.ontologyId)
+        this.#held.set(open.ontology, held.ontologyId)
         const isCircle = path.includes(held.ontologyId)
         const children = isCircle
           ? []
