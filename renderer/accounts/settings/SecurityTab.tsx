@@ -1,5 +1,6 @@
 import { useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
+import { delay } from "../../core/delay.ts"
 import { readText } from "../../core/readField.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -29,14 +30,18 @@ export function SecurityTab(props: SettingsActions) {
     const { currentPassword, newPassword } = form
     setIsSaving(true)
     try {
-      const answer = await keepSessionOn401("change-password", () =>
-        apiClient.request("POST /api/auth/change-password", { body: { currentPassword, newPassword } }),
-      )
-      const text = readText(answer, "message") ?? "Password changed successfully! Signing out..."
-      onMessage({ type: "success", text })
-      setForm(emptyForm)
-      // The session has ended on the server, so this happens also when the dialog is closed meanwhile.
-      setTimeout(onLogout, LOGOUT_DELAY)
+      await keepSessionOn401("change-password", async () => {
+        const answer = await apiClient.request("POST /api/auth/change-password", {
+          body: { currentPassword, newPassword },
+        })
+        const text = readText(answer, "message") ?? "Password changed successfully! Signing out..."
+        onMessage({ type: "success", text })
+        setForm(emptyForm)
+        // The session has ended on the server. Other requests must not call it expired before the user is signed
+        // out, which happens also when the dialog is closed meanwhile.
+        await delay(LOGOUT_DELAY)
+        onLogout()
+      })
     } catch (error) {
       onMessage({ type: "error", text: sessionFailureText(error, "Failed to change password") })
     } finally {
