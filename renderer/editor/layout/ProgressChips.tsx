@@ -1,5 +1,4 @@
 import { ImportQueuePosition } from "../../accounts/ImportQueuePosition.tsx"
-import { ImportQueueStats } from "../../accounts/ImportQueueStats.tsx"
 import { cancelExport } from "../../core/exportDownload.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -20,7 +19,6 @@ export function ProgressChips() {
         projectId={imported.projectId}
         visible={imported.isRunning && imported.projectId !== null}
       />
-      <ImportQueueStats />
       {exported && (
         <ProgressChip
           text={`Exporting ${exported.filename}…`}

@@ -1,4 +1,5 @@
 import { type ComponentType, type KeyboardEvent, useEffect, useRef, useState } from "react"
+import { ImportQueueStats } from "../../accounts/ImportQueueStats.tsx"
 import { UndoStatusIndicator } from "../../editing/undo/UndoStatusIndicator.tsx"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"
@@ -117,6 +118,7 @@ export function TopMenuBar() {
         </div>
       ))}
       <div className="ml-auto flex items-center gap-2">
+        <ImportQueueStats />
         <HeaderSearchBox />
         <UndoStatusIndicator menu={undoMenu} />
       </div>
