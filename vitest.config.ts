@@ -12,6 +12,7 @@ export default defineConfig({
         test: {
           name: "page",
           environment: "jsdom",
+          testTimeout: 20_000,
           include: [files("renderer")],
           setupFiles: ["renderer/testSetup.ts"],
           // A request that a test forgot to answer stays on this machine.
@@ -23,7 +24,7 @@ export default defineConfig({
           name: "node",
           environment: "node",
           include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
     ],

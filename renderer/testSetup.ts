@@ -1,5 +1,6 @@
 import { cleanup, configure } from "@testing-library/react"
-import { afterEach } from "vitest"
+import { afterEach, beforeEach } from "vitest"
+import packageDescription from "../package.json" with { type: "json" }
 
 // A busy machine takes its time.
 configure({ asyncUtilTimeout: 4000 })
@@ -16,6 +17,9 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
 
 // Nothing scrolls in jsdom, which draws nothing.
 Element.prototype.scrollIntoView ??= () => {}
+
+// The notes of a new version would stand before everything else.
+beforeEach(() => localStorage.setItem("kelvarin_release_notes_seen", packageDescription.version))
 
 afterEach(() => {
   cleanup()

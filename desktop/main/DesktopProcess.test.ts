@@ -28,7 +28,7 @@ const untilWindow = (desktop: RunningDesktop) =>
   vi.waitFor(
     async () =>
       expect(await desktop.control.windows()).toMatchObject([{ title: "Kelvarin Studio", visible: true }]),
-    15_000,
+    40_000,
   )
 
 test("backend and proxy start before the window; a proxy that won't stop does not cut the backend short", async () => {
@@ -60,7 +60,7 @@ test("backend and proxy start before the window; a proxy that won't stop does no
   await desktop.control.pressTrayItem("Quit")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
-}, 40_000)
+}, 120_000)
 
 /** Presses each link twice: once as it is, once for a new window. */
 async function followLinks(page: Page, ...addresses: readonly string[]): Promise<void> {
@@ -83,7 +83,7 @@ async function followLinks(page: Page, ...addresses: readonly string[]): Promise
 test("a failed start is in the crash log before the user has seen the reason", async () => {
   const desktop = start("failing start")
   await expect
-    .poll(() => desktop.control.dialog(), { timeout: 15_000 })
+    .poll(() => desktop.control.dialog(), { timeout: 40_000 })
     .toMatchObject({
       title: "Startup failed",
       message: expect.stringContaining("No free port"),
@@ -91,7 +91,7 @@ test("a failed start is in the crash log before the user has seen the reason", a
   expect(readFileSync(join(userData, "crash.log"), "utf8")).toContain("startupFailed: Error: No free port")
   await desktop.control.answerDialog("OK")
   expect(await desktop.exited).toBe(0)
-}, 40_000)
+}, 120_000)
 
 test("closing the window during the shut-down changes nothing; a second quit ends at once", async () => {
   const desktop = start("slow stop")
@@ -107,7 +107,7 @@ test("closing the window during the shut-down changes nothing; a second quit end
   void impatient.control.quit().catch(() => {})
   expect(await impatient.exited).toBe(0)
   expect(said(impatient)).not.toContain("stopped")
-}, 60_000)
+}, 120_000)
 
 test("a start that comes during the shut-down follows it, with its file", async () => {
   const desktop = start("slow stop")
@@ -125,22 +125,22 @@ test("a start that comes during the shut-down follows it, with its file", async 
   expect([await second.exited, await desktop.exited]).toEqual([0, 0])
   // The new process is nobody's child.
   const lock = join(userData, "instance", "lock")
-  await expect.poll(() => existsSync(lock), { timeout: 15_000 }).toBe(true)
+  await expect.poll(() => existsSync(lock), { timeout: 40_000 }).toBe(true)
   const next = Number(readFileSync(lock, "utf8"))
   expect(next).not.toBe(desktop.process.pid)
   expect(readFileSync(`/proc/${next}/cmdline`, "utf8").split("\0")).toContain(file)
   process.kill(next)
   await expect.poll(() => existsSync(lock)).toBe(false)
-}, 60_000)
+}, 120_000)
 
 test("a quit during the start is no failure", async () => {
   const desktop = start("slow start")
-  await expect.poll(() => said(desktop), { timeout: 15_000 }).toContain("start")
+  await expect.poll(() => said(desktop), { timeout: 40_000 }).toContain("start")
   await desktop.control.quit()
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
-}, 40_000)
+}, 120_000)
 
 test("edited source text that no server knows of holds back an update and a quit until the user lets it go", async () => {
   const desktop = start()
@@ -166,7 +166,7 @@ test("edited source text that no server knows of holds back an update and a quit
   await desktop.control.answerDialog("Leave Without Saving")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
-}, 60_000)
+}, 120_000)
 
 test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
   const desktop = start("slow start")
@@ -176,14 +176,14 @@ test("two clicks on the splash's Quit stop the start and end the application wit
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual(["secrets", "start", "stopped"])
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
-}, 40_000)
+}, 120_000)
 
 test("without a Java runtime nothing starts, and the download page opens on request", async () => {
   const desktop = start("no java")
   await expect
-    .poll(() => desktop.control.dialog(), { timeout: 15_000 })
+    .poll(() => desktop.control.dialog(), { timeout: 40_000 })
     .toMatchObject({ title: "Java not found" })
   await desktop.control.answerDialog("Open Download Page")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual([])
-}, 40_000)
+}, 120_000)

@@ -10,6 +10,7 @@ function start() {
 }
 
 test("the notes of a version open until they were closed once", async () => {
+  localStorage.clear()
   const { getState } = start()
   await vi.waitFor(() => expect(getState().dialogs.releaseNotes).toBeDefined())
   getState().markReleaseNotesSeen()
