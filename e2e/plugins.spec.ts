@@ -32,6 +32,8 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   await query.fill("SELECT ?soup { ?soup rdfs:subClassOf :Soup }")
   await page.keyboard.press("Control+Enter")
   await expect(page.getByRole("cell", { name: "Gazpacho" })).toBeVisible()
+  await page.getByRole("tab", { name: "Reasoner" }).click()
+  await page.getByRole("tab", { name: "SPARQL Query" }).click()
   await expect(page.getByText("2 rows")).toBeVisible()
   await query.fill("SELECT nonsense")
   await page.getByRole("button", { name: "Run" }).click()

@@ -31,6 +31,9 @@ test("a query sees the latest edit, and cannot change anything", async () => {
     kind: "graph",
     text: expect.stringContaining("Diavola"),
   })
+  // All of these rows would fill the memory.
+  const everything = Array.from("abcdef", letter => `?${letter}1 ?${letter}2 ?${letter}3`).join(" . ")
+  expect(await query(`SELECT * { ${everything} }`)).toMatchObject({ truncated: true })
   expect(await query("DELETE WHERE { ?a ?b ?c }")).toBe(400)
   expect(await query("SELECT * { SERVICE <http://127.0.0.1:9/> { ?a ?b ?c } }")).toBe(400)
 

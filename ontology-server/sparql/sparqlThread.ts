@@ -39,7 +39,7 @@ function resultOf(query: string): SparqlResult {
   if (isForGraph(query)) {
     return { kind: "graph", text: String(store.query(query, { results_format: "text/turtle" })) }
   }
-  const text = String(store.query(query, { results_format: "application/sparql-results+json" }))
+  const text = firstRows(query)
   const { head, boolean, results }: JsonResults = JSON.parse(text)
   if (boolean !== undefined) return { kind: "yesNo", value: boolean }
   const rows = results?.bindings ?? []
@@ -48,6 +48,17 @@ function resultOf(query: string): SparqlResult {
     columns: head.vars ?? [],
     rows: rows.slice(0, mostRows),
     truncated: rows.length > mostRows,
+  }
+}
+
+/** A question without a limit of its own gets one, so that nobody waits for rows that nobody sees. */
+function firstRows(query: string): string {
+  const ask = (text: string) =>
+    String(store.query(text, { results_format: "application/sparql-results+json" }))
+  try {
+    return ask(`${query}\nLIMIT ${mostRows + 1}`)
+  } catch {
+    return ask(query) // It has one, or its fault is told in its own lines.
   }
 }
 

@@ -1,10 +1,11 @@
 import { Play } from "lucide-react"
-import { type KeyboardEvent, useState } from "react"
+import type { KeyboardEvent } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
 import { Button } from "../../renderer/ui/Button.tsx"
 import { Notice } from "../../renderer/ui/Notice.tsx"
 import { Spinner } from "../../renderer/ui/Spinner.tsx"
+import { type Desk, useDesk } from "./desks.ts"
 import { ResultView } from "./ResultView.tsx"
 import { withPrefixes } from "./withPrefixes.ts"
 
@@ -16,39 +17,30 @@ interface SparqlEditorProps {
   }
 }
 
-const firstQuery = `# Ctrl+Enter runs the query
+const empty: Desk = {
+  query: `# Ctrl+Enter runs the query
 SELECT ?class ?label
 WHERE {
   ?class a owl:Class .
   OPTIONAL { ?class rdfs:label ?label }
 }
 ORDER BY ?label
-LIMIT 100`
-
-/** What was typed for each ontology; it outlasts a look at another tab. */
-const typed = new Map<string, string>()
-
-interface Outcome {
-  readonly answer?: SparqlAnswer
-  readonly error?: string
-  readonly isRunning?: boolean
+LIMIT 100`,
+  outcome: {},
 }
 
 export default function SparqlEditor({ projectId, prefixes, context }: SparqlEditorProps) {
-  const [query, setQuery] = useState(typed.get(projectId) ?? firstQuery)
-  const [{ answer, error, isRunning }, setOutcome] = useState<Outcome>({})
-  const change = (text: string) => {
-    typed.set(projectId, text)
-    setQuery(text)
-  }
+  const [{ query, outcome }, change] = useDesk(projectId, empty)
+  const { answer, error, isRunning } = outcome
 
   async function run() {
-    setOutcome({ isRunning: true })
+    change({ outcome: { isRunning: true } })
     try {
       const path = `/api/ontology/${encodeURIComponent(projectId)}/sparql`
-      setOutcome({ answer: await context.apiClient.post(path, { query: withPrefixes(query, prefixes) }) })
+      const answer = await context.apiClient.post(path, { query: withPrefixes(query, prefixes) })
+      change({ outcome: { answer } })
     } catch (failure) {
-      setOutcome({ error: failure instanceof Error ? failure.message : String(failure) })
+      change({ outcome: { error: failure instanceof Error ? failure.message : String(failure) } })
     }
   }
 
@@ -64,7 +56,7 @@ export default function SparqlEditor({ projectId, prefixes, context }: SparqlEdi
         aria-label="Query"
         spellCheck={false}
         value={query}
-        onChange={event => change(event.target.value)}
+        onChange={event => change({ query: event.target.value })}
         onKeyDown={onKeyDown}
         className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
       />

@@ -13,3 +13,16 @@ test("a notice that no screen shows appears for its time", () => {
   act(() => vi.advanceTimersByTime(8000))
   expect(screen.queryByRole("alert")).toBeNull()
 })
+
+test("of several successes only the last one stays, and no failure goes for it", () => {
+  render(<UnseenToasts />)
+  act(() => {
+    notificationService.success("Prefix Added", "Prefix added successfully.")
+    notificationService.error("Import Failed", "The file does not exist.")
+    notificationService.success("Axiom Added", "General class axiom added successfully.")
+  })
+  expect(screen.getByRole("alert").textContent).toContain("Import Failed")
+  expect(screen.getAllByRole("status").map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining("Axiom Added"),
+  ])
+})

@@ -14,7 +14,11 @@ export function UnseenToasts() {
     const timers = new Set<ReturnType<typeof setTimeout>>()
     const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration }) => {
       const id = newOperationId()
-      setToasts(shown => [...shown, { id, tone: type, title, message }])
+      // One success takes the place of the one before: a row of quick edits would cover the screen.
+      setToasts(shown => [
+        ...shown.filter(({ tone }) => type !== "success" || tone !== "success"),
+        { id, tone: type, title, message },
+      ])
       const timer = setTimeout(() => {
         timers.delete(timer)
         setToasts(shown => shown.filter(toast => toast.id !== id))

@@ -19,14 +19,15 @@ export function PluginTab({ id }: { readonly id: BuiltInPluginId }) {
     () => pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.component,
   )
   const isPreparing = useEditorScreen(isTripleStorePreparing)
-  const isOpen = useEditorScreen(model => model.currentProjectId !== null)
+  const projectId = useEditorScreen(model => model.currentProjectId)
   if (isPreparing && waiting.includes(id)) return <TripleStorePreparing />
-  if (!component || (!isOpen && id !== "owl-reasoner")) return <Placeholder id={id} />
+  if (!component || (!projectId && id !== "owl-reasoner")) return <Placeholder id={id} />
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col">
       {withBanner.includes(id) && <TripleStoreBanner />}
       <div className="min-h-0 flex-1 overflow-auto">
-        <Plugin id={id} component={component} />
+        {/* What a plugin shows of one ontology has no place in the next. */}
+        <Plugin key={projectId} id={id} component={component} />
       </div>
     </div>
   )
