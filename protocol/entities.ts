@@ -133,6 +133,7 @@ export interface PropertyAssertion {
   readonly datatype?: string
   readonly isNegative?: boolean
   readonly isInferred?: boolean
+  readonly isAnnotated?: boolean
 }
 
 /** One stored definition of a datatype. */

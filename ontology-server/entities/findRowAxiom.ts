@@ -4,6 +4,7 @@ import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassAxiomType, classAxiom, classRows } from "./classRows.ts"
 import { findStated, type Stated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
+import { dataAssertions, objectAssertions } from "./individualItem.ts"
 import { chainText, targetText } from "./propertyItem.ts"
 import { type PropertyRelationName, propertyKindOf, propertyRelations } from "./propertyRelations.ts"
 
@@ -45,6 +46,8 @@ const sections: Readonly<Record<string, RowsOf>> = {
       names: [targetText(open, axiom.class)],
       axiom,
     })),
+  "Property assertions": (open, iri) =>
+    [...objectAssertions, ...dataAssertions].flatMap(type => byId(findStated(open, type, "subject", iri))),
   "Target for Key": (open, iri) => byId(findStated(open, "HasKey", "class", iri)),
   "Disjoint Union Of": (open, iri) => byId(findStated(open, "DisjointUnion", "class", iri)),
   "SubProperty Of": related("subProperty"),
@@ -112,6 +115,6 @@ function individuals(type: "SameIndividual" | "DifferentIndividuals"): RowsOf {
     }))
 }
 
-function byId(stated: readonly Stated<"HasKey" | "DisjointUnion">[]): readonly Row[] {
+function byId(stated: readonly Stated[]): readonly Row[] {
   return stated.map(({ axiom }) => ({ names: [axiomId(axiom)], axiom }))
 }

@@ -8,8 +8,8 @@ import { KeptInferences } from "./KeptInferences.ts"
 import { targetText } from "./propertyItem.ts"
 import { namesInRows } from "./writeWithNames.ts"
 
-const objectAssertions = ["ObjectPropertyAssertion", "NegativeObjectPropertyAssertion"] as const
-const dataAssertions = ["DataPropertyAssertion", "NegativeDataPropertyAssertion"] as const
+export const objectAssertions = ["ObjectPropertyAssertion", "NegativeObjectPropertyAssertion"] as const
+export const dataAssertions = ["DataPropertyAssertion", "NegativeDataPropertyAssertion"] as const
 
 /** An individual as lists show it. */
 export function individualItem(open: OpenOntology, iri: Iri): IndividualItem {
@@ -60,6 +60,7 @@ function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
       targetLabel: open.names.distinct(axiom.target),
       isNegative: axiom.type === "NegativeObjectPropertyAssertion",
       isInferred: false,
+      ...(axiom.annotations?.length && { isAnnotated: true }),
     }))
   const toValues = dataAssertions
     .flatMap(type => findStated(open, type, "subject", iri))
@@ -73,6 +74,7 @@ function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
       ...(axiom.value.datatype && { datatype: axiom.value.datatype }),
       isNegative: axiom.type === "NegativeDataPropertyAssertion",
       isInferred: false,
+      ...(axiom.annotations?.length && { isAnnotated: true }),
     }))
   return [...toIndividuals, ...toValues, ...inferredAssertions(open, iri)]
 }

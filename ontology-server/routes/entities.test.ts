@@ -216,7 +216,9 @@ test("a datatype is defined by an expression, and its definition deleted by its 
 test("an annotation on an axiom goes into the axiom, wherever an editor shows it", async () => {
   const { ask, read } = await serverWith(people)
   const path = "/api/ontology/{pid}/axiom-annotations"
+  const ann = await read("/api/ontology/individual-details/{pid}", { individualIri: x("ann") })
   const rows = [
+    { entityIri: x("ann"), relatedIri: ann.propertyAssertions[2].id, sectionName: "Property assertions" },
     { entityIri: x("knows"), relatedIri: "Person or Dog", sectionName: "Domains (Intersection)" },
     { entityIri: x("loves"), relatedIri: x("hates"), sectionName: "Disjoint With" },
     { entityIri: x("ann"), relatedIri: x("bob"), sectionName: "Different Individual From" },

@@ -63,7 +63,7 @@ function AssertionRow(
     readonly assertion: PropertyAssertion
   },
 ) {
-  const { edits, section, assertion, onNavigate, isViewOnly, onViewOnlyAction } = props
+  const { subject, edits, section, assertion, onNavigate, isViewOnly, onViewOnlyAction } = props
   const { isObjectProperty, isInferred = false, propertyIri, propertyLabel } = assertion
   const { onAdd, onRemove } = assertionEdits(props)
   const target = assertionTarget(assertion)
@@ -74,7 +74,13 @@ function AssertionRow(
     <EditorRow
       mark={isObjectProperty ? "objectProperty" : "dataProperty"}
       iri={propertyIri}
+      axiomId={assertion.id}
       isInferred={isInferred}
+      projectId={isInferred ? undefined : subject.projectId}
+      parentEntityIri={subject.iri}
+      sectionName="Property assertions"
+      isAnnotated={assertion.isAnnotated ?? false}
+      isViewOnly={isViewOnly ?? false}
       tooltip={isInferred ? "Inferred by reasoner (read-only)" : undefined}
       {...(!isInferred && {
         edit: { label: `Edit ${name}`, run: () => guarded(() => onAdd(section, assertion)) },

@@ -20,6 +20,8 @@ interface EditorRowProps {
   readonly mark: EntityMark
   /** The entity on the other side, else the axiom's id. */
   readonly iri: string
+  /** By which the server finds the axiom, where `iri` does not tell. */
+  readonly axiomId?: string
   readonly isInferred?: boolean
   /** The entity whose editor shows the row; rows of no known place have no annotations. */
   readonly parentEntityIri?: string | undefined
@@ -49,6 +51,7 @@ const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:
 export function EditorRow({
   mark,
   iri,
+  axiomId = iri,
   isInferred = false,
   parentEntityIri,
   projectId,
@@ -162,7 +165,7 @@ export function EditorRow({
           title={annotationsTitle}
           projectId={projectId}
           entityIri={parentEntityIri}
-          relatedIri={iri}
+          relatedIri={axiomId}
           sectionName={sectionName}
           isEditable={!isInferred && !isViewOnly}
           onCount={setAnnotationCount}
