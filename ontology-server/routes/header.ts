@@ -112,17 +112,20 @@ export function headerRoutes(router: Router, services: Services): void {
     const property = propertyIn(open, body.text("propertyIri"))
     const oldProperty = propertyIn(open, body.text("originalPropertyIri", "") || property)
     const oldValue = body.text("oldValue")
-    const old =
-      findAnnotation(open, oldProperty, oldValue, readTags(open, sentValue(body, "newValue"))) ??
-      // The tags that were sent may be new ones.
-      findAnnotation(open, oldProperty, oldValue)
+    const oldDatatype = body.text("oldDatatype", "")
+    const old = oldDatatype
+      ? findAnnotation(open, oldProperty, oldValue, readTags(open, { datatype: oldDatatype }))
+      : (findAnnotation(open, oldProperty, oldValue, readTags(open, sentValue(body, "newValue"))) ??
+        // The tags that were sent may be new ones.
+        findAnnotation(open, oldProperty, oldValue))
     if (!old) throw new Refusal("conflict", "This annotation was changed or removed meanwhile.")
     const sent = sentValue(body, "newValue")
     const { language, datatype } = readTags(open, sent)
     const { value: former } = old
     const isSameKind =
       typeof former !== "string" && datatype === former.datatype && language === former.language
-    const keepsTags = isSameKind || (!language && (!datatype || datatype === xsd("string")))
+    const isPlain = !language && (!datatype || datatype === xsd("string"))
+    const keepsTags = isSameKind || (isPlain && !oldDatatype)
     const value =
       keepsTags && typeof old.value !== "string"
         ? { ...old.value, value: sent.value }

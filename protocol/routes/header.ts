@@ -16,6 +16,8 @@ export interface HeaderRoutes {
       propertyIri: string
       originalPropertyIri?: string
       oldValue: string
+      /** Its language or datatype. With it, the tags that are sent are the new ones in full. */
+      oldDatatype?: string
       newValue: string
     }
     answer: Edited

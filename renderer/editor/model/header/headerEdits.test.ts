@@ -62,6 +62,12 @@ test("an annotation keeps its language, loses it when it is cleared, and only th
   await model().handleAddOntologyAnnotation(propertyIri, "Food", "xsd:string", "en")
   await model().handleUpdateOntologyAnnotation(inAsturian(), propertyIri, "Food", "xsd:string", "")
   expect(annotations()).toEqual(["Comida", "Food"])
+  // Of two equal words, the one that was opened changes.
+  for (const language of ["de", "nl"])
+    await model().handleAddOntologyAnnotation(propertyIri, "Wein", "xsd:string", language)
+  const inDutch = model().ontologyAnnotations.find(({ language }) => language === "nl")!
+  await model().handleUpdateOntologyAnnotation(inDutch, propertyIri, "Wijn", "xsd:string", "nl-BE")
+  expect(annotations()).toEqual(["Comida", "Food", "Wein@de", "Wijn@nl-BE"])
 })
 
 test("a refused import leaves the old one; nothing is sent for the same one", async () => {

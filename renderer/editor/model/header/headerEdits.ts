@@ -60,23 +60,17 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
     },
 
     async handleUpdateOntologyAnnotation(edited, propertyIri, value, datatype, language) {
-      const tags = literalTags(language.trim() || datatype)
-      const body = { propertyIri, originalPropertyIri: edited.propertyIri, oldValue: edited.value }
-      const isPlain = tags.datatype === "xsd:string"
-      await editHeader(get, "Could not update ontology annotation.", async request => {
-        // Plain text keeps the old tags there; without them it is another annotation.
-        if (isPlain && edited.datatype) {
-          await apiClient.request("POST /api/ontology/metadata/{pid}/annotations", {
-            ...request,
-            body: { propertyIri, value },
-          })
-          return deleteAnnotation(request, edited)
-        }
-        return apiClient.request("PUT /api/ontology/metadata/{pid}/annotations", {
-          ...request,
-          body: { ...body, newValue: value, ...tags },
-        })
-      })
+      const body = {
+        propertyIri,
+        originalPropertyIri: edited.propertyIri,
+        oldValue: edited.value,
+        oldDatatype: edited.datatype ?? "xsd:string",
+        newValue: value,
+        ...literalTags(language.trim() || datatype),
+      }
+      await editHeader(get, "Could not update ontology annotation.", request =>
+        apiClient.request("PUT /api/ontology/metadata/{pid}/annotations", { ...request, body }),
+      )
       notificationService.success("Annotation Updated", "Ontology annotation updated successfully.")
     },
 
