@@ -41,3 +41,11 @@ test("a query sees the latest edit, and cannot change anything", async () => {
   expect(await query(`SELECT * ${"{".repeat(9000)} ?a ?b ?c ${"}".repeat(9000)}`)).toBe(400)
   expect(await query("ASK { :Diavola ?b ?c }")).toMatchObject({ value: true })
 })
+
+test("nobody waits for the long query of somebody else", async () => {
+  const { ask } = await serverWith(menu)
+  const query = (text: string) => ask("POST", "/api/ontology/{pid}/sparql", { query: text })
+  const everything = Array.from("abcdefgh", letter => `?${letter}1 ?${letter}2 ?${letter}3`).join(" . ")
+  void query(`SELECT (COUNT(*) AS ?all) { ${everything} }`).catch(() => undefined)
+  expect((await query("ASK { ?a ?b ?c }")).body).toMatchObject({ value: true })
+})

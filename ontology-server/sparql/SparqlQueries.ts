@@ -12,59 +12,75 @@ import type { SparqlReply, SparqlRequest } from "./sparqlThread.ts"
 const longestQuery = 30_000
 /** The store of an ontology that nobody asks any more gives its memory back. */
 const keptFor = 5 * 60_000
+/** So that a long query of one person does not keep the others waiting. */
+const threadsEach = 2
 
 /**
- * Answers SPARQL over open ontologies, their latest edits included. Each has a thread with a store of its own, which
- * can only be read and is ended when a query takes too long.
+ * Answers SPARQL over open ontologies, their latest edits included. Each has threads with stores of their own,
+ * which can only be read and are ended when a query takes too long.
  */
 export class SparqlQueries {
-  readonly #stores = new Map<string, StoreThread>()
+  readonly #stores = new Set<StoreThread>()
 
   async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
-    const store = this.#stores.get(open.id) ?? new StoreThread(() => this.#stores.delete(open.id))
-    this.#stores.set(open.id, store)
+    const stores = [...this.#stores].filter(({ ontologyId }) => ontologyId === open.id)
+    const [freest] = stores.sort((one, other) => one.asked - other.asked)
+    if (freest && (freest.asked === 0 || stores.length === threadsEach)) return freest.ask(open, query)
+    const store: StoreThread = new StoreThread(open.id, () => this.#stores.delete(store))
+    this.#stores.add(store)
     return store.ask(open, query)
   }
 
   close(): void {
-    for (const store of this.#stores.values()) store.end()
+    for (const store of this.#stores) store.end()
   }
 }
 
 class StoreThread {
+  readonly ontologyId: string
+  /** How many queries run or wait here. */
+  asked = 0
   readonly #ended: () => void
   readonly #turns = new Turns()
   #thread: Worker | undefined
   #loaded: { readonly open: OpenOntology; readonly version: number } | undefined
   #idle: NodeJS.Timeout | undefined
 
-  constructor(ended: () => void) {
+  constructor(ontologyId: string, ended: () => void) {
+    this.ontologyId = ontologyId
     this.#ended = ended
   }
 
-  ask(open: OpenOntology, query: string): Promise<SparqlResult> {
-    return this.#turns.run(async () => {
-      clearTimeout(this.#idle)
-      const thread = this.#thread ?? this.#start()
-      await this.#load(thread, open)
-      const answered = new AbortController()
-      const { signal } = answered
-      try {
-        const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
-        this.#tell({ query })
-        const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
-        const [answer] = (await Promise.race([reply, tooLong])) ?? []
-        if (!answer) {
-          this.end()
-          throw new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")
-        }
-        if ("error" in answer) throw new Refusal("invalid", answer.error)
-        return answer.result
-      } finally {
-        answered.abort()
-        this.#idle = setTimeout(() => this.end(), keptFor).unref()
+  async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
+    this.asked++
+    try {
+      return await this.#turns.run(() => this.#answer(open, query))
+    } finally {
+      this.asked--
+    }
+  }
+
+  async #answer(open: OpenOntology, query: string): Promise<SparqlResult> {
+    clearTimeout(this.#idle)
+    const thread = this.#thread ?? this.#start()
+    await this.#load(thread, open)
+    const answered = new AbortController()
+    const { signal } = answered
+    try {
+      const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
+      this.#tell({ query })
+      const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
+      const [answer] = (await Promise.race([reply, tooLong])) ?? []
+      if (!answer) {
+        this.end()
+        throw new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")
       }
-    })
+      if ("error" in answer) throw new Refusal("invalid", answer.error)
+      return answer.result
+    } finally {
+      answered.abort()
+      this.#idle = setTimeout(() => this.end(), keptFor).unref()
+    }
   }
 
   end(): void {

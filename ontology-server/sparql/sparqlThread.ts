@@ -23,10 +23,14 @@ function ask(query: string): SparqlReply {
   try {
     return { result: resultOf(query) }
   } catch (error) {
-    // Too deep or too large for the store's memory, which cannot be trusted any more: this thread ends.
-    if (error instanceof WebAssembly.RuntimeError || error instanceof RangeError) throw error
+    if (isBeyondMemory(error)) throw error // This thread ends.
     return { error: error instanceof Error ? error.message : String(error) }
   }
+}
+
+/** Too deep or too large for the store's memory, which cannot be trusted any more. */
+function isBeyondMemory(error: unknown): boolean {
+  return error instanceof WebAssembly.RuntimeError || error instanceof RangeError
 }
 
 interface JsonResults {
@@ -57,7 +61,8 @@ function firstRows(query: string): string {
     String(store.query(text, { results_format: "application/sparql-results+json" }))
   try {
     return ask(`${query}\nLIMIT ${mostRows + 1}`)
-  } catch {
+  } catch (error) {
+    if (isBeyondMemory(error)) throw error
     return ask(query) // It has one, or its fault is told in its own lines.
   }
 }
