@@ -115,7 +115,8 @@ function SectionHeader({
   const text = (
     <>
       <span className="truncate">{title}</span>
-      <span className="truncate font-normal text-faint tabular-nums">{note}</span>
+      {/* Where there is little room the title stays whole. */}
+      <span className="shrink-[99] truncate font-normal text-faint tabular-nums">{note}</span>
     </>
   )
   if (!onAdd) return <h3 className={look}>{text}</h3>
