@@ -313,7 +313,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       className={
         hideToolbarActions
           ? "flex min-h-0 w-full flex-1"
-          : "flex h-1/2 min-h-72 w-full shrink-0 border-b border-line bg-surface md:h-auto md:min-h-0 md:w-(--panel-width) md:border-b-0"
+          : "flex h-1/2 min-h-72 w-full shrink-0 border-b border-line bg-surface md:h-auto md:w-(--panel-width) md:border-b-0"
       }
     >
       <div className="flex min-h-0 min-w-0 flex-1 flex-col">
@@ -433,7 +433,7 @@ function Tip() {
   // Each part begins with its separator, which is cut off where a line begins.
   const part = "-ml-px border-l border-line-strong px-2 leading-4 whitespace-nowrap"
   return (
-    <div className="hidden shrink-0 overflow-hidden border-t border-line px-1 py-1.5 text-xs text-faint md:block">
+    <div className="hidden shrink-0 overflow-hidden border-t border-line px-1 py-1.5 text-xs text-faint md:[@media(min-height:560px)]:block">
       <p className="flex flex-wrap gap-y-1 overflow-hidden">
         <span className={part}>
           <Lightbulb size={11} aria-hidden className="mr-0.5 mb-0.5 inline" />

@@ -15,7 +15,8 @@ interface HierarchySearchProps {
   readonly onDepthChange: ((depth: number) => void) | undefined
 }
 
-const TYPING_PAUSE_MS = 200
+/** Leaves the server and the tree time to show the hits within 300 ms of the last key. */
+const TYPING_PAUSE_MS = 120
 
 /** The search box: the text changes at once, the tree follows when the typing rests. */
 export function HierarchySearch(props: HierarchySearchProps) {
