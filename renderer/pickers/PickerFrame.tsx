@@ -76,6 +76,7 @@ export function PickerFrame(props: PickerFrameProps) {
       )}
       <SimpleConfirmDialog
         isOpen={asksToDiscard}
+        danger
         title="Discard what you typed?"
         message="Your text has not been saved."
         cancelLabel="Keep editing"
