@@ -139,6 +139,18 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   await until("p turtle 3.")
 })
 
+test("typed text outlives a reload of the page", async () => {
+  const { store, until, type } = codeView()
+  await until("p rdfxml 1.")
+  type("p <mine/> 1.")
+  window.dispatchEvent(new Event("pagehide"))
+  vi.resetModules()
+  const { takeKeptSource } = await import("./keptSources.ts")
+  const source = takeKeptSource(store.getState())
+  expect([source?.codeViewContent?.text, source?.codeViewBase?.text]).toEqual(["p <mine/> 1.", "p rdfxml 1."])
+  expect(source).toMatchObject({ codeViewFormat: "rdfxml", codeViewSourceVersion: 1 })
+})
+
 test("saves follow each other with the latest version, and what is typed meanwhile is still to be saved", async () => {
   const { store, until, type, saves } = codeView()
   await until("p rdfxml 1.")

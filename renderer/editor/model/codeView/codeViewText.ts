@@ -284,7 +284,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           return
         }
         if (!currentProjectId || isBusy(model) || model.codeViewLoadFailure) return
-        const kept = codeViewContent ? undefined : takeKeptSource(currentProjectId)
+        const kept = codeViewContent ? undefined : takeKeptSource(model)
         if (kept)
           store.setState({ ...kept, hasUnsavedCodeViewChanges: true, isCodeViewDraft: isDraftRequestMode() })
         else if (!codeViewContent) void model.fetchCodeViewContent(codeViewFormat)

@@ -1,5 +1,9 @@
+import { editBetween, type TextEdit } from "../../../codeview/EditHistory.ts"
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { sessionStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
+import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -8,30 +12,68 @@ type KeptSource = Pick<
   "codeViewContent" | "codeViewBase" | "codeViewFormat" | "codeViewSourceVersion"
 >
 
+/** As it outlives a reload of the page: the text, and the edit that takes it back to what was loaded. */
+interface StoredSource extends Pick<EditorScreenModel, "codeViewFormat" | "codeViewSourceVersion"> {
+  readonly key: string
+  readonly text: string
+  readonly wayBack: TextEdit
+}
+
+const STORE_KEY = "kelvarin-unsaved-source"
+
 /** Edited texts that the screen has left without a question, such as for a page of help or for a private draft. */
-const kept = new Map<string, KeptSource>()
+const kept = new Map(readStoredSources())
+let screen: EditorScreenStore | undefined
 let isEditedTextShown = false
 let isWarning = false
 
-function keyOf(projectId: string | null, isDraft: boolean): string {
-  return `${projectId} ${isDraft}`
+/** Whoever signs in next does not see the texts of others. */
+function keyOf({ user, currentProjectId }: EditorScreenModel, isDraft: boolean): string {
+  return `${user?.userId} ${currentProjectId} ${isDraft}`
+}
+
+function sourceOf(model: EditorScreenModel): [key: string, KeptSource] {
+  const { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion } = model
+  const source = { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion }
+  return [keyOf(model, model.isCodeViewDraft), source]
 }
 
 /** Keeps the text for the next time that this version of the ontology is shown. */
 export function keepUnsavedSource(model: EditorScreenModel): void {
-  const { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion } = model
   if (!model.hasUnsavedCodeViewChanges) return
-  const source = { codeViewContent, codeViewBase, codeViewFormat, codeViewSourceVersion }
-  kept.set(keyOf(model.currentProjectId, model.isCodeViewDraft), source)
+  kept.set(...sourceOf(model))
   warnBeforeLoss()
 }
 
-/** The text that was left behind in an ontology, once. */
-export function takeKeptSource(projectId: string): KeptSource | undefined {
-  const key = keyOf(projectId, isDraftRequestMode())
+/** The text that was left behind in the open ontology, once. */
+export function takeKeptSource(model: EditorScreenModel): KeptSource | undefined {
+  const key = keyOf(model, isDraftRequestMode())
   const source = kept.get(key)
   kept.delete(key)
   return source
+}
+
+/** The page may be loaded again, and the desktop does not ask then. */
+function storeSources(): void {
+  const model = screen?.getState()
+  const sources = new Map([...kept, ...(model?.hasUnsavedCodeViewChanges ? [sourceOf(model)] : [])])
+  const stored = [...sources].map(([key, { codeViewContent, codeViewBase, ...source }]): StoredSource => {
+    const text = codeViewContent?.text ?? ""
+    return { key, text, wayBack: editBetween(text, codeViewBase?.text ?? ""), ...source }
+  })
+  if (stored.length > 0) sessionStore.set(STORE_KEY, JSON.stringify(stored))
+  else sessionStore.remove(STORE_KEY)
+}
+
+function readStoredSources(): [key: string, KeptSource][] {
+  // Only `storeSources` writes there.
+  const stored = (sessionStore.getJson(STORE_KEY) ?? []) as readonly StoredSource[]
+  sessionStore.remove(STORE_KEY)
+  return stored.map(({ key, text, wayBack: { start, removed, inserted }, ...source }) => {
+    const codeViewContent = new SourceText(text)
+    const codeViewBase = codeViewContent.replace(start, start + removed.length, inserted)
+    return [key, { codeViewContent, codeViewBase, ...source }]
+  })
 }
 
 /** No server knows of edited source text: whoever closes the window is asked. */
@@ -55,7 +97,10 @@ export const keptSourceEffects: readonly ScreenEffect[] = [
       const unsubscribe = store.subscribe((model, former) => {
         if (model.currentProjectId !== former.currentProjectId) keepUnsavedSource(former)
       })
+      screen = store
+      window.addEventListener("pagehide", storeSources)
       return () => {
+        screen = undefined
         unsubscribe()
         keepUnsavedSource(store.getState())
       }
