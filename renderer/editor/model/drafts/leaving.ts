@@ -3,6 +3,10 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 export interface LeavingGroup {
+  readonly ofOntology: {
+    /** The user has said so on the way back; the file that comes next does not ask again. */
+    readonly isLeaveAgreed: boolean
+  }
   readonly operations: {
     /** Goes back to the project's files, after a question when unsaved work would be left behind. */
     handleBackToProjects(): void
@@ -12,6 +16,7 @@ export interface LeavingGroup {
 }
 
 export const leavingGroup: ScreenGroup<LeavingGroup> = {
+  ofOntology: { isLeaveAgreed: false },
   operations: (set, get) => ({
     handleBackToProjects() {
       const { onBackToProjects, leaveSafely } = get()
@@ -50,6 +55,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
           secure()
           store.getState().leaveSafely(() => {
             stop()
+            store.setState({ isLeaveAgreed: true })
             window.history.go(-2)
           })
         }

@@ -85,6 +85,17 @@ test.each(["the user", "the application"])(
   },
 )
 
+test("whoever was asked on the way back is not asked again", async () => {
+  const { store, shown, choose } = openProject()
+  choose("a")
+  await vi.runAllTimersAsync()
+  store.setState({ hasUnsavedChanges: true, draftCount: 2, isLeaveAgreed: true })
+  choose("b")
+  await vi.runAllTimersAsync()
+  expect(shown()).toEqual(["b"])
+  expect(store.getState().isLeaveAgreed).toBe(false)
+})
+
 test("a file that the server does not hold is imported first, and its progress is told", async () => {
   let status = "PROCESSING"
   const { store, shown, choose } = openProject({

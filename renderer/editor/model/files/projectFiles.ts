@@ -186,7 +186,7 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
       },
 
       leaveSafely(onLeave) {
-        if (!hasUnsavedWork(get())) {
+        if (get().isLeaveAgreed || !hasUnsavedWork(get())) {
           onLeave()
           return
         }
