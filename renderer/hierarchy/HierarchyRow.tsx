@@ -110,7 +110,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
           : "hover:bg-hover",
         isDragged && "opacity-50",
-        isDropTarget && "bg-accent-tint outline-2 -outline-offset-2 outline-accent",
+        isDropTarget && "bg-accent-tint ring-2 ring-accent ring-inset",
       )}
     >
       <Expander {...props} />
