@@ -104,6 +104,12 @@ test.each([
   expect(ontologyText(parseOntology(saved).ontology, "turtle")).toBe(saved)
 })
 
+test("a vocabulary may repeat that the words of the language are properties", () => {
+  const text = `rdf:type a rdf:Property . rdfs:subClassOf a rdf:Property .
+    :A a rdfs:Class ; rdfs:subClassOf :B . :a a :A .`
+  expect(axiomsIn(text)).toEqual(expect.arrayContaining(["SubClassOf(:A :B)", "ClassAssertion(:A :a)"]))
+})
+
 test("a property of older vocabularies relates what its range tells", () => {
   const text = `:p a rdf:Property ; rdfs:range :A . :q a rdf:Property ; rdfs:range rdfs:Literal . :r a rdf:Property ; rdfs:domain :A .
     :a :p :b ; :q "x" ; :r :b .`

@@ -105,8 +105,15 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     const subject = subjects[triple]!
     const predicate = predicates[triple]!
     const value = objects[triple]!
-    // Most of a large ontology are plain annotations.
-    if (subject >= 0 && value >= 0 && subject !== header && index.isAnnotationProperty(predicate))
+    // Most of a large ontology are plain annotations. The language's own words are none, whatever is said of them.
+    if (
+      subject >= 0 &&
+      value >= 0 &&
+      subject !== header &&
+      index.isAnnotationProperty(predicate) &&
+      predicate !== words.type &&
+      !tripleAxioms.has(predicate)
+    )
       axioms[triple] = table.nodes.intern(annotationAssertion, [predicate, subject, value]) + 1
     else if (subject >= 0 || subject === header || tripleAxioms.has(predicate)) readTriple(triple)
     else if (predicate === words.type) readNode(subject, value, triple)
