@@ -47,6 +47,8 @@ const datatypeUsage: UsageSource = {
 function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
   const { subject, edits, readings, isViewOnly, onViewOnlyAction, onNavigate } = props
   const { projectId, iri } = subject
+  // What comes with the language is defined there.
+  const canBeDefined = !isBuiltin(iri)
   const definitions = useEntityReading(
     readings,
     () => datatypeDefinitionsApi.listDefinitions(projectId, iri),
@@ -81,11 +83,12 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
         themeColor="red"
         emptyMessage={
           definitions.answer &&
-          "No datatype definitions. Click + to add a restriction, enumeration, or range."
+          (canBeDefined
+            ? "No datatype definitions. Click + to add a restriction, enumeration, or range."
+            : "Built-in datatypes need none.")
         }
-        // What comes with the language is defined there.
         addName="Add datatype definition"
-        onAdd={isBuiltin(iri) ? undefined : add}
+        onAdd={canBeDefined ? add : undefined}
         renderRow={definition => (
           <EditorRow
             mark="datatype"
