@@ -29,7 +29,13 @@ test("an ontology is browsed, edited, saved and found again", async ({ window: p
     const search = page.getByPlaceholder("Search classes...")
     await search.fill("riesl")
     await expect(rows).toHaveText(["owl:Thing", "Drink", "Wine", "Riesling"])
+    // What the search has opened closes with it.
     await search.fill("")
+    await expect(rows).toHaveText(["owl:Thing", "Drink", "Food", "Party supply"])
+    for (const name of ["Drink", "Wine"]) {
+      await row(name).click()
+      await page.keyboard.press("ArrowRight")
+    }
     await expect(rows).toHaveText([
       "owl:Thing",
       "Drink",
@@ -129,7 +135,7 @@ test("an ontology is browsed, edited, saved and found again", async ({ window: p
       ["Datatypes", "Stars"],
     ] as const) {
       await kind(name).click()
-      await page.getByPlaceholder(/^Search/).fill(entity)
+      await page.getByPlaceholder(/^Search (?!ontology)/).fill(entity)
       await expect(row(entity)).toBeVisible()
     }
   })

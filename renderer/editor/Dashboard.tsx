@@ -47,8 +47,7 @@ function Frame() {
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
       <BackgroundLoadingBanner />
       <TopMenuBar />
-      {/* The strip moves below the tabs when there are many. */}
-      <div className="flex shrink-0 items-stretch border-b border-line bg-surface md:flex-wrap">
+      <div className="flex h-9 shrink-0 items-stretch border-b border-line bg-surface">
         <EditorTabBar />
         <ActionStrip />
       </div>

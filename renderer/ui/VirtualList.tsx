@@ -74,7 +74,8 @@ export function VirtualList<Item>({
     scrollPaddingEnd: roomBelow ?? 0,
   })
   const isPlain = items.length <= plainUpTo
-  const { startIndex = 0, endIndex = items.length - 1 } = virtualizer.range ?? {}
+  // A short list is drawn whole, and the range of what would be drawn else is an old one.
+  const { startIndex = 0, endIndex = items.length - 1 } = (!isPlain && virtualizer.range) || {}
   const see = useEffectEvent((seen: readonly Item[]) => onSee?.(seen))
   useEffect(() => see(items.slice(startIndex, endIndex + 1)), [items, startIndex, endIndex])
   useImperativeHandle(
