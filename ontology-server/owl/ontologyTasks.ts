@@ -28,18 +28,20 @@ function bufferOn({ buffer, byteOffset, byteLength }: Uint8Array): Buffer {
   return Buffer.from(buffer, byteOffset, byteLength)
 }
 
-const quoted = /"(?:[^"\\]|\\.)*"/gs
+const quoted = /"[^"\\]*(?:\\.[^"\\]*)*"/gs
 
 /** Text fields know line feeds only. Values that stand in a text with other line ends, and were not edited, keep them. */
 function withFormerLineEnds(before: Buffer, after: string): string {
   if (!before.includes("\r")) return after
-  const values =
-    before
-      .toString()
-      .match(quoted)
-      ?.filter(value => value.includes("\r")) ?? []
-  const former = new Map(values.map(value => [value.replace(/\r\n?/g, "\n"), value]))
-  return after.replace(quoted, value => former.get(value) ?? value)
+  // Two values may differ in nothing else: they are told apart by their order.
+  const former = new Map<string, string[]>()
+  for (const value of before.toString().match(quoted) ?? []) {
+    const lines = value.replace(/\r\n?/g, "\n")
+    const alike = former.get(lines)
+    if (alike) alike.push(value)
+    else if (lines.includes("\n")) former.set(lines, [value])
+  }
+  return after.replace(quoted, value => former.get(value)?.shift() ?? value)
 }
 
 /** Long work on ontologies and their texts, to be done in a thread of its own. */

@@ -73,7 +73,8 @@ test.each(["functional", "manchester"])(
   "line ends inside a value survive the text field that the %s source went through",
   async format => {
     const note = (text: string) => `:Cat rdfs:comment "${text}" .\n`
-    const { source, save } = await serverWithPets(pets + note("one\\r\\ntwo") + note("three\\r\\nfour"))
+    const notes = [note("one\\r\\ntwo"), note("three\\r\\nfour"), note("one\\ntwo").replace("Cat", "Dog")]
+    const { source, save } = await serverWithPets(pets + notes.join(""))
     const before = (await source("ntriples")).content
     const shown = (await source(format)).content.replaceAll("\r\n", "\n")
     await save(shown.replace("three", "drei"), format)
