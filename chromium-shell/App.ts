@@ -87,6 +87,8 @@ class App
   /** Chromium starts when the application first waits for it: a second launch never does. */
   whenReady(): Promise<void> {
     this.ready ??= this.start().catch(error => {
+      // The quit that has closed Chromium ends this process too.
+      if (this.quitting) return new Promise(() => undefined)
       console.error(`The application's window cannot open. ${error.message}`)
       return this.exit(1)
     })

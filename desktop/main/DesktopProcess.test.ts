@@ -134,6 +134,13 @@ test("a start that comes during the shut-down follows it, with its file", async 
 }, 120_000)
 
 test("a quit during the start is no failure", async () => {
+  const early = start()
+  // Chromium is on its way by then, and no window is there.
+  await expect.poll(() => existsSync(join(userData, "chromium")), { timeout: 15_000 }).toBe(true)
+  await early.control.quit()
+  expect(await early.exited, early.output()).toBe(0)
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+
   const desktop = start("slow start")
   await expect.poll(() => said(desktop), { timeout: 40_000 }).toContain("start")
   await desktop.control.quit()
