@@ -117,6 +117,7 @@ test("a team from its first account to its last day", async ({ team }) => {
   await test.step("Olga deletes her account and hands the workspace over", async () => {
     mia = await team.openPage()
     await signIn(mia, "mia", "New=Passw0rd")
+    await expect(mia.getByText("You don't have any workspaces yet.")).toBeVisible()
     await button(olga, "Invite Member").click()
     await olga.getByLabel("Email Address").fill("mia@lab.org")
     await button(olga, "Send Invitation").click()

@@ -38,8 +38,7 @@ test("each kind of entity is read and changed in its editor, and every edit undo
   const dialog = page.getByRole("dialog")
   const section = (name: string) => page.getByRole("region", { name, exact: true })
   const add = async (name: string) => {
-    await section(name).getByRole("heading").getByRole("button").focus()
-    await keyboard.press("Enter")
+    await section(name).getByRole("heading").getByRole("button").press("Enter")
   }
   const select = async (kind: string, name: string) => {
     await page.getByRole("navigation").getByRole("button", { name: kind }).click()
