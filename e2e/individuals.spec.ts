@@ -52,7 +52,7 @@ test("individuals of a class are made, described and moved by keyboard", async (
     await keyboard.press("Enter")
     await dialog.getByRole("textbox", { name: "Value" }).fill("dry")
     await keyboard.press("Control+Enter")
-    await expect(page.getByText("dry")).toBeVisible()
+    await expect(page.getByText("dry", { exact: true })).toBeVisible()
   })
 
   await test.step("moved", async () => {
