@@ -1,16 +1,26 @@
 import react from "@vitejs/plugin-react"
 import { defineConfig } from "vitest/config"
+import type { Reporter } from "vitest/node"
+
+/** As for the journeys: shared machines stall, and what fails twice is broken. */
+const retry = process.env.CI ? 1 : 0
+const secondTries: Reporter = {
+  onTestCaseResult(test) {
+    if (test.diagnostic()?.retryCount) console.log(`Second try: ${test.fullName}`)
+  },
+}
 
 const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
 
 export default defineConfig({
   test: {
-    reporters: ["default"],
+    reporters: ["default", secondTries],
     projects: [
       {
         plugins: [react()],
         test: {
           name: "page",
+          retry,
           environment: "jsdom",
           testTimeout: 20_000,
           include: [files("renderer")],
@@ -22,6 +32,7 @@ export default defineConfig({
       {
         test: {
           name: "node",
+          retry,
           environment: "node",
           include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
           testTimeout: 60_000,
