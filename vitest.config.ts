@@ -23,6 +23,7 @@ export default defineConfig({
           retry,
           environment: "jsdom",
           testTimeout: 20_000,
+          hookTimeout: 60_000,
           include: [files("renderer")],
           setupFiles: ["renderer/testSetup.ts"],
           // A request that a test forgot to answer stays on this machine.
@@ -36,6 +37,7 @@ export default defineConfig({
           environment: "node",
           include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
           testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
     ],

@@ -23,6 +23,7 @@ function start(behaviour = ""): RunningDesktop {
   return running
 }
 
+const letStop = () => writeFileSync(join(userData, "may-stop"), "")
 const said = ({ output }: RunningDesktop) => output().match(/(?<=backend: ).*/g) ?? []
 const untilWindow = (desktop: RunningDesktop) =>
   vi.waitFor(
@@ -94,14 +95,15 @@ test("a failed start is in the crash log before the user has seen the reason", a
 }, 120_000)
 
 test("closing the window during the shut-down changes nothing; a second quit ends at once", async () => {
-  const desktop = start("slow stop")
+  const desktop = start("held stop")
   await untilWindow(desktop)
   await desktop.control.quit()
   await desktop.control.closeWindow("Kelvarin Studio")
+  letStop()
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
 
-  const impatient = start("slow stop")
+  const impatient = start("held stop")
   await untilWindow(impatient)
   await impatient.control.quit()
   void impatient.control.quit().catch(() => {})
@@ -110,7 +112,7 @@ test("closing the window during the shut-down changes nothing; a second quit end
 }, 120_000)
 
 test("a start that comes during the shut-down follows it, with its file", async () => {
-  const desktop = start("slow stop")
+  const desktop = start("held stop")
   const file = join(userData, "wine.ttl")
   writeFileSync(file, "")
   await untilWindow(desktop)
@@ -122,7 +124,9 @@ test("a start that comes during the shut-down follows it, with its file", async 
     program: import.meta.resolve("./testProgram.ts"),
     environment: { DESKTOP_IS_DEV: "0" },
   })
-  expect([await second.exited, await desktop.exited]).toEqual([0, 0])
+  expect(await second.exited).toBe(0)
+  letStop()
+  expect(await desktop.exited).toBe(0)
   // The new process is nobody's child.
   const lock = join(userData, "instance", "lock")
   await expect.poll(() => existsSync(lock), { timeout: 40_000 }).toBe(true)

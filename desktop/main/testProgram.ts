@@ -1,10 +1,12 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
 import { app } from "electron"
 import type { Backend } from "./Backend.ts"
 import { DesktopProcess } from "./DesktopProcess.ts"
 
 /**
  * The desktop process with a backend that only says what is asked of it. `TEST_BACKEND` names how it misbehaves:
- * "slow start", "failing start", "slow stop", "refused stop", "no java".
+ * "slow start", "failing start", "held stop" (until there is a file "may-stop"), "refused stop", "no java".
  */
 const behaviour = process.env.TEST_BACKEND ?? ""
 const say = (text: string) => console.log(`backend: ${text}`)
@@ -27,7 +29,9 @@ const backend: Backend = {
     },
     async stopAll() {
       cancelStart()
-      await wait(behaviour === "slow stop" ? 3000 : 300)
+      await wait(300)
+      while (behaviour === "held stop" && !existsSync(join(app.getPath("userData"), "may-stop")))
+        await wait(50)
       say("stopped")
     },
     killAllSync: () => {},

@@ -1,6 +1,6 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { testServer } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -95,6 +95,8 @@ test("no answer tells whether an account exists", async () => {
 })
 
 test("whoever tries many passwords has to wait, whether the account exists or not", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] })
+  onTestFinished(() => void vi.useRealTimers())
   const { ask, post } = await signUpServer({ administratorPassword: password })
   const login = async (username: string, password: string) =>
     (await post("login", { username, password })).status
