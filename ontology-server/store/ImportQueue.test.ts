@@ -93,6 +93,14 @@ test("a failure stays until somebody asks again; what was interrupted begins aga
   expect(await third.ended).toBe("read")
 })
 
+test("what an edit changes is known before the disk has it", async () => {
+  const queue = new ImportQueue()
+  const [file] = await filesIn(await temporaryFolder(), "a")
+  const stored = queue.note(file!, { ...figures, ontologyIri: "http://x.org/a" })
+  expect(queue.get("a")).toMatchObject({ state: "done", figures: { ontologyIri: "http://x.org/a" } })
+  await stored
+})
+
 test("a record that cannot be stored or is damaged keeps nobody from reading the ontology", async () => {
   const [file, damaged] = await filesIn(await temporaryFolder(), "a", "b")
   await writeFile(join(damaged!.folder, "import.json"), '{"state":"do')

@@ -107,12 +107,12 @@ export class ImportQueue {
     }
   }
 
-  /** The ontology is held, and this is what it looks like now. */
+  /** The ontology is held, and this is what it looks like now: known at once, whenever the disk has it. */
   async note(file: StoredFile, figures: OntologyFigures): Promise<void> {
     const done = { state: "done", figures } as const
-    await this.#store(file, done)
     this.#records.set(file.ontologyId, done)
     this.#notes++
+    await this.#store(file, done)
   }
 
   /** How often something new was learned about an ontology. */
