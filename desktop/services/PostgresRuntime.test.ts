@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { type ChildProcess, execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
 import {
   cpSync,
@@ -77,6 +77,7 @@ test("a first start that was cut short leaves nothing in the way of the next", a
     start.abort(new Error("Startup cancelled"))
     await expect(work).rejects.toThrow("Startup cancelled")
     expect(clusterState(later)).toBe("missing")
+    expect(execFileSync("ps", ["-ww", "-eo", "args="], { encoding: "utf8" })).not.toContain(partial)
   }
   // What a killed process leaves.
   mkdirSync(`${later}.partial-1`)

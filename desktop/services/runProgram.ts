@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { type ChildProcess, spawn, spawnSync } from "node:child_process"
 import { realpathSync } from "node:fs"
 import { basename, isAbsolute } from "node:path"
 
@@ -12,9 +12,11 @@ export interface ProgramRun {
 export interface RunOptions {
   readonly input?: string
   readonly timeoutMs?: number
-  /** Kills the program; the run then fails with the signal's reason. */
+  /** Kills the program with all that it has started; the run then fails with the signal's reason. */
   readonly signal?: AbortSignal | undefined
 }
+
+const isWindows = process.platform === "win32"
 
 /** How long output that is still under way may come after a program's end. */
 const LAST_OUTPUT_MS = 1000
@@ -35,7 +37,7 @@ export function onceOver(child: ChildProcess, callback: (code: number | null) =>
   })
 }
 
-/** Runs a short program to its end, whatever its exit code. */
+/** Runs a short program to its end, whatever its exit code. It never outlives this process. */
 export function runProgram(
   program: string,
   args: readonly string[],
@@ -43,12 +45,21 @@ export function runProgram(
 ): Promise<ProgramRun> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted()
-    const child = spawn(...asOrdinaryUser(program, args), { stdio: "pipe", windowsHide: true })
+    const child = spawn(...asOrdinaryUser(program, args), {
+      stdio: "pipe",
+      windowsHide: true,
+      // A group of its own, by which its children are found.
+      detached: !isWindows,
+    })
     let failure: unknown
     const kill = (reason: unknown) => {
       failure ??= reason
-      child.kill("SIGKILL")
+      killFamily(child)
+      // The last of the family lets go of the streams.
+      child.once("close", () => settle(() => reject(failure)))
     }
+    const killOnExit = () => killFamily(child)
+    process.once("exit", killOnExit)
     const timer = setTimeout(
       () => kill(new Error(`${basename(program)} timed out after ${Math.round(timeoutMs / 1000)}s`)),
       timeoutMs,
@@ -58,6 +69,7 @@ export function runProgram(
     const settle = (run: () => void) => {
       clearTimeout(timer)
       signal?.removeEventListener("abort", cancel)
+      process.off("exit", killOnExit)
       run()
     }
 
@@ -68,11 +80,27 @@ export function runProgram(
       })
     }
     child.once("error", error => settle(() => reject(error)))
-    onceOver(child, code => settle(() => (failure ? reject(failure) : resolve({ code, output }))))
+    onceOver(child, code => {
+      if (!failure) settle(() => resolve({ code, output }))
+    })
     // A program that does not read its input says why by its exit code.
     child.stdin.on("error", () => {})
     child.stdin.end(input)
   })
+}
+
+/** initdb, for one, has servers of its own at work. */
+function killFamily({ pid }: ChildProcess): void {
+  if (pid === undefined) return
+  if (isWindows) {
+    spawnSync("taskkill", ["/PID", String(pid), "/T", "/F"], { windowsHide: true })
+    return
+  }
+  try {
+    process.kill(-pid, "SIGKILL")
+  } catch {
+    // All of them have ended.
+  }
 }
 
 /** The system's account without rights. */
