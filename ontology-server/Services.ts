@@ -9,6 +9,7 @@ import type { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import type { Memberships } from "./store/Project.ts"
 import type { ProjectStore, Release } from "./store/ProjectStore.ts"
+import type { UnderWay } from "./store/UnderWay.ts"
 
 /** What the routes work with; made once when the server starts. */
 export interface Services {
@@ -26,6 +27,7 @@ export interface Services {
   readonly reasoning: Reasoning
   readonly sparql: SparqlQueries
   readonly plugins: PluginCatalogue
+  readonly underWay: UnderWay
   /** Ends everything that works on an ontology whose file is about to be deleted. */
   readonly release: Release
   /** Accounts and workspaces; undefined in the desktop, which has one person. */

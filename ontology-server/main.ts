@@ -24,6 +24,7 @@ import { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { removeUnfinished } from "./store/replaceFile.ts"
+import { UnderWay } from "./store/UnderWay.ts"
 
 export interface ServerOptions {
   /** Everything the server keeps lies in here. */
@@ -60,9 +61,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   if (!unlock) throw new Error("Another server is using this data folder.")
   try {
     await removeUnfinished(dataFolder)
+    const underWay = new UnderWay()
     const page = options.web?.pageFolder ? await servePage(options.web.pageFolder) : () => false
     const server = createServer((request, response) => {
-      if (!page(request, response)) void answer(router, gate, request, response)
+      if (!page(request, response)) underWay.add(answer(router, gate, request, response))
     })
     const boundPort = () => {
       const bound = server.address()
@@ -79,7 +81,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       find: id => projects.find(id),
       async whenItsTurn(file, read) {
         const open = await imports.run(file, read, figuresOf)
-        void ontologyImports.of(open)
+        underWay.add(ontologyImports.of(open))
         return open
       },
       touched: id => {
@@ -90,7 +92,14 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const quietSaves = new QuietSaves(async id => {
       if (projects.find(id)) await (await ontologies.open(id)).save(true)
     })
-    const ontologyImports = new OntologyImports({ projects, access, imports, ontologies, desktopMode })
+    const ontologyImports = new OntologyImports({
+      projects,
+      access,
+      imports,
+      ontologies,
+      desktopMode,
+      underWay,
+    })
     const notes = new PersonalNotes(dataFolder)
     const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
     const sparql = new SparqlQueries()
@@ -108,6 +117,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       reasoning,
       sparql,
       plugins,
+      underWay,
       async release(id) {
         reasoning.release(id)
         imports.forget(id)
@@ -141,7 +151,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject).listen(port, address, resolve)
     })
-    for (const file of interrupted) ontologies.open(file.ontologyId).catch(() => {}) // Its record says why.
+    // When one cannot be read, its record says why.
+    for (const file of interrupted) underWay.add(ontologies.open(file.ontologyId))
     return {
       port: boundPort(),
       requests: router.requests,
@@ -149,10 +160,14 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         reasoning.close()
         sparql.close()
         quietSaves.close()
+        imports.stop()
+        ontologyImports.stop()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
         await new Promise(resolve => server.close(resolve))
         clearTimeout(cut)
+        await underWay.finished()
         await ontologies.close()
+        await imports.finished()
         await projects.close()
         await notes.close()
         await plugins.close()

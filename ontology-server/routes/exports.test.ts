@@ -1,3 +1,5 @@
+import { readdir } from "node:fs/promises"
+import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
 import { serverWith } from "../testServer.ts"
@@ -20,6 +22,16 @@ test("exports in the background and directly, with edits that are not saved yet"
   expect(file.headers.get("content-type")).toContain("text/turtle")
   expect(file.body).toContain(":Pasta a owl:Class")
   expect((await ask("GET", "/api/ontology/export/{pid}?format=turtle")).body).toBe(file.body)
+})
+
+test("a server that closes ends what it has begun to write", async () => {
+  const { ask, close, dataFolder } = await serverWith(food)
+  await ask("POST", "/api/ontology/warm/{pid}", {})
+  const formats = ["turtle", "rdfxml", "functional", "owlxml", "manchester", "jsonld", "ntriples", "obo"]
+  const started = formats.map(format => ask("POST", `/api/ontology/export-async/{pid}?format=${format}`))
+  const jobs = (await Promise.all(started)).map(({ body }) => body.jobId)
+  await close()
+  expect((await readdir(join(dataFolder, "exports"))).sort()).toEqual(jobs.sort())
 })
 
 test("an export that nobody knows is over, not missing", async () => {

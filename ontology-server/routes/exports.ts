@@ -34,7 +34,7 @@ export function exportRoutes(router: Router, services: Services): void {
   const jobs = new Map<string, ExportJob>()
   // What an earlier run left behind belongs to nobody any more.
   const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
-  ready.catch(error => console.error("Exports have no folder:", error))
+  services.underWay.add(ready.catch(error => console.error("Exports have no folder:", error)))
 
   const fileNameFor = (pid: string, format: ExportFormat) => {
     const name = services.projects.find(pid)?.name ?? pid
@@ -54,7 +54,7 @@ export function exportRoutes(router: Router, services: Services): void {
         status: "QUEUED",
       }
       jobs.set(jobId, job)
-      void run(jobId, job, pid)
+      services.underWay.add(run(jobId, job, pid))
       return { jobId }
     },
     { reads: true },

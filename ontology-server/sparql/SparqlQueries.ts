@@ -70,7 +70,9 @@ class StoreThread {
       const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
       this.#tell({ query })
       const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
-      const [answer] = (await Promise.race([reply, tooLong])) ?? []
+      const ended = once(thread, "exit", { signal }).then(() => undefined)
+      ended.catch(() => {}) // Nobody listens any more.
+      const [answer] = (await Promise.race([reply, tooLong, ended])) ?? []
       if (!answer) {
         this.end()
         throw new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")

@@ -101,6 +101,19 @@ test("what an edit changes is known before the disk has it", async () => {
   await stored
 })
 
+test("a server that stops begins no further reading; the next start does", async () => {
+  const files = await filesIn(await temporaryFolder(), "a", "b", "c")
+  const queue = new ImportQueue()
+  const [first, , waiting] = files.map(file => startReading(queue, file))
+  await expect.poll(() => queue.waiting).toEqual(["c"])
+  queue.stop()
+  first!.succeed()
+  await first!.ended
+  await expect(waiting!.ended).rejects.toThrow("stopping")
+  await queue.finished()
+  expect(await new ImportQueue().restore(files)).toEqual([files[1], files[2]])
+})
+
 test("a record that cannot be stored or is damaged keeps nobody from reading the ontology", async () => {
   const [file, damaged] = await filesIn(await temporaryFolder(), "a", "b")
   await writeFile(join(damaged!.folder, "import.json"), '{"state":"do')

@@ -5,7 +5,6 @@ import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
-/** Entities and general class axioms, as several answers tell them. */
 /** What is known of an ontology without opening it. */
 export interface OntologyFigures extends EntityCounts {
   readonly tripleCount: number
@@ -48,6 +47,7 @@ export class ImportQueue {
   #notes = 0
   #time = 0
   #timePerByte = 1e-4
+  #isStopped = false
 
   /** Takes up what is stored; gives the imports that a restart has interrupted. */
   async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
@@ -131,7 +131,20 @@ export class ImportQueue {
     return this.#lastStore
   }
 
+  /** Begins no further reading; the next start does. */
+  stop(): void {
+    this.#isStopped = true
+    for (const { cancel } of this.#waiting) cancel(stopping())
+    this.#waiting = []
+  }
+
+  /** Waits until every record is on disk. */
+  async finished(): Promise<void> {
+    await this.#lastStore
+  }
+
   #turn(ontologyId: string): Promise<void> {
+    if (this.#isStopped) return Promise.reject(stopping())
     return new Promise((resolve, cancel) => {
       const start = () => {
         this.#running.add(ontologyId)
@@ -167,6 +180,10 @@ export class ImportQueue {
   estimatedWait(position: number): number {
     return Math.ceil(position / atOnce) * this.averageTime
   }
+}
+
+function stopping(): Refusal {
+  return new Refusal("notReady", "The server is stopping.")
 }
 
 function reasonOf(error: unknown): string {

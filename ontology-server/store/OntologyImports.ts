@@ -20,6 +20,7 @@ import type { LoadedImport, OpenOntology } from "./OpenOntology.ts"
 import type { ProjectStore } from "./ProjectStore.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import type { UnderWay } from "./UnderWay.ts"
 
 /** An ontology and what it imports in turn; without `ontology` it is only declared. */
 export interface ImportNode {
@@ -47,6 +48,7 @@ interface Surroundings {
   readonly imports: ImportQueue
   readonly ontologies: OpenOntologies
   readonly desktopMode: boolean
+  readonly underWay: UnderWay
 }
 
 const sizeLimit = 50 * 1024 * 1024
@@ -64,9 +66,15 @@ export class OntologyImports {
   readonly #held = new WeakMap<Ontology, string>()
   /** Why imports could not be fetched since the server's start, by the places of their copies. */
   readonly #failures = new Map<string, string>()
+  readonly #stopped = new AbortController()
 
   constructor(surroundings: Surroundings) {
     this.#surroundings = surroundings
+  }
+
+  /** Breaks off what is being fetched. */
+  stop(): void {
+    this.#stopped.abort()
   }
 
   /** The direct imports with everything below them; an open ontology knows from now on what it imports. */
@@ -107,6 +115,7 @@ export class OntologyImports {
   #resolve(open: OpenOntology): Promise<readonly ImportNode[]> {
     const resolving = this.#resolveAll(declaredIn(open), open.file, [open.id])
     this.#resolved.set(open, { nodes: resolving, state: this.#state })
+    this.#surroundings.underWay.add(resolving)
     resolving.then(
       nodes => {
         // Meanwhile others may have been declared.
@@ -213,7 +222,13 @@ export class OntologyImports {
   async #load(iri: Iri): Promise<Buffer | undefined> {
     const { desktopMode } = this.#surroundings
     if (/^https?:/i.test(iri))
-      return download(iri, { accept, sizeLimit, timeout, privateAddresses: desktopMode })
+      return download(iri, {
+        accept,
+        sizeLimit,
+        timeout,
+        privateAddresses: desktopMode,
+        stopped: this.#stopped.signal,
+      })
     if (!desktopMode || !/^file:/i.test(iri)) return undefined
     const path = fileURLToPath(iri)
     const { size } = await stat(path)

@@ -11,6 +11,8 @@ export interface DownloadRules {
   readonly timeout: number
   /** Whether addresses of this machine and its own network are allowed. */
   readonly privateAddresses: boolean
+  /** Breaks it off. */
+  readonly stopped?: AbortSignal
 }
 
 const privateNetworks = new BlockList()
@@ -32,7 +34,8 @@ export function isPrivateAddress(address: string): boolean {
 
 /** Gets a file from the web, over a few redirects. Refusals are `Refusal`s with a reason for the user. */
 export async function download(address: string, rules: DownloadRules): Promise<Buffer> {
-  const signal = AbortSignal.timeout(rules.timeout)
+  const timeout = AbortSignal.timeout(rules.timeout)
+  const signal = rules.stopped ? AbortSignal.any([timeout, rules.stopped]) : timeout
   let url = new URL(address)
   for (let redirects = 0; redirects <= 5; redirects++) {
     const answer = await request(url, rules, signal)
