@@ -89,7 +89,10 @@ export class ImportQueue {
       this.#records.set(ontologyId, { state: "running", startTime, expectedTime: size * this.#timePerByte })
     try {
       const result = await read()
-      await this.note(file, figuresOf(result))
+      const done = { state: "done", figures: figuresOf(result) } as const
+      await this.#store(file, done)
+      // Said last: whoever hears it finds the ontology open.
+      this.#learn(file, done)
       const time = performance.now() - startTime
       this.#finished++
       this.#time += time
@@ -107,12 +110,16 @@ export class ImportQueue {
     }
   }
 
-  /** The ontology is held, and this is what it looks like now: known at once, whenever the disk has it. */
+  /** An open ontology looks like this now, whenever the disk learns of it. */
   async note(file: StoredFile, figures: OntologyFigures): Promise<void> {
     const done = { state: "done", figures } as const
-    this.#records.set(file.ontologyId, done)
-    this.#notes++
+    this.#learn(file, done)
     await this.#store(file, done)
+  }
+
+  #learn({ ontologyId }: StoredFile, done: ImportRecord): void {
+    this.#records.set(ontologyId, done)
+    this.#notes++
   }
 
   /** How often something new was learned about an ontology. */
