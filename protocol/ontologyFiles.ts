@@ -9,6 +9,7 @@ export const ONTOLOGY_EXTENSIONS = [
   "ofn",
   "omn",
   "owlxml",
+  "obo",
 ] as const
 
 /** What can be uploaded: an archive is unpacked by the server. */

@@ -7,19 +7,14 @@ export const formats = {
   owlxml: { mediaType: "application/owl+xml", extension: "owlxml" },
   functional: { mediaType: "text/owl-functional", extension: "ofn" },
   manchester: { mediaType: "text/owl-manchester", extension: "omn" },
+  obo: { mediaType: "text/obo", extension: "obo" },
 } as const
 
 export type OntologyFormat = keyof typeof formats
 
-/** OBO holds only a part of an ontology, so it is written but not read. */
-export const exportFormats = { ...formats, obo: { mediaType: "text/plain", extension: "obo" } } as const
-
-export type ExportFormat = keyof typeof exportFormats
+/** These know no RDF beside the axioms. */
+export const axiomFormats: readonly OntologyFormat[] = ["functional", "owlxml", "manchester", "obo"]
 
 export function isOntologyFormat(name: string): name is OntologyFormat {
   return Object.hasOwn(formats, name)
-}
-
-export function isExportFormat(name: string): name is ExportFormat {
-  return Object.hasOwn(exportFormats, name)
 }

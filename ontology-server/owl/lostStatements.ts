@@ -1,16 +1,28 @@
 import { nodeKinds } from "./AxiomTable.ts"
 import { declarationIn } from "./axiomBlocks.ts"
 import { type Axiom, type AxiomType, axiomFields } from "./axioms.ts"
-import type { ExportFormat } from "./formats.ts"
+import { axiomFormats, type OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdf, rdfs } from "./vocabulary.ts"
+import { wholeAxiom } from "./writeObo.ts"
+import { writeOntology } from "./writeOntology.ts"
 
 /** How many statements other programs do not find in an export. The formats of OWL hold no RDF beside the axioms. */
-export function lostStatements(ontology: Ontology, format: ExportFormat): number {
-  if (format !== "functional" && format !== "owlxml" && format !== "manchester") return 0
+export async function lostStatements(ontology: Ontology, format: OntologyFormat): Promise<number> {
+  if (!axiomFormats.includes(format)) return 0
   const types = [rdfs("Class"), rdf("Property")].flatMap(type => ontology.find("Triple", "object", type))
   const data = ontology.count("Triple") - types.filter(triple => declarationIn(triple, ontology)).length
+  if (format === "obo") return data + (await countWhole(ontology))
   return format === "manchester" ? data + countHidden(ontology) : data
+}
+
+/** What OBO has no words for: each such axiom has a line of its own, which few programs read. */
+async function countWhole(ontology: Ontology): Promise<number> {
+  const text = Buffer.from(await writeOntology(ontology, "obo"))
+  const line = `\n${wholeAxiom}`
+  let count = 0
+  for (let at = text.indexOf(line); at >= 0; at = text.indexOf(line, at + 1)) count++
+  return count
 }
 
 /** What Manchester syntax has no form for: `writeManchester` puts it into comments. */

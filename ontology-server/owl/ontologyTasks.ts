@@ -1,7 +1,7 @@
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import type { AxiomChanges } from "./axioms.ts"
 import { differenceOf } from "./differenceOf.ts"
-import type { ExportFormat, OntologyFormat } from "./formats.ts"
+import type { OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
 import { ontologyBytes } from "./ontologyText.ts"
 import { parseOntology } from "./parseOntology.ts"
@@ -61,7 +61,7 @@ export const ontologyTasks = {
     return { ontology: read.ontology.pack(true), format: read.format }
   },
 
-  write(ontology: PackedOntology, format: ExportFormat): Uint8Array {
+  write(ontology: PackedOntology, format: OntologyFormat): Uint8Array {
     return shared(ontologyBytes(new Ontology(ontology), format))
   },
 

@@ -1,4 +1,4 @@
-import type { ExportFormat } from "./formats.ts"
+import type { OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { TextBuilder } from "./TextBuilder.ts"
 import { writeFunctional } from "./writeFunctional.ts"
@@ -11,7 +11,7 @@ import { writeRdfXml } from "./writeRdfXml.ts"
 import { writeTurtle } from "./writeTurtle.ts"
 
 /** Each adds the body of a text and returns its head. */
-const writers: Readonly<Record<ExportFormat, (ontology: Ontology, body: TextBuilder) => string>> = {
+const writers: Readonly<Record<OntologyFormat, (ontology: Ontology, body: TextBuilder) => string>> = {
   turtle: writeTurtle,
   rdfxml: writeRdfXml,
   ntriples: writeNTriples,
@@ -26,11 +26,11 @@ const writers: Readonly<Record<ExportFormat, (ontology: Ontology, body: TextBuil
 const bytesOfAxiom = 250
 
 /** Writes an ontology at once, in this thread. */
-export function ontologyBytes(ontology: Ontology, format: ExportFormat): Buffer {
+export function ontologyBytes(ontology: Ontology, format: OntologyFormat): Buffer {
   const body = new TextBuilder(ontology.size * bytesOfAxiom)
   return body.behind(writers[format](ontology, body))
 }
 
-export function ontologyText(ontology: Ontology, format: ExportFormat): string {
+export function ontologyText(ontology: Ontology, format: OntologyFormat): string {
   return ontologyBytes(ontology, format).toString()
 }

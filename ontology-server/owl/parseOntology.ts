@@ -8,6 +8,7 @@ import { readFunctional } from "./readFunctional.ts"
 import { readGraph } from "./readGraph.ts"
 import { readJsonLd } from "./readJsonLd.ts"
 import { readManchester } from "./readManchester.ts"
+import { readObo } from "./readObo.ts"
 import { readOwlXml } from "./readOwlXml.ts"
 import { readRdfXml } from "./readRdfXml.ts"
 import { readTurtle } from "./readTurtle.ts"
@@ -44,6 +45,8 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntol
       return { ontology: readFunctional(text), format }
     case "manchester":
       return { ontology: readManchester(text), format }
+    case "obo":
+      return { ontology: readObo(text), format }
     case "jsonld": {
       const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph), comment: "" })
       return { ontology: readRdf(text.length / 60, read), format }

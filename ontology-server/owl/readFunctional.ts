@@ -16,8 +16,8 @@ const entityKinds: readonly string[] = [
   "NamedIndividual",
 ] satisfies EntityKind[]
 
-export function readFunctional(text: string): Ontology {
-  const ontology = new Ontology()
+/** Adds what the text says to `ontology`. */
+export function readFunctional(text: string, ontology = new Ontology()): Ontology {
   const { table } = ontology
   const prefixes = new Prefixes()
   const tokens = new TokenReader(text)

@@ -9,7 +9,7 @@ export type { ReadOntology }
 const longestAtOnce = 300_000
 
 /**
- * Reads an ontology text in any format but OBO; a large one in a thread of its own, which takes over the memory of
+ * Reads an ontology text in any format; a large one in a thread of its own, which takes over the memory of
  * `source`. Throws a `SyntaxFault` for a text that cannot be read.
  */
 export async function readOntology(

@@ -42,6 +42,10 @@ export function isStandardIri(iri: Iri): boolean {
 
 export const swrl = names("http://www.w3.org/2003/11/swrl#")
 
+/** The ontologies of the life sciences, and the words of their own file format. */
+export const obo = names("http://purl.obolibrary.org/obo/")
+export const oboInOwl = names("http://www.geneontology.org/formats/oboInOwl#")
+
 /** Annotation properties that need no declaration. */
 export const standardAnnotationProperties: readonly Iri[] = [
   rdfs("label"),

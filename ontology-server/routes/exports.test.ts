@@ -53,15 +53,15 @@ test("an export of a file that cannot be read says why", async () => {
   await expect.poll(status).toEqual({ status: "ERROR", error: expect.stringContaining("line 2") })
 })
 
-test("OBO holds classes and their relations; lost rules are announced", async () => {
+test("OBO keeps whole names; what it has no words for is announced", async () => {
   const { ask, read } = await serverWith(food)
-  expect((await ask("GET", "/api/ontology/export/{pid}?format=obo")).body).toBe(
-    "format-version: 1.2\nontology: p\n\n[Typedef]\nid: hasBase\n\n[Term]\nid: Dough\n\n[Term]\nid: Food\n\n[Term]\nid: Pizza\nname: Pizza\nis_a: Food\nrelationship: hasBase Dough\n",
+  expect((await ask("GET", "/api/ontology/export/{pid}?format=obo")).body).toContain(
+    "[Term]\nid: http://x.org/p#Pizza\nname: Pizza\nis_a: http://x.org/p#Food\nrelationship: http://x.org/p#hasBase http://x.org/p#Dough\n",
   )
-  expect((await read("/api/ontology/{pid}/rules/export-check", { format: "obo" })).warning).toContain(
-    "one rule",
-  )
-  expect(await read("/api/ontology/{pid}/rules/export-check", { format: "turtle" })).toEqual({})
+  const warning = async (format: string) =>
+    (await read("/api/ontology/{pid}/rules/export-check", { format })).warning
+  expect(await warning("obo")).toContain("holds 2 statements, which")
+  expect(await warning("turtle")).toBeUndefined()
 })
 
 test("statements that a format cannot hold are announced with their number", async () => {

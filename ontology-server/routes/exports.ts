@@ -6,10 +6,8 @@ import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { startFile } from "../http/startFile.ts"
-import { type ExportFormat, exportFormats, isExportFormat } from "../owl/formats.ts"
+import { formats, isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { lostStatements } from "../owl/lostStatements.ts"
-import type { Ontology } from "../owl/Ontology.ts"
-import { rdf, swrl } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -20,7 +18,7 @@ interface ExportJob {
   readonly userId: string
   readonly ontologyId: string
   readonly fileName: string
-  readonly format: ExportFormat
+  readonly format: OntologyFormat
   status: "QUEUED" | "PROCESSING" | "COMPLETED" | "ERROR"
   error?: string
 }
@@ -36,9 +34,9 @@ export function exportRoutes(router: Router, services: Services): void {
   const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
   services.underWay.add(ready.catch(error => console.error("Exports have no folder:", error)))
 
-  const fileNameFor = (pid: string, format: ExportFormat) => {
+  const fileNameFor = (pid: string, format: OntologyFormat) => {
     const name = services.projects.find(pid)?.name ?? pid
-    return `${name.replace(/\.[^.]*$/, "")}.${exportFormats[format].extension}`
+    return `${name.replace(/\.[^.]*$/, "")}.${formats[format].extension}`
   }
 
   router.on(
@@ -98,7 +96,7 @@ export function exportRoutes(router: Router, services: Services): void {
       const job = jobOf(params.jobId, user)
       if (job?.status !== "COMPLETED") throw new Refusal("missing", "This export is no longer available.")
       const file = join(folder, params.jobId)
-      startFile(response, { ...job, mediaType: exportFormats[job.format].mediaType }, (await stat(file)).size)
+      startFile(response, { ...job, mediaType: formats[job.format].mediaType }, (await stat(file)).size)
       if (request.method === "HEAD") response.end()
       else await pipeline(createReadStream(file), response)
       return undefined
@@ -110,7 +108,7 @@ export function exportRoutes(router: Router, services: Services): void {
     const text = await writeOntology((await whenOpen(services, pid)).ontology, format)
     startFile(
       response,
-      { fileName: fileNameFor(pid, format), mediaType: exportFormats[format].mediaType },
+      { fileName: fileNameFor(pid, format), mediaType: formats[format].mediaType },
       text.length,
     )
     response.end(request.method === "HEAD" ? undefined : text)
@@ -120,26 +118,19 @@ export function exportRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
     const format = formatIn(query)
     const { ontology } = await whenOpen(services, params.pid)
-    const rules = format === "obo" ? lostRules(ontology) : 0
-    const count = rules + lostStatements(ontology, format)
+    const count = await lostStatements(ontology, format)
     if (count === 0) return {}
-    const things = `${count === 1 ? "one" : count} ${rules > 0 ? "rule" : "statement"}${count === 1 ? "" : "s"}`
+    const things = `${count === 1 ? "one" : count} statement${count === 1 ? "" : "s"}`
     return {
       warning: `This ontology holds ${things}, which this format cannot hold. Programs that read the exported file will not find them.`,
     }
   })
 }
 
-function formatIn(query: Fields): ExportFormat {
+function formatIn(query: Fields): OntologyFormat {
   const format = query.text("format", "rdfxml")
-  if (isExportFormat(format)) return format
+  if (isOntologyFormat(format)) return format
   throw new Refusal("invalid", `“${format}” is not a format for exports.`)
-}
-
-/** OBO has no rules. Those that are not understood are plain data. */
-function lostRules(ontology: Ontology): number {
-  const data = ontology.find("Triple", "object", swrl("Imp"))
-  return data.filter(({ predicate }) => predicate === rdf("type")).length + ontology.count("Rule")
 }
 
 function reasonOf(error: unknown): string {

@@ -1,12 +1,10 @@
 import type { AxiomChanges, Literal } from "../owl/axioms.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { Refusal } from "../Refusal.ts"
 
 const languageTag = /^[a-z]+(-[a-z0-9]+)*$/i
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
-/** These know no RDF beside the axioms. */
-const axiomFormats: readonly OntologyFormat[] = ["functional", "owlxml", "manchester"]
 
 /**
  * Refuses what an ontology's file would lose, and texts and language tags that not every format can hold: a file with

@@ -21,6 +21,7 @@ const formats = {
     otherNames: ["functionalsyntax"],
   },
   jsonld: { label: "JSON-LD", extension: "jsonld", exportExtension: "jsonld", otherNames: [] },
+  obo: { label: "OBO", extension: "obo", exportExtension: "obo", otherNames: [] },
 } as const
 
 export type CodeFormat = keyof typeof formats

@@ -285,6 +285,16 @@ function doiAssertion(value: (brush: Brush, doi: string) => string): Rule[1] {
     `${brush.paint("local", "AnnotationAssertion(")}${brush.paint("name", predicate!)} ${brush.paint("name", subject!)} ${value(brush, doi!)}${brush.paint("local", ")")}`
 }
 
+const obo: Highlighting = {
+  comment: "!",
+  rules: [
+    [/^\[\w+\]/g, all("keyword")],
+    [/^[\w-]+(?=:)/g, all("name")],
+    plainString,
+    [/\s!.*$/g, all("comment")],
+  ],
+}
+
 export const highlightTurtleLine = (line: string) => highlightLine(line, turtle)
 export const highlightRdfXmlLine = (line: string) => highlightLine(line, rdfXml)
 export const highlightOWLXMLLine = (line: string) => highlightLine(line, owlXml)
@@ -301,4 +311,5 @@ export const lineHighlighters: Readonly<Record<CodeFormat, (line: string) => str
   manchester: highlightOWLLine,
   functional: highlightOWLLine,
   jsonld: escapeHtml,
+  obo: line => highlightLine(line, obo),
 }

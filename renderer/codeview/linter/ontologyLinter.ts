@@ -26,6 +26,8 @@ const scanners: Readonly<Record<CodeFormat, (text: string) => readonly LintIssue
   manchester: scanManchesterIris,
   functional: scanFunctionalIris,
   jsonld: scanJsonLdIris,
+  // Names without a frame are common there.
+  obo: () => [],
 }
 
 /**

@@ -1,0 +1,117 @@
+import { expect, test } from "vitest"
+import { isOwlAxiom } from "./axioms.ts"
+import { differenceOf } from "./differenceOf.ts"
+import { ontologyText } from "./ontologyText.ts"
+import { parseOntology } from "./parseOntology.ts"
+import { functionalWriter } from "./writeFunctional.ts"
+
+const short = functionalWriter({ shorten: iri => iri.replace(/^.*?(?:#_?|\/)(?=[^/#]*$)/, "") })
+
+/** What a line adds to a frame, in functional syntax. */
+function meaningOf(frame: string, line: string): string[] {
+  const [without, withLine] = ["", `${line}\n`].map(
+    text =>
+      parseOntology(`ontology: x\n\n${frame}\n${text}\n[Typedef]\nid: part_of\nxref: BFO:0000050\n`).ontology,
+  )
+  const said = ontologyText(withLine!, "obo")
+  expect(said.split("\n")).toContain(line)
+  expect(said).not.toContain("owl-axioms")
+  return differenceOf(without!, withLine!)
+    .added.filter(isOwlAxiom)
+    .map(axiom => short.axiom(axiom))
+    .filter(text => !/^Declaration|^AnnotationAssertion\(label (?!GO_1)/.test(text))
+}
+
+const term = "[Term]\nid: GO:1"
+const relation = "[Typedef]\nid: GO:1"
+const instance = "[Instance]\nid: GO:1"
+
+test.each([
+  [term, "name: a\\! b \\{c}", 'AnnotationAssertion(label GO_1 "a! b {c}")'],
+  [term, 'name: Biene {xml:lang="de"}', 'AnnotationAssertion(label GO_1 "Biene"@de)'],
+  [term, "namespace: process", 'AnnotationAssertion(hasOBONamespace GO_1 "process")'],
+  [
+    term,
+    'def: "a \\"b\\"\\nc" [GOC:x, http://x.org/a\\,b, PMID:1 "a paper"]',
+    'AnnotationAssertion(Annotation(hasDbXref "GOC:x") Annotation(hasDbXref "http://x.org/a,b") Annotation(Annotation(label "a paper") hasDbXref "PMID:1") IAO_0000115 GO_1 "a \\"b\\"\nc")',
+  ],
+  [
+    term,
+    'synonym: "b" NARROW abbr [GOC:x] {source="me"}',
+    'AnnotationAssertion(Annotation(source "me") Annotation(hasSynonymType abbr) Annotation(hasDbXref "GOC:x") hasNarrowSynonym GO_1 "b")',
+  ],
+  [term, 'xref: EC:1 "one"', 'AnnotationAssertion(Annotation(label "one") hasDbXref GO_1 "EC:1")'],
+  [term, "subset: slim", "AnnotationAssertion(inSubset GO_1 slim)"],
+  [term, 'property_value: rdfs:seeAlso "5" xsd:integer', 'AnnotationAssertion(seeAlso GO_1 "5"^^integer)'],
+  [term, "property_value: rdfs:seeAlso GO:2", "AnnotationAssertion(seeAlso GO_1 GO_2)"],
+  [term, "is_obsolete: true", 'AnnotationAssertion(deprecated GO_1 "true"^^boolean)'],
+  [term, "replaced_by: GO:2", "AnnotationAssertion(IAO_0100001 GO_1 GO_2)"],
+  [term, 'is_a: GO:2 {is_inferred="true"}', 'SubClassOf(Annotation(is_inferred "true") GO_1 GO_2)'],
+  [term, "is_a: http://x.org/a#B", "SubClassOf(GO_1 B)"],
+  [term, "is_a: X:a_b", "SubClassOf(GO_1 a_b)"],
+  [
+    term,
+    'is_a: GO:2 {gci_relation="part_of", gci_filler="GO:3"}',
+    "SubClassOf(ObjectIntersectionOf(GO_1 ObjectSomeValuesFrom(BFO_0000050 GO_3)) GO_2)",
+  ],
+  [term, "equivalent_to: GO:2", "EquivalentClasses(GO_1 GO_2)"],
+  [term, "disjoint_from: GO:2", "DisjointClasses(GO_1 GO_2)"],
+  [term, "relationship: part_of GO:2", "SubClassOf(GO_1 ObjectSomeValuesFrom(BFO_0000050 GO_2))"],
+  [
+    term,
+    'relationship: part_of GO:2 {all_only="true"}',
+    "SubClassOf(GO_1 ObjectAllValuesFrom(BFO_0000050 GO_2))",
+  ],
+  [
+    term,
+    'relationship: part_of GO:2 {minCardinality="1", maxCardinality="3"}',
+    "SubClassOf(GO_1 ObjectIntersectionOf(ObjectMinCardinality(1 BFO_0000050 GO_2) ObjectMaxCardinality(3 BFO_0000050 GO_2)))",
+  ],
+  [
+    term,
+    'relationship: part_of GO:2 {maxCardinality="0"}',
+    "SubClassOf(GO_1 ObjectAllValuesFrom(BFO_0000050 ObjectComplementOf(GO_2)))",
+  ],
+  [relation, "is_a: part_of", "SubObjectPropertyOf(GO_1 BFO_0000050)"],
+  [relation, "is_asymmetric: true", "AsymmetricObjectProperty(GO_1)"],
+  [relation, "domain: GO:2", "ObjectPropertyDomain(GO_1 GO_2)"],
+  [relation, "inverse_of: part_of", "InverseObjectProperties(GO_1 BFO_0000050)"],
+  [relation, "transitive_over: part_of", "SubObjectPropertyOf(ObjectPropertyChain(GO_1 BFO_0000050) GO_1)"],
+  [
+    relation,
+    "holds_over_chain: part_of GO:1",
+    "SubObjectPropertyOf(ObjectPropertyChain(BFO_0000050 GO_1) GO_1)",
+  ],
+  [
+    relation,
+    "equivalent_to_chain: part_of GO:1",
+    'SubObjectPropertyOf(Annotation(IAO_isReversiblePropertyChain "true") ObjectPropertyChain(BFO_0000050 GO_1) GO_1)',
+  ],
+  [instance, "instance_of: GO:2", "ClassAssertion(GO_2 GO_1)"],
+  [instance, "relationship: part_of GO:2", "ObjectPropertyAssertion(BFO_0000050 GO_1 GO_2)"],
+])("%s, %s", (frame, line, axiom) => expect(meaningOf(frame, line)).toEqual([axiom]))
+
+test("reads what people write by hand, and says where it cannot", () => {
+  const text =
+    "\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It's 5\" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\n"
+  const { ontology, format } = parseOntology(text)
+  expect(format).toBe("obo")
+  expect(ontologyText(ontology, "obo")).toBe(
+    "format-version: 1.2\nontology: x\n\n[Term]\nid: GO:1\nname: It's 5\" long\\! Yes\nis_a: GO:2\n",
+  )
+  const fault = (lines: string) => () => parseOntology(`ontology: x\n\n${lines}`)
+  expect(fault("[Term]\nname: x")).toThrow(/“id:”.*line 4/)
+  expect(fault("[Term]\nid: x\ndef: x")).toThrow(/quotes.*line 5/)
+  expect(fault("[Term]\nid: x\nhello")).toThrow(/“name:”.*line 5/)
+  expect(fault("[Recipe]\nid: x")).toThrow(/“\[Recipe\]”.*line 3/)
+})
+
+test("a changed idspace, a second name and a used-up id cost nothing", () => {
+  const text = `@prefix GO: <http://go.org/> . @prefix obo: <http://purl.obolibrary.org/obo/> .
+    @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+    GO:1 a owl:Class . obo:GO_1 a owl:Class ; rdfs:label "a" , "b"@en , "c" , " d " ; rdfs:subClassOf GO:1 , owl:Thing .
+    <u:a> a owl:Class ; rdfs:subClassOf obo:GO_1 .`
+  const { ontology } = parseOntology(text)
+  const { removed } = differenceOf(ontology, parseOntology(ontologyText(ontology, "obo")).ontology)
+  expect(removed).toEqual([])
+})

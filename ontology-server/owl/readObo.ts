@@ -1,0 +1,508 @@
+import { kindOf, nodeKinds } from "./AxiomTable.ts"
+import type { Iri } from "./axioms.ts"
+import { OboNames } from "./OboNames.ts"
+import { Ontology } from "./Ontology.ts"
+import {
+  headerTags,
+  oboCharacteristics,
+  oboLabels,
+  oboTags,
+  ownVersion,
+  restrictions,
+  reversibleChain,
+  synonymProperty,
+  synonymScopes,
+  synonymTypeProperty,
+  xrefProperty,
+} from "./oboTags.ts"
+import { Prefixes } from "./Prefixes.ts"
+import { readFunctional } from "./readFunctional.ts"
+import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+import { obo, oboInOwl, owl, rdfs, xsd } from "./vocabulary.ts"
+
+/** One line of a frame, without its comment. */
+interface Clause {
+  readonly tag: string
+  /** As it was written, escapes included. */
+  readonly value: string
+  readonly qualifiers: readonly (readonly [name: string, value: string])[]
+}
+
+/** What a frame describes, by the number of its name. */
+interface Frame {
+  readonly kind: "Class" | "ObjectProperty" | "AnnotationProperty" | "NamedIndividual"
+  readonly id: string
+  readonly subject: number
+  /** Their lines make one definition together. */
+  readonly intersection: number[]
+  readonly union: number[]
+  hasNamespace: boolean
+}
+
+const frameKinds: Readonly<Record<string, Frame["kind"]>> = {
+  "[Term]": "Class",
+  "[Typedef]": "ObjectProperty",
+  "[Instance]": "NamedIndividual",
+}
+
+/** Their value is text to the end of the line, so that a quote in it is a letter like others. */
+const plainTags = new Set(["name", "comment", "remark", "namespace", "created_by"])
+
+const qualifier = /([^\s=,{}"]+)="((?:[^"\\]|\\.)*)"/g
+const qualifierList = /\{(?:\s*[^\s=,{}"]+="(?:[^"\\]|\\.)*"\s*,?)*\s*\}\s*(?:!.*)?$/y
+const quotedText = /^"((?:[^"\\]|\\.)*)"\s*/
+const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
+
+/** Reads a flat file of the Open Biological Ontologies by their usual translation into OWL. */
+export function readObo(text: string): Ontology {
+  const ontology = new Ontology(undefined, text.length / 30)
+  const { table } = ontology
+  const comment = /^\uFEFF?\s*((?:![^\n]*(?:\n|$))+)/.exec(text)?.[1]
+  if (comment) ontology.add({ type: "HeadComment", text: comment.trimEnd().replace(/^! ?/gm, "") })
+
+  const firstFrame = text.search(/^\[/m)
+  const header = firstFrame < 0 ? text : text.slice(0, firstFrame)
+  const headerValue = (tag: string) => new RegExp(`^${tag}:[ \\t]*(\\S+)`, "m").exec(header)?.[1]
+  const prefixes = new Prefixes()
+  for (const [, prefix = "", namespace = ""] of header.matchAll(/^idspace:[ \t]*(\S+)[ \t]+(\S+)/gm))
+    prefixes.set(prefix, namespace)
+  prefixes.addTo(ontology)
+  const ontologyIri = readOntologyIri()
+  const defaultNamespace = headerValue("default-namespace")
+  const names = new OboNames(ontologyIri, prefixes)
+  const annotationProperties = readRelations()
+
+  const known = new Map<string, number>()
+  const nameOf = (id: string): number => {
+    let name = known.get(id)
+    if (name === undefined) {
+      name = table.name(names.iriOf(unescaped(id)))
+      known.set(id, name)
+    }
+    return name
+  }
+  const mergedTerms: { readonly id: string; readonly into: number }[] = []
+  let frame: Frame | undefined
+  let kind: Frame["kind"] | undefined
+  let start = 0
+
+  for (let end = 0; start < text.length; start = end + 1) {
+    end = text.indexOf("\n", start)
+    if (end < 0) end = text.length
+    const line = text.slice(start, end).trim()
+    if (line === "" || line.startsWith("!") || line === "\uFEFF") continue
+    if (line.startsWith("[")) {
+      endFrame()
+      kind = frameKinds[line.replace(/\s*!.*/, "")]
+      if (!kind) throw fault(`${quoted(line)} is no frame that OBO knows`)
+      continue
+    }
+    const clause = readClause(line)
+    if (!kind) readHeader(clause)
+    else if (!frame) frame = beginFrame(kind, clause)
+    else readStatement(frame, clause)
+  }
+  endFrame()
+  for (const { id, into } of mergedTerms) addMergedTerm(nameOf(id), into)
+  for (const [property, label] of oboLabels)
+    if (ontology.countUses(property, "AnnotationProperty") > 0) {
+      state("Declaration", table.text("AnnotationProperty"), table.name(property))
+      annotate(table.name(property), rdfs("label"), table.literal(label))
+    }
+  return ontology
+
+  function fault(reason: string): SyntaxFault {
+    return SyntaxFault.at(text, start, reason)
+  }
+
+  function readOntologyIri(): Iri | undefined {
+    const name = headerValue("ontology")
+    if (name === undefined) return undefined
+    const iri = name.includes(":") ? name : obo(`${name}.owl`)
+    ontology.add({ type: "OntologyIri", iri })
+    const version = headerValue("data-version")
+    if (version !== undefined)
+      ontology.add({
+        type: "VersionIri",
+        iri: version.includes("://") ? version : obo(`${name}/${version}/${name}.owl`),
+      })
+    return iri
+  }
+
+  /** Terms use relations by short names that are only explained at the end of the file. */
+  function readRelations(): Set<string> {
+    const annotations = new Set<string>()
+    for (const [, content = ""] of text.matchAll(/^\[Typedef\][^\n]*\n((?:(?!\[)[^\n]*(?:\n|$))*)/gm)) {
+      const [id] = valuesOf(content, "id")
+      if (id === undefined) continue
+      const iri = id.includes(":") ? undefined : names.relationOf(valuesOf(content, "xref"))
+      if (iri !== undefined && names.addRelation(id, iri))
+        annotate(table.name(iri), oboInOwl("shorthand"), table.literal(id))
+      if (valuesOf(content, "is_metadata_tag")[0] === "true") annotations.add(id)
+    }
+    return annotations
+  }
+
+  function readClause(line: string): Clause {
+    const colon = line.indexOf(":")
+    if (colon <= 0) throw fault(`Expected a tag such as “name:” instead of ${quoted(line)}`)
+    const tag = line.slice(0, colon)
+    const value = line.slice(colon + 1).trim()
+    if (!value.includes("!") && !value.includes("{")) return { tag, value, qualifiers: [] }
+    let isQuoted = false
+    for (let index = 0; index < value.length; index++) {
+      const letter = value[index]
+      if (letter === "\\") index++
+      else if (letter === '"' && !plainTags.has(tag)) isQuoted = !isQuoted
+      else if (!isQuoted && (letter === "!" || letter === "{") && (index === 0 || value[index - 1] === " ")) {
+        qualifierList.lastIndex = index
+        const list = letter === "{" ? qualifierList.exec(value)?.[0] : ""
+        if (list === undefined) continue
+        const qualifiers = [...list.matchAll(qualifier)].map(
+          ([, name = "", text = ""]) => [name, unescaped(text)] as const,
+        )
+        return { tag, value: value.slice(0, index).trimEnd(), qualifiers }
+      }
+    }
+    return { tag, value, qualifiers: [] }
+  }
+
+  function readHeader(clause: Clause): void {
+    const { tag, value } = clause
+    switch (tag) {
+      case "ontology":
+      case "data-version":
+      case "idspace":
+        return
+      case "import":
+        ontology.add({ type: "Import", iri: unescaped(value) })
+        return
+      case "subsetdef":
+      case "synonymtypedef":
+        readPropertyDefinition(clause)
+        return
+      case "owl-axioms":
+        readAxioms(unescaped(value))
+        return
+      case "property_value": {
+        const [property, content] = readPropertyValue(value, clause)
+        stateInHeader(property, content, clause)
+        return
+      }
+    }
+    if (tag !== "format-version" || value !== ownVersion)
+      stateInHeader(headerTags[tag] ?? oboInOwl(tag), literal(unescaped(value), clause), clause)
+  }
+
+  function stateInHeader(property: Iri, value: number, clause: Clause): void {
+    const annotation = table.node(kindOf("OntologyAnnotation"), table.name(property), value)
+    ontology.state(table.annotated(annotation, annotationsOf(clause)))
+  }
+
+  /** "subsetdef: slim "what for"", "synonymtypedef: abbreviation "what it is" EXACT". */
+  function readPropertyDefinition({ tag, value }: Clause): void {
+    const [id = ""] = value.split(/\s/, 1)
+    const [description, scope] = readQuoted(value.slice(id.length).trim())
+    const property = nameOf(id)
+    const isSubset = tag === "subsetdef"
+    state("Declaration", table.text("AnnotationProperty"), property)
+    state(
+      "SubAnnotationPropertyOf",
+      property,
+      table.name(oboInOwl(isSubset ? "SubsetProperty" : "SynonymTypeProperty")),
+    )
+    annotate(property, rdfs(isSubset ? "comment" : "label"), table.literal(description))
+    if (isScope(scope)) annotate(property, oboInOwl("hasScope"), table.name(synonymProperty(scope)))
+  }
+
+  /** Whole axioms in functional syntax: what the format has no words for. */
+  function readAxioms(axioms: string): void {
+    try {
+      readFunctional(axioms, ontology)
+    } catch (error) {
+      throw error instanceof SyntaxFault ? fault(error.reason) : error
+    }
+  }
+
+  function beginFrame(kind: Frame["kind"], { tag, value: id }: Clause): Frame {
+    if (tag !== "id") throw fault(`Expected “id:” at the beginning of a frame instead of ${quoted(tag)}`)
+    const subject = nameOf(id)
+    const isAnnotation = kind === "ObjectProperty" && annotationProperties.has(id)
+    const begun: Frame = {
+      kind: isAnnotation ? "AnnotationProperty" : kind,
+      id,
+      subject,
+      intersection: [],
+      union: [],
+      hasNamespace: false,
+    }
+    state("Declaration", table.text(begun.kind), subject)
+    // An IRI of another place says all that its name does.
+    if (table.nameAt(subject).startsWith(obo("")) && id !== table.nameAt(subject))
+      annotate(subject, oboInOwl("id"), table.literal(unescaped(id)))
+    return begun
+  }
+
+  function endFrame(): void {
+    if (kind && !frame) throw fault("A frame has to begin with “id:”")
+    if (frame) {
+      const { subject, intersection, union } = frame
+      for (const [type, operands] of [
+        ["ObjectIntersectionOf", intersection],
+        ["ObjectUnionOf", union],
+      ] as const)
+        if (operands.length > 0) {
+          const definition =
+            operands.length === 1 ? operands[0]! : table.node(kindOf(type), table.set(operands))
+          state("EquivalentClasses", table.set([subject, definition]))
+        }
+      if (!frame.hasNamespace && defaultNamespace !== undefined)
+        annotate(subject, oboTags.namespace!.property, table.literal(unescaped(defaultNamespace)))
+    }
+    frame = undefined
+    kind = undefined
+  }
+
+  function readStatement(frame: Frame, clause: Clause): void {
+    const { subject } = frame
+    const { tag, value, qualifiers } = clause
+    const annotations = annotationsOf(clause)
+    const say = (type: string, ...operands: readonly number[]) =>
+      ontology.state(table.annotated(table.node(kindOf(type), ...operands), annotations))
+    const isClass = frame.kind === "Class"
+    const isRelation = frame.kind === "ObjectProperty"
+    const characteristic = Object.entries(oboCharacteristics).find(([name]) => name === tag)?.[1]
+    if (characteristic && isRelation) {
+      if (value === "true") say(characteristic, subject)
+      return
+    }
+    switch (tag) {
+      case "is_metadata_tag":
+        return
+      case "is_a":
+        if (isClass) say("SubClassOf", withContext(subject, clause), nameOf(value))
+        else say(isRelation ? "SubObjectPropertyOf" : "SubAnnotationPropertyOf", subject, nameOf(value))
+        return
+      case "instance_of":
+        say("ClassAssertion", nameOf(value), subject)
+        return
+      case "relationship": {
+        const [relation = "", target = ""] = value.split(/\s+/)
+        if (isClass)
+          say(
+            "SubClassOf",
+            withContext(subject, clause),
+            restriction(nameOf(relation), nameOf(target), qualifiers),
+          )
+        else if (frame.kind === "NamedIndividual")
+          say("ObjectPropertyAssertion", nameOf(relation), subject, nameOf(target))
+        else annotate(subject, names.iriOf(relation), nameOf(target), annotations)
+        return
+      }
+    }
+    if (isClass)
+      switch (tag) {
+        case "intersection_of": {
+          const [first = "", second] = value.split(/\s+/)
+          const part = second ? restriction(nameOf(first), nameOf(second), qualifiers) : nameOf(first)
+          frame.intersection.push(part)
+          return
+        }
+        case "union_of":
+          frame.union.push(nameOf(value))
+          return
+        case "equivalent_to":
+          say("EquivalentClasses", table.set([subject, nameOf(value)]))
+          return
+        case "disjoint_from":
+          say("DisjointClasses", table.set([subject, nameOf(value)]))
+          return
+      }
+    if (isRelation)
+      switch (tag) {
+        case "equivalent_to":
+          say("EquivalentObjectProperties", table.set([subject, nameOf(value)]))
+          return
+        case "disjoint_from":
+          say("DisjointObjectProperties", table.set([subject, nameOf(value)]))
+          return
+        case "inverse_of":
+          say("InverseObjectProperties", table.set([subject, nameOf(value)]))
+          return
+        case "transitive_over":
+          say("SubPropertyChainOf", table.list([subject, nameOf(value)]), subject)
+          return
+        case "holds_over_chain":
+        case "equivalent_to_chain":
+          if (tag === "equivalent_to_chain")
+            annotations.push(annotation(reversibleChain, table.literal("true")))
+          say("SubPropertyChainOf", table.list(value.split(/\s+/).map(nameOf)), subject)
+          return
+      }
+    if (tag === "domain" || tag === "range") {
+      const type = `${isRelation ? "Object" : "Annotation"}Property${tag === "domain" ? "Domain" : "Range"}`
+      say(type, subject, nameOf(value))
+      return
+    }
+    readAnnotation(frame, clause, annotations)
+  }
+
+  function readAnnotation(frame: Frame, clause: Clause, annotations: number[]): void {
+    const { subject } = frame
+    const { tag, value } = clause
+    if (tag === "synonym") {
+      const [synonym, rest] = readQuoted(value)
+      const [, scope = "", type, sources] = /^([A-Z]+)?\s*([^\s[]+)?\s*(\[.*)?$/.exec(rest) ?? []
+      if (type) annotations.push(annotation(synonymTypeProperty, nameOf(type)))
+      annotations.push(...sourcesOf(sources))
+      const property = synonymProperty(isScope(scope) ? scope : "RELATED")
+      annotate(subject, property, literal(synonym, clause), annotations)
+    } else if (tag === "xref") {
+      const [, reference = "", description] = /^(.*?)\s*(?:"((?:[^"\\]|\\.)*)")?$/.exec(value) ?? []
+      if (description !== undefined)
+        annotations.push(annotation(rdfs("label"), table.literal(unescaped(description))))
+      annotate(subject, xrefProperty, literal(unescaped(reference), clause), annotations)
+    } else if (tag === "property_value") {
+      const [property, content] = readPropertyValue(value, clause)
+      annotate(subject, property, content, annotations)
+    } else {
+      const known = oboTags[tag]
+      const property = known?.property ?? oboInOwl(tag)
+      if (tag === "namespace") frame.hasNamespace = true
+      if (tag === "alt_id" && frame.kind === "Class") mergedTerms.push({ id: value, into: subject })
+      if (known?.value === "quoted") {
+        const [content, sources] = readQuoted(value)
+        annotate(subject, property, literal(content, clause), [...annotations, ...sourcesOf(sources)])
+      } else if (known?.value === "entity") annotate(subject, property, nameOf(value), annotations)
+      else if (known?.value === "flag")
+        annotate(subject, property, table.literal(value, undefined, table.name(xsd("boolean"))), annotations)
+      else annotate(subject, property, literal(unescaped(value), clause), annotations)
+    }
+  }
+
+  /** "P "text" xsd:string" or "P GO:0000001". */
+  function readPropertyValue(value: string, clause: Clause): readonly [property: Iri, value: number] {
+    const [id = ""] = value.split(/\s/, 1)
+    const content = value.slice(id.length).trim()
+    const property = table.nameAt(nameOf(id))
+    if (!content.startsWith('"')) return [property, nameOf(content)]
+    const [text, datatype] = readQuoted(content)
+    return [property, literal(text, clause, datatype ? nameOf(datatype) : undefined)]
+  }
+
+  function readQuoted(value: string): readonly [text: string, rest: string] {
+    const found = quotedText.exec(value)
+    if (!found) throw fault(`Expected a text in quotes instead of ${quoted(value)}`)
+    return [unescaped(found[1]!), value.slice(found[0].length)]
+  }
+
+  function sourcesOf(list = ""): number[] {
+    const content = list.slice(1, list.lastIndexOf("]")).trim()
+    if (content === "") return []
+    return [...content.matchAll(source)].map(([, reference = "", description]) => {
+      const found = annotation(xrefProperty, table.literal(unescaped(reference.trim())))
+      if (description === undefined) return found
+      return table.annotated(found, [annotation(rdfs("label"), table.literal(unescaped(description)))])
+    })
+  }
+
+  function literal(value: string, { qualifiers }: Clause, datatype?: number): number {
+    return table.literal(value, valueIn(qualifiers, "xml:lang"), datatype)
+  }
+
+  function annotationsOf({ qualifiers }: Clause): number[] {
+    return qualifiers
+      .filter(([name]) => name !== "xml:lang" && !restrictions.test(name))
+      .map(([name, value]) => {
+        const property = name === "xref" ? xrefProperty : (oboTags[name]?.property ?? oboInOwl(name))
+        return annotation(property, table.literal(value))
+      })
+  }
+
+  function annotation(property: Iri, value: number): number {
+    return table.node(nodeKinds.ANNOTATION, table.name(property), value)
+  }
+
+  function annotate(
+    subject: number,
+    property: Iri,
+    value: number,
+    annotations: readonly number[] = [],
+  ): void {
+    const axiom = table.node(kindOf("AnnotationAssertion"), table.name(property), subject, value)
+    ontology.state(table.annotated(axiom, annotations))
+  }
+
+  function state(type: string, ...operands: readonly number[]): void {
+    ontology.state(table.node(kindOf(type), ...operands))
+  }
+
+  /** An alternative id is that of a term which has become part of this one. */
+  function addMergedTerm(term: number, into: number): void {
+    const declaration = table.node(kindOf("Declaration"), table.text("Class"), term)
+    if (ontology.states(declaration)) return
+    ontology.state(declaration)
+    annotate(term, owl("deprecated"), table.literal("true", undefined, table.name(xsd("boolean"))))
+    annotate(term, obo("IAO_0000231"), table.name(obo("IAO_0000227")))
+    annotate(term, oboTags.replaced_by!.property, into)
+  }
+
+  /** Some statements only hold for the part of a class that stands in a relation. */
+  function withContext(subject: number, { qualifiers }: Clause): number {
+    const qualifierOf = (wanted: string) => valueIn(qualifiers, wanted)
+    const relation = qualifierOf("gci_relation")
+    const filler = qualifierOf("gci_filler")
+    if (relation === undefined || filler === undefined) return subject
+    return both(subject, table.node(kindOf("ObjectSomeValuesFrom"), nameOf(relation), nameOf(filler)))
+  }
+
+  function both(one: number, other: number): number {
+    return table.node(kindOf("ObjectIntersectionOf"), table.set([one, other]))
+  }
+
+  function restriction(relation: number, target: number, qualifiers: Clause["qualifiers"]): number {
+    const make = (type: string, filler = target) => table.node(kindOf(type), relation, filler)
+    if (qualifiers.length === 0) return make("ObjectSomeValuesFrom")
+    const qualifierOf = (wanted: string) => valueIn(qualifiers, wanted)
+    const count = (type: string, number: string) => {
+      if (!/^\d{1,9}$/.test(number)) throw fault(`${quoted(number)} is no number`)
+      return table.node(
+        kindOf(`Object${type}Cardinality`),
+        table.text(String(Number(number))),
+        relation,
+        target,
+      )
+    }
+    const [exact, least, most] = ["cardinality", "minCardinality", "maxCardinality"].map(qualifierOf)
+    if (exact === "0" || most === "0")
+      return make("ObjectAllValuesFrom", table.node(kindOf("ObjectComplementOf"), target))
+    if (exact !== undefined) return count("Exact", exact)
+    if (least !== undefined && most !== undefined) return both(count("Min", least), count("Max", most))
+    if (least !== undefined) return count("Min", least)
+    if (most !== undefined) return count("Max", most)
+    if (qualifierOf("all_only") !== "true") return make("ObjectSomeValuesFrom")
+    const only = make("ObjectAllValuesFrom")
+    return qualifierOf("all_some") === "true" ? both(make("ObjectSomeValuesFrom"), only) : only
+  }
+}
+
+/** The values of one tag in a frame, without what follows the first blank. */
+function valuesOf(frame: string, tag: string): string[] {
+  return [...frame.matchAll(new RegExp(`^${tag}:[ \\t]*(\\S+)`, "gm"))].map(([, value]) => value!)
+}
+
+function valueIn(qualifiers: Clause["qualifiers"], wanted: string): string | undefined {
+  return qualifiers.find(([name]) => name === wanted)?.[1]
+}
+
+function isScope(text: string): boolean {
+  return (synonymScopes as readonly string[]).includes(text)
+}
+
+function unescaped(text: string): string {
+  return text.includes("\\")
+    ? text.replace(/\\(.)/gs, (_, letter: string) => escapes[letter] ?? letter)
+    : text
+}
+
+const escapes: Readonly<Record<string, string>> = { n: "\n", t: "\t", W: " " }
