@@ -46,9 +46,9 @@ export interface CollaborationState {
   readonly notifications: readonly CollaborationNotification[]
 }
 
-const maxNotifications = 5
+const MAX_COLLAB_NOTIFICATIONS = 5
 const notificationLife = 5_000
-const remoteEditBatchTime = 300
+const REMOTE_EDIT_BATCH_MS = 300
 const unknownColor = "#888888"
 export const warningColor = "#F59E0B"
 
@@ -82,7 +82,7 @@ export function createCollaborationState(ownUserId: () => string) {
       id: `notif-${Date.now()}-${Math.random()}`,
       userColor: activeUsers.get(notice.userId)?.color ?? notice.userColor,
     }))
-    setState({ notifications: [...notifications, ...added].slice(-maxNotifications) })
+    setState({ notifications: [...notifications, ...added].slice(-MAX_COLLAB_NOTIFICATIONS) })
     later(life, () => removeNotices(...added.map(({ id }) => id)))
   }
 
@@ -128,7 +128,7 @@ export function createCollaborationState(ownUserId: () => string) {
   function handleRemoteEdit(edit: RemoteEditMessage): void {
     firePageEvent("remoteEditReceived", edit)
     remoteEdits.push(edit)
-    if (remoteEdits.length === 1) later(remoteEditBatchTime, noticeRemoteEdits)
+    if (remoteEdits.length === 1) later(REMOTE_EDIT_BATCH_MS, noticeRemoteEdits)
   }
 
   function noticeRemoteEdits(): void {

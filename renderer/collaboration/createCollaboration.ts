@@ -10,7 +10,7 @@ import type {
   RemoteEditMessage,
 } from "../../protocol/records.ts"
 import { getBaseUrl } from "../core/apiClient.ts"
-import { authenticatedFetch, isDesktopApp, isTrustedMessage } from "../core/hostEnvironment.ts"
+import { authenticatedFetch, isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
@@ -232,8 +232,6 @@ export function createCollaboration(session: Session): Collaboration {
 
   /** Speaks of the current project, live or to the host that keeps the connection; false when nobody hears it. */
   function speak(live: (projectId: string) => void, toHost: (projectId: string) => void): boolean {
-    // Nobody works together in the desktop application.
-    if (isDesktopApp()) return false
     const { currentProjectId } = store.getState()
     const isHeard = currentProjectId !== null && (!isInPageCollaboration() || liveClient() !== undefined)
     if (isHeard) (isInPageCollaboration() ? live : toHost)(currentProjectId)

@@ -30,10 +30,15 @@ const accepted = ".owl,.rdf,.xml,.ttl,.n3,.nt,.jsonld,.zip"
 /** Takes the IRI or the file of an ontology to import. */
 export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) {
   const [reference, setReference] = useState(editedIri ?? "")
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
   const isEdit = editedIri !== undefined
+  const isMissing = !reference.trim()
+  const change = (next: string) => {
+    forgetFailure()
+    setReference(next)
+  }
   const save = async () => {
-    if (!reference.trim()) throw new Error("Import IRI is required.")
+    if (isMissing) throw new Error("Import IRI is required.")
     await onSave(reference)
   }
   return (
@@ -64,15 +69,19 @@ export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) 
             autoFocus
             placeholder="Enter ontology IRI or file path (e.g., C:\\ontologies\\import.owl)"
             value={reference}
-            onChange={event => setReference(event.target.value)}
+            onChange={event => change(event.target.value)}
           />
         )}
       </Field>
-      {failure && <Notice tone="error">{failure}</Notice>}
+      {failure && (
+        <Notice tone="error" title={isMissing && "Validation Error"}>
+          {failure}
+        </Notice>
+      )}
       <div className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
         OR
       </div>
-      <FileChoice onChoose={setReference} />
+      <FileChoice onChoose={change} />
       <fieldset className="min-w-0">
         <legend className="mb-1 text-sm font-medium text-muted">Common Ontology Libraries</legend>
         <div className="grid grid-cols-2 gap-1.5">
@@ -82,7 +91,7 @@ export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) 
               type="button"
               aria-pressed={reference === iri}
               title={iri}
-              onClick={() => setReference(iri)}
+              onClick={() => change(iri)}
               className={classNames(
                 "min-w-0 rounded border px-2 py-1 text-left",
                 reference === iri ? "border-accent bg-accent-tint" : "border-line hover:bg-hover",

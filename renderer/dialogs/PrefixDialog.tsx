@@ -19,9 +19,10 @@ interface PrefixDialogProps {
 export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
   const [prefix, setPrefix] = useState(edited?.prefix ?? "")
   const [namespace, setNamespace] = useState(edited?.namespace ?? "")
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const isIncomplete = !prefix || !namespace
   const save = async () => {
-    if (!prefix || !namespace) throw new Error("Both prefix and namespace are required.")
+    if (isIncomplete) throw new Error("Both prefix and namespace are required.")
     await onSave(prefix, namespace)
   }
   return (
@@ -47,7 +48,10 @@ export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
             autoFocus
             placeholder="owl"
             value={prefix}
-            onChange={event => setPrefix(event.target.value)}
+            onChange={event => {
+              forgetFailure()
+              setPrefix(event.target.value)
+            }}
           />
         )}
       </Field>
@@ -57,11 +61,18 @@ export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
             {...field}
             placeholder="http://www.w3.org/2002/07/owl#"
             value={namespace}
-            onChange={event => setNamespace(event.target.value)}
+            onChange={event => {
+              forgetFailure()
+              setNamespace(event.target.value)
+            }}
           />
         )}
       </Field>
-      {failure && <Notice tone="error">{failure}</Notice>}
+      {failure && (
+        <Notice tone="error" title={isIncomplete && "Validation Error"}>
+          {failure}
+        </Notice>
+      )}
     </ModalFrame>
   )
 }

@@ -108,6 +108,7 @@ test("a description that does not come in time can be asked for again", async ()
   await pass(19_000)
   screen.getByText(/Loading axioms and restrictions \(\d+s\)/)
   screen.getByText(/Still running/)
+  screen.getByText("Loading description for Pizza…")
   await pass(26_000)
   screen.getByText(/Description load timed out/)
   isSlow = false

@@ -5,6 +5,7 @@ import { AnnotationList } from "./AnnotationList.tsx"
 import { CollapsiblePanel } from "./CollapsiblePanel.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { EntityRecord } from "./entityRecord.ts"
+import { PanelHeading } from "./PanelHeading.tsx"
 
 type EntityAnnotationsProps = Pick<
   EntityEditorProps,
@@ -19,10 +20,7 @@ type EntityAnnotationsProps = Pick<
 export function EntityAnnotations(props: EntityAnnotationsProps) {
   return (
     <section aria-label="Annotations">
-      <div className="flex h-9 items-center gap-2 pr-3 pl-4">
-        <h2 className="min-w-0 flex-1 truncate text-sm text-faint">Annotations: {props.entity.label}</h2>
-        <AddAnnotation {...props} />
-      </div>
+      <PanelHeading actions={<AddAnnotation {...props} />}>Annotations: {props.entity.label}</PanelHeading>
       {props.children}
       <KnownAnnotations {...props} />
     </section>

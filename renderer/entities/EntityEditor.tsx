@@ -16,6 +16,7 @@ import type { EntityKind, EntitySubject } from "./entityItem.ts"
 import { entityKindLooks } from "./entityKinds.ts"
 import type { ShownEntity } from "./entityReaders.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
+import { PanelHeading } from "./PanelHeading.tsx"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { type UsageSource, UsageTab } from "./UsageTab.tsx"
 import { useEntity } from "./useEntity.ts"
@@ -133,7 +134,7 @@ function EntityPanels<Kind extends EntityKind>(
       <LoadingStrips
         isSaving={edits.isSaving}
         annotations={annotations?.isLoading ?? false}
-        description={description.isLoading && !edits.isSaving && (isComplete || !isDescriptionShown)}
+        description={description.isLoading && !edits.isSaving}
         label={item.label || entityKindLooks[kind].singular.toLowerCase()}
       />
       {tabs.length > 1 && (
@@ -161,7 +162,9 @@ function EntityPanels<Kind extends EntityKind>(
         hidden={!isDescriptionShown}
         className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto" : undefined}
       >
-        {tabs.length > 1 && <h2 className="sr-only">Description: {item.label}</h2>}
+        {tabs.some(({ id }) => id === "annotations") && (
+          <PanelHeading>Description: {item.label}</PanelHeading>
+        )}
         <ReadingFailureNotice
           reading={{ ...description, load: readings.again }}
           title="Description not ready"

@@ -1,3 +1,4 @@
+import { Square, SquareCheck } from "lucide-react"
 import type { ReactNode } from "react"
 import { commandName, keyLabel, textIn } from "../../ui/command.ts"
 import { MenuItem } from "../../ui/Menu.tsx"
@@ -28,12 +29,14 @@ export function CommandItem({ command, close, children, isAwaited = false }: Com
   }))
   if (!shown.isOffered) return null
   const key = command.keys?.[0]
+  const isToggle = shown.isChecked !== undefined
+  const Icon = isToggle ? (shown.isChecked ? SquareCheck : Square) : command.icon
   return (
     <MenuItem
-      icon={shown.isBusy ? <Spinner size={14} /> : <command.icon size={14} />}
+      icon={shown.isBusy ? <Spinner size={14} /> : <Icon size={14} />}
       disabled={!shown.isEnabled}
       danger={command.isDangerous}
-      checked={shown.isChecked}
+      {...(isToggle && { role: "menuitemcheckbox", "aria-checked": shown.isChecked })}
       title={shown.title}
       shortcut={shown.note ?? (key && keyLabel(key))}
       onClick={() => {

@@ -27,9 +27,9 @@ export interface DraftGroup {
   }
 }
 
-const COPY_TIMEOUT = 120_000
+const DRAFT_COPY_TIMEOUT_MS = 120_000
 const COPY_POLL = 2000
-const NOT_FOUND_LIMIT = 3
+const DRAFT_COPY_NOT_FOUND_LIMIT = 3
 
 export const draftGroup: ScreenGroup<DraftGroup> = {
   ofOntology: {
@@ -114,8 +114,8 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
 
 async function waitForCopy(request: ScreenRequest, ask: () => Promise<DraftCopyStatus>): Promise<boolean> {
   const start = Date.now()
-  for (let notFound = 0; notFound < NOT_FOUND_LIMIT; ) {
-    if (!(await request.pause(COPY_POLL)) || Date.now() - start > COPY_TIMEOUT) return false
+  for (let notFound = 0; notFound < DRAFT_COPY_NOT_FOUND_LIMIT; ) {
+    if (!(await request.pause(COPY_POLL)) || Date.now() - start > DRAFT_COPY_TIMEOUT_MS) return false
     const status = await ask().catch(() => "FAILED")
     if (status === "READY" || status === "FAILED") return status === "READY"
     notFound = status === "NOT_FOUND" ? notFound + 1 : 0

@@ -231,6 +231,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
       },
 
       async browseNow() {
+        get().closeDialog("projectLibrary")
         set({
           readyToBrowse: false,
           loadFailure: null,
