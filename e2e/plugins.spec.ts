@@ -46,5 +46,5 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   // What this copy does not carry says so and leaves the others alone.
   await page.getByRole("button", { name: "All tabs" }).click()
   await page.getByRole("menuitemcheckbox", { name: "Graph" }).click()
-  await expect(page.getByText("Plugin installed but not loaded")).toBeVisible()
+  await expect(page.getByText("Plugin not available")).toBeVisible()
 })

@@ -1,5 +1,5 @@
 import type { ComponentType } from "react"
-import type { PluginManifest, PluginRating, PluginStats } from "../../protocol/routes/plugins.ts"
+import type { PluginEntry, PluginManifest, PluginRating, PluginStats } from "../../protocol/routes/plugins.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { publishPluginGlobals } from "../core/app/pluginGlobals.ts"
@@ -18,6 +18,8 @@ export interface InstalledPlugin {
   readonly loaded: boolean
   /** Why the last load has failed. */
   readonly error?: string
+  /** The server does not have it, so there is nothing to load. */
+  readonly isMissing?: boolean
 }
 
 const storageKey = "kelvarin_installed_plugins"
@@ -30,6 +32,7 @@ export class PluginLoader {
   /** Changes when an entry is made anew, so that a load under way does not write into the new one. */
   readonly #generations = new Map<string, symbol>()
   readonly #listeners = new Set<() => void>()
+  #offered: Promise<ReadonlySet<string> | undefined> | undefined
 
   getAuthToken(): string | null {
     return localStore.get("authToken")
@@ -137,7 +140,7 @@ export class PluginLoader {
     const settle = (outcome: Partial<InstalledPlugin>) => {
       const latest = this.#generations.get(id) === generation && this.#registry.get(id)
       if (latest) {
-        const { error: _, ...rest } = latest
+        const { error: _, isMissing: __, ...rest } = latest
         this.#registry.set(id, { ...rest, ...outcome })
       }
       this.notifyListeners()
@@ -146,10 +149,13 @@ export class PluginLoader {
       const globalName = PLUGIN_GLOBAL_NAMES.get(id)
       // A bundle that could never be shown does not run either.
       if (!globalName) throw new Error(`Unknown plugin library name for ${id}`)
-      const address = `${this.#address(id)}/download`
-      if (isDesktopApp() && !(await this.#isCarried(id, address))) return null
+      const offered = await this.offeredPlugins()
+      if (offered && !offered.has(id)) {
+        settle({ isMissing: true })
+        return null
+      }
       await publishPluginGlobals()
-      await this.#runBundle(id, address)
+      await this.#runBundle(id, `${this.#address(id)}/download`)
       const library: unknown = Reflect.get(window, globalName)
       if (!library) throw new Error(`Plugin ${id} library not found on window`)
       const component = componentOf(library)
@@ -159,6 +165,26 @@ export class PluginLoader {
       console.error(`[PluginLoader] Failed to load plugin ${id}:`, error)
       settle({ error: (error instanceof Error && error.message) || "Unknown error" })
       return null
+    }
+  }
+
+  /** Which plugins the server has; undefined when it does not say. Whoever asks meanwhile gets the same answer. */
+  offeredPlugins(): Promise<ReadonlySet<string> | undefined> {
+    this.#offered ??= this.#askOffered().finally(() => {
+      this.#offered = undefined
+    })
+    return this.#offered
+  }
+
+  async #askOffered(): Promise<ReadonlySet<string> | undefined> {
+    try {
+      const answer = await this.#fetch(`${getGatewayUrl()}/api/plugins?size=1000`)
+      if (!answer.ok) throw new Error(answer.statusText)
+      const plugins = (await answer.json()) as readonly PluginEntry[]
+      return new Set(plugins.map(({ pluginId }) => pluginId))
+    } catch (error) {
+      console.warn("[PluginLoader] The list of plugins cannot be had:", error)
+      return undefined
     }
   }
 
@@ -251,17 +277,6 @@ export class PluginLoader {
     await this.#fetch(`${this.#address(id)}/${what}`, { method: "POST" }).catch(error =>
       console.warn("[PluginLoader] Failed to track it on the backend:", what, error),
     )
-  }
-
-  /** The desktop's package may lack a plugin, which is no failure. */
-  async #isCarried(id: string, address: string): Promise<boolean> {
-    const status = await this.#fetch(address, { method: "HEAD" }).then(
-      answer => answer.status,
-      () => 0,
-    )
-    if (status >= 200 && status < 300) return true
-    console.info(`[PluginLoader] ${id} is not available on the desktop backend (${status})`)
-    return false
   }
 
   async #runBundle(id: string, address: string): Promise<void> {

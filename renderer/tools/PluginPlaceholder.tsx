@@ -13,6 +13,8 @@ export interface PluginPlaceholderProps {
   readonly accentColor: string
   readonly isInstalled: boolean
   readonly isLoading: boolean
+  /** The server does not have it: there is nothing to load or install. */
+  readonly isMissing: boolean
   readonly error?: string | undefined
   readonly onInstall: () => void
   readonly onRetryLoad: () => void
@@ -20,7 +22,8 @@ export interface PluginPlaceholderProps {
 
 /** Fills a plugin's tab until its component is there. */
 export function PluginPlaceholder(props: PluginPlaceholderProps) {
-  const { isInstalled, isLoading, accentColor } = props
+  const { isInstalled, isLoading, isMissing, accentColor } = props
+  const canBeHad = !isMissing || isLoading
   const { icon, title, text } = statusOf(props)
   return (
     <div className="flex h-full flex-1 flex-col items-center overflow-auto p-6">
@@ -52,7 +55,7 @@ export function PluginPlaceholder(props: PluginPlaceholderProps) {
               <div className="text-sm break-words text-muted">{text}</div>
             </div>
           </div>
-          {isInstalled ? (
+          {!canBeHad ? null : isInstalled ? (
             <Button
               look="primary"
               size="large"
@@ -69,14 +72,16 @@ export function PluginPlaceholder(props: PluginPlaceholderProps) {
           )}
         </div>
       </article>
-      <p className="mt-3 text-sm text-faint">
-        Tip: Access all plugins from the <strong>Settings → Plugin Marketplace</strong>
-      </p>
+      {canBeHad && (
+        <p className="mt-3 text-sm text-faint">
+          Tip: Access all plugins from the <strong>Settings → Plugin Marketplace</strong>
+        </p>
+      )}
     </div>
   )
 }
 
-function statusOf({ error, isLoading, isInstalled }: PluginPlaceholderProps) {
+function statusOf({ error, isLoading, isMissing, isInstalled }: PluginPlaceholderProps) {
   if (error) {
     return {
       icon: <CircleAlert size={15} aria-hidden className="text-error" />,
@@ -89,6 +94,13 @@ function statusOf({ error, isLoading, isInstalled }: PluginPlaceholderProps) {
       icon: <Spinner size={15} />,
       title: "Loading plugin...",
       text: "Downloading and initializing components",
+    }
+  }
+  if (isMissing) {
+    return {
+      icon: <CircleAlert size={15} aria-hidden className="text-faint" />,
+      title: "Plugin not available",
+      text: "This copy of Kelvarin Studio does not have this plugin.",
     }
   }
   return isInstalled

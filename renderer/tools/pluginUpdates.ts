@@ -50,7 +50,9 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
   const cache = readPluginUpdateCache()
   if (!forced && cache && Date.now() - cache.checkedAt < KEPT_MS) return cache.updates
   const updates: PluginUpdateInfo[] = []
-  const installed = pluginLoader.getInstalledPlugins()
+  const all = pluginLoader.getInstalledPlugins()
+  const offered = all.length > 0 ? await pluginLoader.offeredPlugins() : undefined
+  const installed = all.filter(({ id }) => !offered || offered.has(id))
   let answered = installed.length === 0
   await Promise.all(
     installed.map(async ({ id, manifest }) => {

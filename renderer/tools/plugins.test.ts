@@ -4,18 +4,21 @@ import { BUILT_IN_PLUGIN_IDS } from "./pluginIds.ts"
 import { checkPluginUpdates, compareDottedVersions } from "./pluginUpdates.ts"
 
 const scripts: string[] = []
+const asked: string[] = []
 const answers: Record<string, Response | undefined> = {}
 let failures = 0
 
 beforeEach(() => {
   localStorage.clear()
   scripts.length = 0
+  asked.length = 0
   failures = 0
   for (const name of Object.keys(answers)) delete answers[name]
   for (const level of ["log", "warn", "error", "info"] as const)
     vi.spyOn(console, level).mockImplementation(() => {})
   vi.stubGlobal("fetch", async (url: string, { method = "GET" }: RequestInit = {}) => {
     const name = `${method} ${new URL(url).pathname}`
+    asked.push(name)
     return answers[name]?.clone() ?? new Response("", { status: 404 })
   })
   // jsdom runs no scripts: this is what a bundle would do.
@@ -68,15 +71,22 @@ test("a browser tries a second time, past an answer that was kept", async () => 
   expect(scripts[1]).toMatch(/download\?_t=\d+$/)
 })
 
-test("the desktop passes quietly over a plugin that it does not carry", async () => {
+test("one request tells which plugins the server lacks; they neither run nor fail", async () => {
   vi.stubGlobal("desktopBridge", {})
   Object.assign(window, { __DESKTOP_MODE__: true })
+  answers["GET /api/plugins"] = Response.json([{ pluginId: "sparql-editor" }])
   const loader = new PluginLoader()
   loader.loadFromStorage()
   expect(loader.getInstalledPlugins().map(({ id }) => id)).toEqual(BUILT_IN_PLUGIN_IDS)
-  expect(await loader.loadPlugin("ontology-graph")).toBeNull()
+  await Promise.all(BUILT_IN_PLUGIN_IDS.map(id => loader.loadPlugin(id)))
+  expect(asked).toEqual(["GET /api/plugins"])
+  expect(scripts).toEqual(["/api/plugins/sparql-editor/download"])
+  expect(entry(loader, "ontology-graph")).toMatchObject({ isMissing: true, loaded: false })
   expect(entry(loader, "ontology-graph")?.error).toBeUndefined()
-  expect(scripts).toEqual([])
+  // Somebody has added it meanwhile.
+  answers["GET /api/plugins"] = Response.json([{ pluginId: "ontology-graph" }])
+  await loader.loadPlugin("ontology-graph")
+  expect(entry(loader, "ontology-graph")?.isMissing).toBeUndefined()
 })
 
 test.each([

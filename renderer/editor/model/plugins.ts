@@ -7,6 +7,8 @@ import type { ScreenGroup } from "./screenGroup.ts"
 export interface PluginLoadState {
   readonly loading: boolean
   readonly error?: string
+  /** The server does not have it. */
+  readonly isMissing?: boolean
 }
 
 export interface PluginGroup {
@@ -34,6 +36,12 @@ export const pluginTabIds = {
   "owl-reasoner": "Reasoner",
   "spreadsheet-import": "SpreadsheetImport",
 } as const satisfies Record<BuiltInPluginId, string>
+
+/** How the last load has ended. */
+function outcomeOf(id: string): PluginLoadState {
+  const { error, isMissing } = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id) ?? {}
+  return { loading: false, ...(error !== undefined && { error }), ...(isMissing && { isMissing }) }
+}
 
 const tabOf = (id: string): string | undefined => (pluginTabIds as Readonly<Record<string, string>>)[id]
 
@@ -77,7 +85,7 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
           throw error
         }
         readInstalled()
-        setState(id, { loading: false })
+        setState(id, outcomeOf(id))
         showTabs([id])
         console.log(`[Dashboard] Plugin ${id} installed and loaded`)
         notificationService.success("Plugin Installed", `${id} has been installed successfully`)
@@ -92,10 +100,12 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
           notificationService.success("Plugin Loaded", `${id} has been loaded successfully`)
           return
         }
-        const recorded = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.error
-        const error = recorded ?? "Failed to load plugin component"
+        const outcome = outcomeOf(id)
+        const error =
+          outcome.error ??
+          (outcome.isMissing ? "The server does not have it." : "Failed to load plugin component")
         console.error(`[Dashboard] Failed to load plugin ${id}:`, error)
-        setState(id, { loading: false, error })
+        setState(id, outcome.isMissing ? outcome : { loading: false, error })
         notificationService.error("Plugin Load Failed", `Failed to load ${id}. ${error}`)
       },
 
@@ -125,8 +135,7 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
           ids.map(async id => {
             if (!get().pluginLoadStates[id]) setState(id, { loading: true })
             await pluginLoader.loadPlugin(id)
-            const error = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.error
-            setState(id, { loading: false, ...(error !== undefined && { error }) })
+            setState(id, outcomeOf(id))
           }),
         )
         console.log("[Dashboard] All plugins loaded in parallel")

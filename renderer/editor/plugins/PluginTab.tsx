@@ -49,6 +49,7 @@ function Placeholder({ id }: { readonly id: BuiltInPluginId }) {
       icon={<Icon size={30} aria-hidden />}
       isInstalled={isInstalled}
       isLoading={state?.loading ?? false}
+      isMissing={state?.isMissing ?? false}
       error={state?.error}
       // The notice says why it has failed.
       onInstall={() => void installPluginTab(id).catch(() => undefined)}
