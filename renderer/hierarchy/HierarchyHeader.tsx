@@ -30,11 +30,12 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
   const { kind, viewMode } = context
   const look = entityKindLooks[kind]
   const showsIds = displayMode === "id"
-  // What only the reasoner puts in a place has no siblings there that could be added.
+  // The reasoner's view is for looking. Whoever edits there by key sees the outcome in the asserted one.
   const commands = [
     ...(viewMode === "inferred" && kind !== "Individuals" ? [] : addCommands[kind]),
     deleteEntity,
   ]
+  const keepsEntities = viewMode === "inferred" && kind !== "Individuals" && kind !== "AnnotationProperties"
   return (
     <div className="flex flex-col gap-1.5 px-2 pt-2">
       <div className="flex h-6 items-center gap-2">
@@ -66,7 +67,10 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
             icon={<command.icon size={15} />}
             danger={command === deleteEntity}
             // Who may only look is told so instead.
-            disabled={!isViewOnly && command.isEnabled?.(context) === false}
+            disabled={
+              !isViewOnly &&
+              (command.isEnabled?.(context) === false || (command === deleteEntity && keepsEntities))
+            }
             onClick={() => props.onRun(command, context)}
           />
         ))}

@@ -85,8 +85,7 @@ export const deleteEntity: HierarchyCommand = {
   name: "Delete selected entity",
   icon: Trash2,
   keys: ["Ctrl+Backspace"],
-  isEnabled: ({ kind, viewMode, entity }) =>
-    entity !== null && (viewMode !== "inferred" || kind === "Individuals" || kind === "AnnotationProperties"),
+  isEnabled: ({ entity }) => entity !== null,
   run: ({ remove }) => remove?.(),
 }
 

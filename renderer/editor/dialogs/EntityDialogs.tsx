@@ -29,14 +29,16 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
   Dialog({ request: { id, kind }, onClose }) {
     const { projectId, classes, properties } = usePickerSources()
     const editor = useEditorScreen(editorOf)
+    const showEdited = useEditorScreen(model => model.showEdited)
     if (!projectId) return null
+    const show = () => showEdited(kind)
     if (kind === "Classes") {
       return (
         <ClassSelectorDialog
           isOpen
           {...classes}
           title="Set parent class"
-          onSelect={parent => mutationService.addSubClassOf(projectId, id, parent.id, ...editor)}
+          onSelect={parent => mutationService.addSubClassOf(projectId, id, parent.id, ...editor).then(show)}
           onClose={onClose}
         />
       )
@@ -49,7 +51,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
         projectId={projectId}
         propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
         propertyType={isData ? "data" : "object"}
-        onConfirm={parent => mutationService.addSubPropertyOf(projectId, id, parent, ...editor)}
+        onConfirm={parent => mutationService.addSubPropertyOf(projectId, id, parent, ...editor).then(show)}
         onClose={onClose}
       />
     )

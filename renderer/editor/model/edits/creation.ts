@@ -3,6 +3,7 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import type { EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
 import { entityLabelFromName, nameEntity } from "../../../entities/newEntityName.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import { addChild } from "../../../hierarchy/entityTree.ts"
@@ -39,6 +40,7 @@ export interface CreationGroup {
 
 const propertyKinds = {
   ObjectProperty: {
+    tab: "ObjectProperties",
     name: "property",
     top: TOP_OBJECT_PROPERTY,
     create: mutationService.createObjectProperty,
@@ -48,6 +50,7 @@ const propertyKinds = {
     created: "Property created successfully!",
   },
   DatatypeProperty: {
+    tab: "DataProperties",
     name: "data property",
     top: TOP_DATA_PROPERTY,
     create: mutationService.createDataProperty,
@@ -63,6 +66,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
   operations: (_set, get) => {
     /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
     async function create(
+      kind: EntityKind,
       what: string,
       name: string,
       send: (projectId: string, iri: string, label: string) => Promise<void>,
@@ -79,13 +83,16 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         console.error(`[Dashboard] Failed to create ${what}:`, error)
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
       }
-      return request.set(model => show(model, iri)) ? iri : null
+      if (!request.set(model => show(model, iri))) return null
+      get().showEdited(kind, { id: iri, label: name })
+      return iri
     }
 
     async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
       const kind = propertyKinds[type]
       const parentIri = get().dialogs.createProperty?.parentIri ?? kind.top
       const newIri = await create(
+        kind.tab,
         kind.name,
         name,
         (projectId, iri, label) => kind.create(projectId, iri, label, parentIri),
@@ -109,6 +116,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
         const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
         const newIri = await create(
+          "Classes",
           "entity",
           name,
           (projectId, iri, label) =>
@@ -137,6 +145,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       async createAnnotationPropertyFromDialog(name) {
         const superIri = get().dialogs.createProperty?.parentIri ?? undefined
         const newIri = await create(
+          "AnnotationProperties",
           "annotation property",
           name,
           (projectId, iri, label) =>
@@ -156,6 +165,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
 
       async createDatatypeFromDialog(name) {
         const newIri = await create(
+          "Datatypes",
           "datatype",
           name,
           (projectId, iri, label) =>
@@ -169,6 +179,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const target = actedOn(get())
         const classIri = target?.kind === "Classes" ? target.entity.id : OWL_THING
         const newIri = await create(
+          "Individuals",
           "individual",
           name,
           (projectId, iri, label) => mutationService.createIndividual(projectId, iri, label, classIri),

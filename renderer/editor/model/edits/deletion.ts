@@ -105,6 +105,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         ...(model.selectedItem?.id === id && { selectedItem: null }),
       }))
       if (!isShown) return
+      get().showEdited(kind)
       notifyUser(`"${label}" deleted successfully!`)
       await reload?.(get())?.catch(error =>
         console.error("[Dashboard] Reload after a deletion failed:", error),
@@ -169,6 +170,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             ...(hadChildren && { lastClassRefreshAt: 0 }),
           }))
           if (!isShown) return
+          get().showEdited("Classes")
           for (const iri of iris) get().forgetAnnotationLabel(iri)
           notifyUser(
             iris.length > 1 ? `Deleted ${iris.length} classes successfully!` : "Class deleted successfully!",

@@ -74,6 +74,37 @@ test("a class goes where its dialog says, whatever is selected by then", async (
   await expect(model().createEntityFromDialog("Margherita")).rejects.toThrow("already exists")
 })
 
+test("what is edited in the inferred view shows in the asserted one", async () => {
+  const { store, model, select, tree } = await openPizza()
+  const asInferred = () => model().setHierarchyViewMode("inferred")
+  const mode = () => model().hierarchyViewModes.Classes
+  asInferred()
+  store.setState({ selectedItem: { id: iri("Margherita"), label: "Margherita" } })
+  model().handleAddItem("subclass")
+  await model().createEntityFromDialog("Vegan")
+  expect([mode(), model().selectedItem?.label]).toEqual(["asserted", "Vegan"])
+  await vi.waitFor(() => expect(tree()).toContain("Pizza(Margherita(Vegan))"))
+  await vi.waitFor(() => expect(model().expandedNodes).toContain(iri("Margherita")))
+
+  asInferred()
+  await model().handleRenameItem(iri("Soup"), "Broth")
+  expect([mode(), model().selectedItem?.label]).toEqual(["asserted", "Broth"])
+
+  asInferred()
+  select("Pie")
+  await model().handleDeleteClasses([iri("Pie")])
+  expect([mode(), model().selectedItem]).toEqual(["asserted", null])
+
+  model().openDialog("createProperty", { type: "root", parentLabel: "", parentIri: null })
+  store.setState({ entitiesTab: "ObjectProperties" })
+  asInferred()
+  await model().createObjectPropertyFromDialog("eats")
+  expect([model().hierarchyViewModes.ObjectProperties, model().selectedItem?.label]).toEqual([
+    "asserted",
+    "eats",
+  ])
+})
+
 test("a class dragged from one of its parents keeps the other, and never goes below itself", async () => {
   const { model, tree, edits, notices } = await openPizza()
   await model().handleMoveClass(iri("Pie"), iri("Soup"), iri("Dessert"))

@@ -59,6 +59,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           )
           if (!request.set({ lastClassRefreshAt: 0 })) return
           request.set(model => expanding(model, newParentIri))
+          get().showEdited("Classes", findNode(get().classHierarchy, classIri))
           await get().refreshClassHierarchy()
         } catch (error) {
           console.error("[Dashboard] Failed to move class:", error)

@@ -37,6 +37,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       }
       if (!request.isCurrent()) return
       get().updateItemInState({ id: iri, label }, true, iri, kind)
+      get().showEdited(kind, { id: iri, label })
       if (get().displayAnnotationPropIri === RDFS_LABEL) {
         set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, [iri]: label } }))
       }
@@ -66,6 +67,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       // Whoever has no label goes by the new local name.
       const name = label === shortIriName(id) ? { label: shortIriName(newIri) } : {}
       get().updateItemInState({ id: newIri, iri: newIri, ...name }, true, id, kind)
+      get().showEdited(kind, { id: newIri, label, ...name })
     },
   }),
 }

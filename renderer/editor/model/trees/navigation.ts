@@ -29,6 +29,8 @@ export interface NavigationGroup {
     openSearchResult(hit: TypedSearchHit): void
     /** Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none. */
     revealEntity(iri: string): Promise<boolean>
+    /** Leaves the inferred side of a kind, where an edit shows only after the next run; selects what was edited. */
+    showEdited(kind: EntityKind, entity?: EntityName): void
   }
 }
 
@@ -140,6 +142,16 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
           expandedNodes: [...new Set([...expandedNodes, ...above.map(({ id }) => id)])],
         }))
         return way.length > 0
+      },
+
+      showEdited(kind, entity) {
+        const model = get()
+        if (viewModeOf(model, kind) === "asserted") return
+        set({ hierarchyViewModes: { ...model.hierarchyViewModes, [kind]: "asserted" } })
+        if (model.activeEditorTab !== "Entities" || model.entitiesTab !== kind) return
+        if (entity) set({ selectedItem: entity })
+        const { selectedItem } = get()
+        if (selectedItem) void get().revealEntity(selectedItem.id)
       },
     }
   },
