@@ -218,7 +218,7 @@ export class WebContents extends PartOfElectron {
       else void session.send("Fetch.continueRequest", { requestId }).catch(() => undefined)
     })
 
-    const scripts = pageScripts(this.secret, !runningChromium().headless, bridgeScript)
+    const scripts = await pageScripts(this.secret, !runningChromium().headless, bridgeScript)
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),

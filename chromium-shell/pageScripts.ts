@@ -1,19 +1,20 @@
-import { existsSync, readFileSync } from "node:fs"
-import { createRequire } from "node:module"
+import { readFile } from "node:fs/promises"
 import { fileURLToPath } from "node:url"
 
 /** The shell's scripts for the two worlds of a window; the bridge's world ends with the bridge script itself. */
-export function pageScripts(
+export async function pageScripts(
   secret: string,
   holdsWindow: boolean,
   bridgeScript?: string,
-): { page: string; bridge: string } {
+): Promise<{ page: string; bridge: string }> {
   const secretText = JSON.stringify(secret)
-  const bridge = bridgeScript ? readFileSync(bridgeScript, "utf8") : ""
+  built ??= Promise.all([bundleOf("pageWorld"), bundleOf("bridgeWorld")])
+  const [pageWorld, bridgeWorld] = await built
+  const bridge = bridgeScript ? await readFile(bridgeScript, "utf8") : ""
   return {
-    page: mainFrameOnly(`${bundles().pageWorld}; world.startPageWorld(${secretText})`),
+    page: mainFrameOnly(`${pageWorld}; world.startPageWorld(${secretText})`),
     bridge: mainFrameOnly(
-      `${bundles().bridgeWorld}; const load = world.startBridgeWorld(${secretText}, ${holdsWindow});
+      `${bridgeWorld}; const load = world.startBridgeWorld(${secretText}, ${holdsWindow});
       (function (require, module, exports) {${bridge}\n})(load, { exports: {} }, {})`,
     ),
   }
@@ -23,21 +24,14 @@ function mainFrameOnly(script: string): string {
   return `if (window === window.top) { (() => { ${script} })() }`
 }
 
-type World = "pageWorld" | "bridgeWorld"
-
-let built: Readonly<Record<World, string>> | undefined
-
-function bundles(): Readonly<Record<World, string>> {
-  built ??= { pageWorld: bundleOf("pageWorld"), bridgeWorld: bundleOf("bridgeWorld") }
-  return built
-}
+let built: Promise<readonly [string, string]> | undefined
 
 /** A packed application brings it along; the tool that makes it is there in development only. */
-export function bundleOf(world: World): string {
-  const packed = new URL(`./page/${world}.bundle.js`, import.meta.url)
-  if (existsSync(packed)) return readFileSync(packed, "utf8")
-  const { buildSync }: typeof import("esbuild") = createRequire(import.meta.url)("esbuild")
-  const { outputFiles } = buildSync({
+export async function bundleOf(world: "pageWorld" | "bridgeWorld"): Promise<string> {
+  const packed = await readFile(new URL(`./page/${world}.bundle.js`, import.meta.url), "utf8").catch(() => "")
+  if (packed) return packed
+  const { build } = await import("esbuild")
+  const { outputFiles } = await build({
     entryPoints: [fileURLToPath(new URL(`./page/${world}.ts`, import.meta.url))],
     bundle: true,
     write: false,

@@ -2,9 +2,7 @@ import { fileURLToPath } from "node:url"
 import tailwind from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig } from "vite"
-
-/** A page that frames the application could otherwise send it the messages of a host. */
-const headers = { "Content-Security-Policy": "frame-ancestors 'self'" }
+import { pageHeaders as headers } from "./pageHeaders.ts"
 
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),

@@ -4,6 +4,7 @@ import { chmod, copyFile, mkdir, rm, symlink, writeFile } from "node:fs/promises
 import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
+import { buildIfChanged } from "./buildIfChanged.ts"
 import { compileSources } from "./compileSources.ts"
 import { copyPostgres } from "./copyPostgres.ts"
 import { installPackages } from "./installPackages.ts"
@@ -21,12 +22,19 @@ export interface BackendLayout {
 /**
  * Lays out the folder in which the desktop process looks for its backend: the ontology server as plain
  * JavaScript, and in the place of the Java runtimes the program that becomes the server a command line names.
- * PostgreSQL and Syncthing are this machine's own.
+ * PostgreSQL and Syncthing are this machine's own. What lies there from unchanged sources stays.
  */
-export async function layOutBackend(
+export function layOutBackend(
   backend = backendFolder,
   { movable = false }: BackendLayout = {},
 ): Promise<void> {
+  const sources = ["ontology-server", "protocol", "plugins", "renderer/ui", "scripts"]
+  return buildIfChanged(backend, { sources, settings: [process.execPath, movable] }, () =>
+    layOutAnew(backend, movable),
+  )
+}
+
+async function layOutAnew(backend: string, movable: boolean): Promise<void> {
   const server = join(backend, "server")
   await rm(server, { recursive: true, force: true })
   await Promise.all(["ontology-server", "protocol"].map(folder => compileSources(folder, server)))

@@ -2,11 +2,10 @@ import { type ChildProcess, spawn } from "node:child_process"
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { createServer } from "vite"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
+import { serveDevelopmentPage } from "./developmentPage.ts"
 import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
-import { beginWithBundle, pageConfiguration } from "./pageBundle.ts"
 
 /**
  * Starts the whole application for development: the ontology server, the page and the application's window.
@@ -53,14 +52,7 @@ const serverReady = untilHealthy()
 
 // A plain browser has no desktop shell that names the server's address.
 process.env.VITE_CLOUD_GATEWAY_URL ??= apiAddress
-const page = await createServer({
-  configFile: pageConfiguration,
-  plugins: [beginWithBundle(join(dataFolder, "page"), serverReady)],
-  server: { port: pagePort },
-  clearScreen: false,
-  logLevel: "warn",
-})
-await page.listen()
+serveDevelopmentPage({ port: pagePort, folder: join(dataFolder, "page"), ready: serverReady })
 if (hasDisplay()) openWindow()
 await serverReady
 console.log(`Kelvarin Studio: ${pageAddress} (ontology server: ${apiAddress})`)

@@ -7,7 +7,7 @@ export interface Backend {
   readonly supervisor: Supervisor
   readonly proxy: RoutingProxy
   /** The version of a Java runtime that the backend can run on, or false. */
-  readonly checkJava: () => string | false
+  readonly checkJava: () => Promise<string | false>
   readonly loadDesktopSecrets: (store: SettingsStore, keyStore: KeyStore) => DesktopSecrets
 }
 

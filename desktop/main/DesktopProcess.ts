@@ -137,7 +137,7 @@ export class DesktopProcess {
       answer(isUsed(permission)),
     )
     session.defaultSession.setPermissionCheckHandler((_page, permission) => isUsed(permission))
-    const splashShows = splash.createSplash(windowsFolder)
+    splash.createSplash(windowsFolder)
     this.#backend?.supervisor.onLog((level, text) => splash.sendSplashLog(level, text))
     this.#backend?.supervisor.onServiceEvent(event => this.#reportIncident(event))
     // A daemon of an earlier run would keep the port.
@@ -154,11 +154,7 @@ export class DesktopProcess {
       splash.sendSplashLog("info", `${startPhrases.withoutBackend} — connecting to ${DEV_API_URL}…`)
       splash.sendSplashLog("ok", "Skipping bundled service startup (using Docker)")
       this.#openMainWindow()
-    } else {
-      // Looking for Java blocks this process, and the splash could not come up meanwhile.
-      await Promise.race([splashShows, new Promise(resolve => setTimeout(resolve, 2000))])
-      if (!(await this.#startBackend())) return
-    }
+    } else if (!(await this.#startBackend())) return
     setupTray({ open: () => this.#openOrFocus(), focus: () => this.#focusExistingWindow() })
     app.on("activate", () => {
       if (BrowserWindow.getAllWindows().length === 0) this.#openMainWindow()
@@ -169,7 +165,8 @@ export class DesktopProcess {
   async #startBackend(): Promise<boolean> {
     const splash = this.#splash
     splash.sendSplashLog("info", `${startPhrases.checkingJava}…`)
-    const java = this.#backend?.checkJava() ?? ""
+    const java = (await this.#backend?.checkJava()) ?? ""
+    if (this.#isLeaving) return false
     if (java === false) {
       await this.#reportMissingJava()
       return false

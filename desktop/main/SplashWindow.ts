@@ -9,8 +9,7 @@ export class SplashWindow {
   /** Lines from before the page could listen. */
   #early: ServiceLogLine[] | undefined = []
 
-  /** Ends when the page shows, or will not. */
-  async createSplash(builtFolder: string): Promise<void> {
+  createSplash(builtFolder: string): void {
     const window = new BrowserWindow({
       width: 560,
       height: 620,
@@ -31,9 +30,7 @@ export class SplashWindow {
       this.#early = undefined
     })
     // The start goes on without it.
-    await window
-      .loadFile(join(builtFolder, "splash.html"))
-      .catch(error => console.warn("No splash page:", error))
+    window.loadFile(join(builtFolder, "splash.html")).catch(error => console.warn("No splash page:", error))
   }
 
   sendSplashLog(level: ServiceLogLevel, msg: string): void {

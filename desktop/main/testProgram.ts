@@ -51,7 +51,7 @@ const backend: Backend = {
     },
     PROXY_PORT: 1,
   },
-  checkJava: () => (behaviour === "no java" ? false : "17.0.9"),
+  checkJava: async () => (behaviour === "no java" ? false : "17.0.9"),
   loadDesktopSecrets: () => ({
     jwtSecret: "",
     adminPassword: "",

@@ -12,15 +12,17 @@ const built = join(desktop, "dist")
  */
 export async function buildWindows(): Promise<void> {
   const shared = { bundle: true, write: false, outdir: built, entryNames: "[name]" } as const
-  const bridges = await build({
-    ...shared,
-    entryPoints: [join(desktop, "bridge/RendererBridge.ts"), join(desktop, "splash/SplashBridge.ts")],
-    outExtension: { ".js": ".cjs" },
-    external: ["electron"],
-    format: "cjs",
-    platform: "browser",
-  })
-  const splash = await build({ ...shared, entryPoints: [join(desktop, "splash/splash.ts")], format: "iife" })
+  const [bridges, splash] = await Promise.all([
+    build({
+      ...shared,
+      entryPoints: [join(desktop, "bridge/RendererBridge.ts"), join(desktop, "splash/SplashBridge.ts")],
+      outExtension: { ".js": ".cjs" },
+      external: ["electron"],
+      format: "cjs",
+      platform: "browser",
+    }),
+    build({ ...shared, entryPoints: [join(desktop, "splash/splash.ts")], format: "iife" }),
+  ])
 
   await mkdir(built, { recursive: true })
   for (const { path, contents } of [...bridges.outputFiles, ...splash.outputFiles])

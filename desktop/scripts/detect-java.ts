@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process"
+import { execFile } from "node:child_process"
 import { existsSync, readdirSync } from "node:fs"
 import { posix, win32 } from "node:path"
 
@@ -11,7 +11,7 @@ export interface JavaSearch {
     readonly readdirSync: (path: string) => readonly string[]
   }
   /** The standard output of a program, or nothing when it fails. */
-  readonly run?: (program: string, args: readonly string[]) => string | undefined
+  readonly run?: (program: string, args: readonly string[]) => Promise<string | undefined>
 }
 
 /** A runtime that the backend can run on. */
@@ -22,11 +22,11 @@ export interface JavaRuntime {
 
 const OLDEST_MAJOR = 17
 
-/** The first suitable runtime, or false. Each candidate is asked in turn, and this process waits. */
-export function check(search: JavaSearch): JavaRuntime | false {
+/** The first suitable runtime, or false. Each candidate is asked in turn. */
+export async function check(search: JavaSearch): Promise<JavaRuntime | false> {
   const { run = readOutput } = search
   for (const program of candidateBins(search)) {
-    const [version, major] = /(\d+)(\.\d+){0,2}/.exec(run(program, ["--version"]) ?? "") ?? []
+    const [version, major] = /(\d+)(\.\d+){0,2}/.exec((await run(program, ["--version"])) ?? "") ?? []
     if (version && Number(major) >= OLDEST_MAJOR) return { program, version }
   }
   return false
@@ -70,11 +70,10 @@ export function candidateBins({
   }
 }
 
-function readOutput(program: string, args: readonly string[]): string | undefined {
-  const { status, stdout } = spawnSync(program, args, {
-    encoding: "utf8",
-    timeout: 20_000,
-    windowsHide: true,
+function readOutput(program: string, args: readonly string[]): Promise<string | undefined> {
+  return new Promise(resolve => {
+    execFile(program, args, { timeout: 20_000, windowsHide: true }, (error, stdout) =>
+      resolve(error ? undefined : stdout),
+    )
   })
-  return status === 0 ? stdout : undefined
 }

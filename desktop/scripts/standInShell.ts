@@ -13,7 +13,7 @@ export async function layOutStandIn(portableDir: string, staging: string, progra
   rmSync(folder, { recursive: true, force: true })
   await compileSources("chromium-shell", folder)
   for (const world of ["pageWorld", "bridgeWorld"] as const)
-    writeFileSync(join(folder, `chromium-shell/page/${world}.bundle.js`), bundleOf(world))
+    writeFileSync(join(folder, `chromium-shell/page/${world}.bundle.js`), await bundleOf(world))
   writeFileSync(join(folder, "package.json"), `{ "type": "module" }\n`)
   // Only Electron's program reads archives.
   copyDir(staging, join(folder, "app"))

@@ -107,8 +107,8 @@ test("the rule service gets neither the launch key nor the administrator's passw
   expect(service.environment).toEqual(rest)
 })
 
-test("a real Java runtime takes every switch", () => {
-  const java = check({ backendFolder: "/nowhere" })
+test("a real Java runtime takes every switch", async () => {
+  const java = await check({ backendFolder: "/nowhere" })
   if (!java) throw new Error("This test needs a Java runtime 17 or newer")
   mkdirSync(places.tmp)
   const commonSwitches = jvmSafetyFlags(places.diagnostics, places.tmp, true)

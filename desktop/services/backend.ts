@@ -25,8 +25,8 @@ const supervisor = new ServiceManager({
 export const backend: Backend = {
   supervisor,
   proxy: new ProxyServer({ services: supervisor, allowedOrigins }),
-  checkJava() {
-    const java = check({ backendFolder })
+  async checkJava() {
+    const java = await check({ backendFolder })
     if (!java) return false
     supervisor.javaBin = java.program
     return java.version

@@ -16,15 +16,16 @@ export async function measure(): Promise<Measurement[]> {
   const measurements: Measurement[] = []
   for (const [name, { file, aim }] of Object.entries(commands)) {
     const folder = await mkdtemp(join(tmpdir(), "kelvarin-start-bench-"))
-    await start(file, folder)
-    measurements.push({ name: `start, ${name}`, value: await start(file, folder), unit: "ms", aim })
+    // The same for both, since it stands in the page.
+    const port = 20_000 + Math.floor(Math.random() * 20_000)
+    await start(file, folder, port)
+    measurements.push({ name: `start, ${name}`, value: await start(file, folder, port), unit: "ms", aim })
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
   return measurements
 }
 
-async function start(file: string, folder: string): Promise<number> {
-  const port = 20_000 + Math.floor(Math.random() * 20_000)
+async function start(file: string, folder: string, port: number): Promise<number> {
   const userData = join(folder, "desktop")
   const active = join(userData, "chromium", "DevToolsActivePort")
   await rm(active, { force: true })
