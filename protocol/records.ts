@@ -1,3 +1,5 @@
+import type { ReasoningJobState } from "./routes/reasoning.ts"
+
 /** Records that cross a boundary between the desktop process, the page, its hosts and the server. */
 
 /** The content of a local ontology file on its way to the page. */
@@ -195,16 +197,11 @@ export interface LockMessage {
   readonly error?: string
 }
 
-/** The state of a queued DL query. */
-export interface DlQueryJobUpdate {
+/** The state of a queued DL query, as the server tells it live. */
+export interface DlQueryJobUpdate extends Partial<Omit<ReasoningJobState, "jobId" | "status">> {
   readonly jobId: string
-  readonly projectId?: string
   readonly status: string
-  readonly queuePosition?: number
-  readonly estimatedWaitTimeMs?: number
-  readonly executionTimeMs?: number
   readonly message?: string
-  readonly error?: string
   readonly result?: unknown
 }
 

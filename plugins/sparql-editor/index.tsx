@@ -1,6 +1,7 @@
 import { Play } from "lucide-react"
 import type { KeyboardEvent } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import type { RouteRequest } from "../../protocol/routes/routes.ts"
 import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
 import { Button } from "../../renderer/ui/Button.tsx"
 import { Notice } from "../../renderer/ui/Notice.tsx"
@@ -9,11 +10,15 @@ import { type Desk, useDesk } from "./desks.ts"
 import { ResultView } from "./ResultView.tsx"
 import { withPrefixes } from "./withPrefixes.ts"
 
+const sparqlRoute = "POST /api/ontology/{pid}/sparql"
+
 interface SparqlEditorProps {
   readonly projectId: string
   readonly prefixes: readonly PrefixMapping[]
   readonly context: {
-    readonly apiClient: { post(path: string, body: unknown): Promise<SparqlAnswer> }
+    readonly apiClient: {
+      request(route: typeof sparqlRoute, request: RouteRequest<typeof sparqlRoute>): Promise<SparqlAnswer>
+    }
   }
 }
 
@@ -36,8 +41,10 @@ export default function SparqlEditor({ projectId, prefixes, context }: SparqlEdi
   async function run() {
     change({ outcome: { isRunning: true } })
     try {
-      const path = `/api/ontology/${encodeURIComponent(projectId)}/sparql`
-      const answer = await context.apiClient.post(path, { query: withPrefixes(query, prefixes) })
+      const answer = await context.apiClient.request(sparqlRoute, {
+        params: { pid: projectId },
+        body: { query: withPrefixes(query, prefixes) },
+      })
       change({ outcome: { answer } })
     } catch (failure) {
       change({ outcome: { error: failure instanceof Error ? failure.message : String(failure) } })

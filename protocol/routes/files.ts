@@ -26,7 +26,12 @@ export interface FileRoutes {
   "DELETE /api/ontology/projects/{id}": { answer: Done }
 
   "POST /api/ontology/upload/{id}": {
-    query: { action?: string }
+    query: {
+      workspaceId?: string | undefined
+      importMode?: string | undefined
+      partition?: string | undefined
+      action?: string | undefined
+    }
     body: FormData | FileAsText
     answer: StoredOntology
   }

@@ -270,7 +270,7 @@ export type InferredClassAxiom = AxiomEntry & { readonly isInferred: true }
 
 export type PropertyNode = PropertyItem & { readonly children: readonly PropertyNode[] }
 
-interface InferredClassDetails {
+export interface InferredClassDetails {
   readonly inferredSubClassOfAxioms: readonly InferredClassAxiom[]
   readonly inferredEquivalentClassesAxioms: readonly InferredClassAxiom[]
   readonly inferredDisjointClassesAxioms: readonly InferredClassAxiom[]
@@ -354,7 +354,7 @@ export interface ReasoningRoutes {
     body: { expression: string; queryTypes: readonly DlQueryType[] }
     answer: DlQueryAnswer | JobStarted
   }
-  "GET /api/dl-query/jobs/{jobId}": { answer: ReasoningJobState }
+  "GET /api/dl-query/jobs/{jobId}": { answer: ReasoningJobState & Partial<DlQueryAnswer> }
   "DELETE /api/dl-query/jobs/{jobId}": { answer: { cancelled: boolean } }
   "GET /api/ontology/{pid}/reasoner/jobs/{jobId}": { answer: ReasoningJobState }
   "DELETE /api/ontology/{pid}/reasoner/jobs/{jobId}": { answer: { cancelled: boolean } }

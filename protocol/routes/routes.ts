@@ -1,6 +1,7 @@
 import type { AccountRoutes } from "./accounts.ts"
 import type { AdministrationRoutes } from "./administration.ts"
 import type { ClassRoutes } from "./classes.ts"
+import type { CollaborationRoutes } from "./collaboration.ts"
 import type { DesktopRoutes } from "./desktop.ts"
 import type { DraftRoutes } from "./drafts.ts"
 import type { EditRoutes } from "./edits.ts"
@@ -27,6 +28,7 @@ export interface Routes
   extends AccountRoutes,
     AdministrationRoutes,
     ClassRoutes,
+    CollaborationRoutes,
     DesktopRoutes,
     DraftRoutes,
     EditRoutes,

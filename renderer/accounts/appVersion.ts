@@ -1,4 +1,4 @@
-import { apiClient, unwrapData } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 
 /** The version of the page; the newest release note carries it as its `webVersion`. */
@@ -18,15 +18,11 @@ export async function getAppVersion(): Promise<string> {
   }
 }
 
-interface DownloadInformation {
-  readonly latest?: { readonly "windows-x64"?: { readonly version?: string } }
-}
-
 /** The version of the newest desktop installer, when the server knows one. Never fails. */
 export async function fetchLatestDesktopInstallerVersion(): Promise<string | undefined> {
   try {
-    const { latest } = unwrapData<DownloadInformation>(await apiClient.get("/api/downloads/info"))
-    return latest?.["windows-x64"]?.version || undefined
+    const { latest } = await apiClient.request("GET /api/downloads/info")
+    return latest["windows-x64"]?.version || undefined
   } catch {
     return undefined
   }

@@ -125,8 +125,8 @@ async function exportOntology(message: PageToHostMessage<"downloadOntology">): P
 
 async function storeContent(message: PageToHostMessage<"uploadOntologyContent">): Promise<void> {
   const { projectId, content, format } = message
-  const url = `/api/ontology/${encodeURIComponent(projectId)}/content`
-  const success = await apiClient.post(url, { content, format }).then(
+  const request = { params: { pid: projectId }, body: { content, format } }
+  const success = await apiClient.request("POST /api/ontology/{pid}/content", request).then(
     () => true,
     () => false,
   )

@@ -1,3 +1,4 @@
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import {
@@ -69,8 +70,8 @@ async function saveExport(
   signal: AbortSignal,
 ): Promise<Blob | undefined> {
   const download = async () => {
-    const address = `${baseUrl}/api/ontology/export-async/download/${encodeURIComponent(jobId)}`
-    const answer = await fetch(address, { headers: exportAuthHeaders(), signal })
+    const address = routeAddress("GET /api/ontology/export-async/download/{jobId}", { params: { jobId } })
+    const answer = await fetch(baseUrl + address, { headers: exportAuthHeaders(), signal })
     if (!answer.ok) throw new Error(`Export download failed (${answer.status}).`)
     return answer
   }

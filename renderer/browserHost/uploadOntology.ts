@@ -1,11 +1,14 @@
 import type { HostToPageMessages, PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
+import type { ProjectFile } from "../../protocol/routes/files.ts"
+import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { workspaceIdFromToken } from "../collaboration/workspaceIdFromToken.ts"
 import { getGatewayUrl } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { exportAuthHeaders as authHeaders } from "../core/exportDownload.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
+import { fieldIn, listIn, textIn } from "../core/serverAnswers.ts"
 import { injectMissingNamespaces } from "./injectMissingNamespaces.ts"
 import { type UploadResult, uploadBlobInChunks, uploadWithProgress } from "./uploads.ts"
 
@@ -72,16 +75,20 @@ function refusalIn(
 }
 
 async function isHeld(id: string): Promise<boolean> {
-  const record = await ask(`/api/ontology/status/${encodeURIComponent(id)}`)
-  return readField(readField(record, "data") ?? record, "status") === "COMPLETED"
+  return textIn(await askStatus(id), "status") === "COMPLETED"
+}
+
+function askStatus(id: string) {
+  return ask(routeAddress("GET /api/ontology/status/{id}", { params: { id } }))
 }
 
 /** Opens the file of that name which the user has stored before; false when there is none. */
 async function openDuplicate(uploadId: string, fileName: string): Promise<boolean> {
-  const answer = await ask(`/api/ontology/check-duplicate?${new URLSearchParams({ filename: fileName })}`)
-  if (readField(answer, "isDuplicate") !== true) return false
-  const file = readField(answer, "existingFile")
-  const projectId = readText(answer, "projectId") ?? uploadId
+  const query = { filename: fileName }
+  const answer = await ask(routeAddress("GET /api/ontology/check-duplicate", { query }))
+  if (fieldIn(answer, "isDuplicate") !== true) return false
+  const file = fieldIn(answer, "existingFile")
+  const projectId = textIn(answer, "projectId") ?? uploadId
   postToPage({ type: "loadingComplete" })
   tellReady(
     projectId,
@@ -125,21 +132,22 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
   const content = decodeContent(fileName, message.fileContent)
   const choices = {
     workspaceId: message.workspaceId || workspaceIdFromToken(),
-    importMode,
-    partition,
+    importMode: importMode || undefined,
+    partition: partition || undefined,
     action: message.skipDuplicateCheck ? "replace" : undefined,
   }
   const headers = authHeaders()
   if (content.size > LARGEST_IN_ONE_PIECE)
     return uploadBlobInChunks(uploadId, content, fileName, getGatewayUrl(), { headers, ...choices })
 
-  const query = new URLSearchParams(
-    Object.entries(choices).flatMap(([name, value]) => (value ? [[name, value]] : [])),
-  )
   const form = new FormData()
   form.append("file", content, fileName)
-  const url = `${getGatewayUrl()}/api/ontology/upload/${encodeURIComponent(uploadId)}?${query}`
-  return uploadWithProgress(url, form, { projectId: uploadId, timeoutMs: UPLOAD_TIMEOUT, headers })
+  const address = routeAddress("POST /api/ontology/upload/{id}", { params: { id: uploadId }, query: choices })
+  return uploadWithProgress(getGatewayUrl() + address, form, {
+    projectId: uploadId,
+    timeoutMs: UPLOAD_TIMEOUT,
+    headers,
+  })
 }
 
 /** Archives and very large files stay as they are; in others missing prefixes are declared. */
@@ -182,12 +190,11 @@ async function followImport({ projectId, fileId, fileName, wait }: RunningImport
   const start = Date.now()
   for (let poll = 1; Date.now() - start < wait; poll++) {
     await delay(pauseBefore(poll))
-    const answer = await ask(`/api/ontology/status/${encodeURIComponent(projectId)}`)
-    const record = readField(answer, "data") ?? answer
-    const status = readField(record, "status")
-    const statusMessage = readText(record, "statusMessage")
+    const record = await askStatus(projectId)
+    const status = fieldIn(record, "status")
+    const statusMessage = textIn(record, "statusMessage")
     if (status === "COMPLETED") {
-      const id = fileId ?? readText(record, "fileId") ?? readText(record, "id")
+      const id = fileId ?? textIn(record, "fileId") ?? readText(record, "id")
       return tellReady(projectId, id ?? (await findFileId(projectId, fileName)), fileName)
     }
     if (status === "FAILED" || status === "ERROR")
@@ -222,23 +229,19 @@ function pauseBefore(poll: number): number {
 
 async function findFileId(projectId: string, fileName: string): Promise<string | undefined> {
   await delay(1000)
-  const answer = await ask(`/api/projects/${encodeURIComponent(projectId)}/files`)
-  const files = readField(answer, "files") ?? readField(answer, "data")
-  const nameOf = (file: unknown) =>
-    readText(file, "name") ?? readText(file, "filename") ?? readText(file, "fileName")
-  const file = Array.isArray(files)
-    ? files.find(entry => nameOf(entry)?.toLowerCase() === fileName.toLowerCase())
-    : undefined
-  return readText(file, "id") ?? readText(file, "fileId")
+  const answer = await ask(routeAddress("GET /api/projects/{projectId}/files", { params: { projectId } }))
+  const nameOf = (file: ProjectFile) => file.name ?? readText(file, "filename") ?? readText(file, "fileName")
+  const file = listIn(answer, "files")?.find(entry => nameOf(entry)?.toLowerCase() === fileName.toLowerCase())
+  return file?.id ?? readText(file, "fileId")
 }
 
 /** Empty when the server does not answer, or not in JSON: what depends on it then goes on without. */
-async function ask(path: string): Promise<unknown> {
+async function ask<Answer>(address: RouteAddress<Answer>): Promise<Partial<Answer>> {
   try {
-    const answer = await fetch(getGatewayUrl() + path, { headers: authHeaders() })
-    return parsed(await answer.text()) ?? {}
+    const answer = await fetch(getGatewayUrl() + address, { headers: authHeaders() })
+    return (await answer.json()) as Answer
   } catch (error) {
-    console.warn("[BrowserBridge] No answer:", path.split("?")[0], error)
+    console.warn("[BrowserBridge] No answer:", address.split("?")[0], error)
     return {}
   }
 }

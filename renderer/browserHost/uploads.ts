@@ -1,3 +1,4 @@
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { reportUploadProgress, type UploadProgress } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
@@ -65,7 +66,7 @@ export async function uploadBlobInChunks(
   baseUrl: string,
   { headers = {}, compressed = false, action, importMode, partition, workspaceId }: ChunkedUpload = {},
 ): Promise<UploadResult> {
-  const url = `${baseUrl}/api/ontology/upload-chunk/${encodeURIComponent(projectId)}`
+  const url = baseUrl + routeAddress("POST /api/ontology/upload-chunk/{id}", { params: { id: projectId } })
   const uploadId = newOperationId()
   const chunks = splitIntoChunks(bytes)
   let sent = 0

@@ -9,6 +9,8 @@ import type {
   PresenceMessage,
   RemoteEditMessage,
 } from "../../protocol/records.ts"
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
+import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { getBaseUrl } from "../core/apiClient.ts"
 import { authenticatedFetch, isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
@@ -136,10 +138,10 @@ export function createCollaboration(session: Session): Collaboration {
   async function listActiveUsers(projectId: string): Promise<void> {
     const before = store.getState().activeUsers
     try {
-      const url = `${getBaseUrl()}/api/collab-graph/${encodeURIComponent(projectId)}/active-users`
-      const answer = await authenticatedFetch(url)
+      const route = "GET /api/collab-graph/{projectId}/active-users"
+      const answer = await authenticatedFetch(getBaseUrl() + routeAddress(route, { params: { projectId } }))
       if (!answer.ok) return
-      const { users = [] }: { users?: ListedUser[] } = await answer.json()
+      const { users = [] }: Partial<RouteAnswer<typeof route>> = await answer.json()
       const { userId: ownId } = identity()
       // Who left while the connection was down has sent no farewell. Whoever was heard of since then stays.
       const remaining = [...store.getState().activeUsers].filter(
@@ -298,13 +300,6 @@ export function createCollaboration(session: Session): Collaboration {
       }
     },
   }
-}
-
-interface ListedUser {
-  readonly userId: string
-  readonly username?: string
-  readonly color?: string
-  readonly lastActivity?: number
 }
 
 function announceReconnected(): void {

@@ -1,4 +1,5 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosRequestConfig } from "axios"
+import { type RouteAddress, routePath } from "../../protocol/routes/routeAddress.ts"
 import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
@@ -122,9 +123,8 @@ export class ApiClient {
     ...[request]: RequestArguments<Name>
   ): Promise<Content<RouteAnswer<Name>>> {
     const { baseUrl = "", params, query, body, ...options } = (request ?? {}) as AnyRequest
-    const [method, path = ""] = name.split(" ")
-    const url =
-      baseUrl + path.replace(/\{(\w+)\}/g, (_, parameter) => encodeURIComponent(params?.[parameter] ?? ""))
+    const [method] = name.split(" ")
+    const url = baseUrl + routePath(name, params)
     return contentOf(await this.#sendAs(method, url, query, body, options)) as Content<RouteAnswer<Name>>
   }
 
@@ -144,7 +144,7 @@ export class ApiClient {
   }
 
   async get<Answer = unknown>(
-    url: string,
+    url: RouteAddress<Answer>,
     params?: QueryParameters,
     options: RequestOptions = {},
   ): Promise<Answer> {
@@ -176,7 +176,7 @@ export class ApiClient {
   }
 
   async delete<Answer = unknown>(
-    url: string,
+    url: RouteAddress<Answer>,
     params?: QueryParameters,
     options: RequestOptions = {},
   ): Promise<Answer> {

@@ -1,4 +1,5 @@
 import type { EntityCounts, WarmAnswer } from "../../protocol/routes/opening.ts"
+import type { RouteAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
 import { delay } from "./delay.ts"
@@ -74,7 +75,7 @@ export async function waitForOwlapiReady(
 
 /** Reads from a server that may still be warming up; undefined when it still is at the last attempt. */
 export async function getWithWarmupRetry<Answer = unknown>(
-  url: string,
+  url: RouteAddress<Answer>,
   options: {
     readonly maxAttempts?: number
     readonly delayMs?: number
@@ -85,7 +86,7 @@ export async function getWithWarmupRetry<Answer = unknown>(
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     if (signal?.aborted) return undefined
     try {
-      const answer = await apiClient.get<Answer>(url, undefined, signal ? { signal } : {})
+      const answer = await apiClient.get(url, undefined, signal ? { signal } : {})
       if (!isWarmingResponse(answer)) return answer
     } catch (error) {
       if (!isGatewayBusyError(error) || attempt === maxAttempts) throw error

@@ -4,6 +4,23 @@ import { readField } from "./readField.ts"
 
 export type AnswerRecord = Readonly<Record<string, unknown>>
 
+/**
+ * The fields that an answer may have by `protocol/routes/`, those of a refusal included. Where the answer is a list or
+ * nothing is known of it, any name will do.
+ */
+type FieldIn<Answer> = unknown extends Answer
+  ? string
+  : Answer extends readonly unknown[] | { readonly data: readonly unknown[] }
+    ? string
+    : (keyof Answer & string) | "success" | "error" | "message"
+
+/** The entries of the lists that an answer may hold. */
+type EntryIn<Answer, Name extends string> = Answer extends readonly (infer Entry)[]
+  ? Entry
+  : Answer extends { readonly [Key in Name | "data"]?: readonly (infer Entry)[] }
+    ? Entry
+    : never
+
 function isRecord(value: unknown): value is AnswerRecord {
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }
@@ -20,7 +37,10 @@ export function unwrapInnermost<Content>(answer: unknown): Content | null {
 }
 
 /** The list that an answer is, or holds in `data` or under one of the names. */
-export function listIn<Item>(answer: unknown, ...names: readonly string[]): readonly Item[] | null {
+export function listIn<Answer, Name extends FieldIn<Answer>>(
+  answer: Answer,
+  ...names: readonly Name[]
+): readonly EntryIn<Answer, Name>[] | null {
   if (Array.isArray(answer)) return answer
   for (const layer of layersOf(answer)) {
     for (const name of ["data", ...names]) {
@@ -32,17 +52,17 @@ export function listIn<Item>(answer: unknown, ...names: readonly string[]): read
 }
 
 /** A field of the answer or of its `data`; the inner one counts. */
-export function fieldIn(answer: unknown, name: string): unknown {
+export function fieldIn<Answer>(answer: Answer, name: FieldIn<Answer>): unknown {
   return layersOf(answer).findLast(layer => layer[name] !== undefined)?.[name]
 }
 
-export function textIn(answer: unknown, name: string): string | undefined {
+export function textIn<Answer>(answer: Answer, name: FieldIn<Answer>): string | undefined {
   const value = fieldIn(answer, name)
   return typeof value === "string" && value ? value : undefined
 }
 
 /** A finite number, also when it comes as text. */
-export function numberIn(answer: unknown, name: string): number | undefined {
+export function numberIn<Answer>(answer: Answer, name: FieldIn<Answer>): number | undefined {
   const value = fieldIn(answer, name)
   if (typeof value !== "number" && !(typeof value === "string" && value.trim())) return undefined
   const number = Number(value)

@@ -89,10 +89,10 @@ function Waiting({ text }: { readonly text: string }) {
 
 /** The usages of one entity for as long as the component that asks stands. */
 function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
-  const usages = useReading(
-    async signal => listIn<UsageEntry>(await source.read(projectId, iri, signal)) ?? [],
-    { timeLimit: 30_000, context: "The usages could not be loaded" },
-  )
+  const usages = useReading(async signal => listIn(await source.read(projectId, iri, signal)) ?? [], {
+    timeLimit: 30_000,
+    context: "The usages could not be loaded",
+  })
   const { load } = usages
   const isShownAtStart = useRef(isShown)
   useEffect(() => {

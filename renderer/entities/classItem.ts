@@ -1,4 +1,5 @@
-import type { TextNames } from "../../protocol/entities.ts"
+import type { ClassDetails as SentDetails, AxiomEntry as SentEntry } from "../../protocol/entities.ts"
+import type { InferredChild, InferredClassDetails } from "../../protocol/routes/reasoning.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
@@ -8,15 +9,25 @@ export const OWL_NOTHING = "http://www.w3.org/2002/07/owl#Nothing"
 /** A flag as the server may write it; read it with `isTrueFlag`. */
 export type Flag = boolean | "true" | "false"
 
-/** The axioms that a class's record and the server's details both hold. */
-interface ClassAxioms {
-  readonly subClassOfAxioms?: readonly AxiomEntry[]
-  readonly equivalentClassesAxioms?: readonly AxiomEntry[]
-  readonly disjointClassesAxioms?: readonly AxiomEntry[]
-  readonly disjointUnionAxioms?: readonly AxiomEntry[]
-  readonly hasKeyAxioms?: readonly AxiomEntry[]
-  readonly inferredSubClassOfAxioms?: readonly AxiomEntry[]
-  readonly inferredEquivalentClassesAxioms?: readonly AxiomEntry[]
+/** One axiom row of an entity editor's section: of what the server tells as much as is known. */
+export interface AxiomEntry
+  extends Pick<SentEntry, "id">,
+    KnownOf<Omit<SentEntry, "id" | "type" | "cardinality">> {
+  readonly type?: string
+  readonly cardinality?: number | string
+  readonly isInferred?: Flag
+}
+
+type KnownOf<Sent> = {
+  readonly [Field in keyof Sent]?: Exclude<Sent[Field], undefined> extends boolean ? Flag : Sent[Field]
+}
+
+/** The axioms that the server's details list, and those that a reasoner adds to them. */
+type ClassAxioms = {
+  readonly [List in Extract<
+    keyof (SentDetails & InferredClassDetails),
+    `${string}Axioms`
+  >]?: readonly AxiomEntry[]
 }
 
 /** One class as the hierarchies, the pickers and the class editor hold it; its id may be that of a synthetic node. */
@@ -28,7 +39,7 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
   readonly isStale?: boolean
   readonly isUnsatisfiable?: boolean
   /** Named equivalents that a reasoner found. */
-  readonly equivalentClasses?: readonly { readonly iri: string; readonly label: string }[]
+  readonly equivalentClasses?: InferredChild["equivalentClasses"]
   readonly directInstanceCount?: number
   readonly inferredInstanceCount?: number
   readonly totalInstanceCount?: number
@@ -36,44 +47,9 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
 
 /** A class's annotations and axioms as the server sends them for the class editor. */
 export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
-  readonly generalClassAxioms?: readonly AxiomEntry[]
-  /** Anonymous conditions stated on the class or on one of its ancestors. */
-  readonly anonymousAncestorAxioms?: readonly AxiomEntry[]
   /** The reply already carries the inferred lists. */
   readonly inferredFromOwlApi?: Flag
-  readonly inferredDisjointClassesAxioms?: readonly AxiomEntry[]
   readonly isUnsatisfiable?: Flag
-}
-
-/** One axiom row of an entity editor's section. */
-export interface AxiomEntry {
-  /** The IRI on the other side of the axiom, or an id that edits and deletions take back. */
-  readonly id: string
-  readonly type?: string
-  /** The text shown: Manchester syntax, or the label of a named target. */
-  readonly definition?: string
-  /** What the names in the definition stand for, as they are written there. */
-  readonly names?: TextNames
-  readonly manchester?: string
-  readonly isRestriction?: Flag
-  readonly isComplex?: Flag
-  readonly expressionType?: string
-  readonly propertyIri?: string
-  readonly restrictionType?: string
-  readonly fillerIri?: string
-  readonly cardinality?: number | string
-  readonly properties?: readonly string[]
-  readonly members?: readonly string[]
-  readonly isAllDisjointClasses?: Flag
-  readonly isInferred?: Flag
-  /** The axiom carries annotations of its own. */
-  readonly isAnnotated?: Flag
-  readonly ontologyIri?: string
-  /** The class on which an anonymous-ancestor condition is stated. */
-  readonly ancestorIri?: string
-  readonly ancestorLabel?: string
-  readonly fromDefinition?: Flag
-  readonly navigable?: Flag
 }
 
 const classAxiomTypes = ["SubClassOf", "EquivalentTo", "DisjointWith"] as const

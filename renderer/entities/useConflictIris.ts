@@ -1,16 +1,8 @@
 import { useEffect, useState } from "react"
 import { apiClient } from "../core/apiClient.ts"
-import { listIn } from "../core/serverAnswers.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isClassUnsatisfiable } from "../editing/reasoning/reasonerSnapshots.ts"
 import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
-
-interface Justification {
-  readonly axioms: readonly {
-    readonly role?: string
-    readonly entities: readonly { readonly iri: string }[]
-  }[]
-}
 
 interface ConflictInputs {
   readonly projectId: string
@@ -59,16 +51,21 @@ async function findConflictIris(
   const known = cache.get(key)
   if (known) return known
 
-  const url = `/plugin-service/api/reasoner/${encodeURIComponent(projectId)}/explain-entailment`
-  const question = {
-    entailmentType: "UNSATISFIABLE_CLASS",
-    subjectIri: classIri,
-    mode: "regular",
-    maxJustifications: 10,
-    ...draft,
-  }
-  const answer = await apiClient.post(url, question, { signal })
-  const axioms = (listIn<Justification>(answer, "justifications") ?? []).flatMap(({ axioms }) => axioms)
+  const { justifications } = await apiClient.request(
+    "POST /plugin-service/api/reasoner/{pid}/explain-entailment",
+    {
+      params: { pid: projectId },
+      body: {
+        entailmentType: "UNSATISFIABLE_CLASS",
+        subjectIri: classIri,
+        mode: "regular",
+        maxJustifications: 10,
+        ...draft,
+      },
+      signal,
+    },
+  )
+  const axioms = (justifications ?? []).flatMap(({ axioms }) => axioms)
   const entities = axioms.filter(({ role }) => role === "CONFLICT").flatMap(({ entities }) => entities)
   const iris = new Set(entities.map(({ iri }) => iri))
   iris.delete(classIri)

@@ -33,7 +33,7 @@ export interface TopLevelClasses {
 export function readTopLevelClasses(answer: unknown): TopLevelClasses | null {
   if (isNotReady(answer)) return null
   return {
-    classes: listIn<ClassItem>(answer, "classes") ?? [],
+    classes: listIn(answer, "classes") ?? [],
     truncated: fieldIn(answer, "truncated") === true,
     total: numberIn(answer, "topLevelTotal"),
   }

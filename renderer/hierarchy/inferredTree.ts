@@ -1,4 +1,4 @@
-import type { NamedEntity } from "../editing/reasoning/ReasonerSnapshot.ts"
+import type { NamedEntity } from "../../protocol/routes/reasoning.ts"
 import type { AnnotationMap } from "../entities/annotationMap.ts"
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "../entities/classItem.ts"
 

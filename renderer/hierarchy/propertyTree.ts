@@ -12,7 +12,7 @@ const topProperties = {
 
 /** Both lists and both trees of an answer with object and data properties. */
 export function buildPropertyHierarchies(answer: unknown) {
-  const properties = listIn<PropertyItem>(answer, "properties") ?? []
+  const properties = listIn(answer, "properties") ?? []
   const objectProperties = properties.filter(({ type }) => type === "ObjectProperty")
   const dataProperties = properties.filter(({ type }) => type === "DatatypeProperty")
   return {

@@ -99,5 +99,5 @@ async function readSubclasses(projectId: string, parentIri: string): Promise<rea
     query: { parentIri, scope: "closure", ...draftParams() },
   })
   if (isNotReady(answer)) throw new Error("The ontology is still being prepared.")
-  return listIn<ClassItem>(answer, "classes") ?? []
+  return listIn(answer, "classes") ?? []
 }

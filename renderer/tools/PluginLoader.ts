@@ -1,5 +1,6 @@
 import type { ComponentType } from "react"
 import type { PluginEntry, PluginManifest, PluginRating, PluginStats } from "../../protocol/routes/plugins.ts"
+import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { publishPluginGlobals } from "../core/app/pluginGlobals.ts"
@@ -112,7 +113,8 @@ export class PluginLoader {
         : await this.#downloadedManifest(id, version)
       this.#register(id, version ? { ...manifest, version } : manifest)
       this.saveToStorage()
-      await this.#record(id, `install?version=${encodeURIComponent(version ?? manifest.version)}`)
+      const query = { version: version ?? manifest.version }
+      await this.#record(routeAddress("POST /api/plugins/{id}/install", { params: { id }, query }))
       this.notifyListeners()
       console.log(`[PluginLoader] ✅ Installed plugin: ${id}`)
     } catch (error) {
@@ -124,7 +126,7 @@ export class PluginLoader {
   async uninstallPlugin(id: string): Promise<void> {
     if (!this.#registry.delete(id)) return
     this.saveToStorage()
-    await this.#record(id, "uninstall")
+    await this.#record(routeAddress("POST /api/plugins/{id}/uninstall", { params: { id } }))
     this.notifyListeners()
   }
 
@@ -155,7 +157,8 @@ export class PluginLoader {
         return null
       }
       await publishPluginGlobals()
-      await this.#runBundle(id, `${this.#address(id)}/download`)
+      const address = routeAddress("GET /api/plugins/{id}/download", { params: { id } })
+      await this.#runBundle(id, getGatewayUrl() + address)
       const library: unknown = Reflect.get(window, globalName)
       if (!library) throw new Error(`Plugin ${id} library not found on window`)
       const component = componentOf(library)
@@ -178,7 +181,7 @@ export class PluginLoader {
 
   async #askOffered(): Promise<ReadonlySet<string> | undefined> {
     try {
-      const answer = await this.#fetch(`${getGatewayUrl()}/api/plugins?size=1000`)
+      const answer = await this.#fetch(routeAddress("GET /api/plugins", { query: { size: 1000 } }))
       if (!answer.ok) throw new Error(answer.statusText)
       const plugins = (await answer.json()) as readonly PluginEntry[]
       return new Set(plugins.map(({ pluginId }) => pluginId))
@@ -230,16 +233,17 @@ export class PluginLoader {
   }
 
   async getPluginRatings(id: string): Promise<readonly PluginRating[]> {
-    return (await this.#read<readonly PluginRating[]>(id, "ratings")) ?? []
+    const address = routeAddress("GET /api/plugins/{id}/ratings", { params: { id } })
+    return (await this.#read("ratings", address)) ?? []
   }
 
   getPluginStats(id: string): Promise<PluginStats | null> {
-    return this.#read<PluginStats>(id, "stats")
+    return this.#read("stats", routeAddress("GET /api/plugins/{id}/stats", { params: { id } }))
   }
 
-  async #read<Answer>(id: string, what: "ratings" | "stats"): Promise<Answer | null> {
+  async #read<Answer>(what: string, address: RouteAddress<Answer>): Promise<Answer | null> {
     try {
-      const answer = await this.#fetch(`${this.#address(id)}/${what}`)
+      const answer = await this.#fetch(address)
       if (!answer.ok) throw new Error(`Failed to get ${what}: ${answer.statusText}`)
       return (await answer.json()) as Answer
     } catch (error) {
@@ -255,7 +259,7 @@ export class PluginLoader {
 
   async #builtInManifest(id: string): Promise<PluginManifest> {
     try {
-      const answer = await this.#fetch(this.#address(id))
+      const answer = await this.#fetch(pluginAddress(id))
       if (answer.ok) return manifestIn(await answer.json())
       console.warn("[PluginLoader] Could not fetch metadata from backend, using default manifest")
     } catch (error) {
@@ -265,17 +269,19 @@ export class PluginLoader {
   }
 
   async #downloadedManifest(id: string, version: string | undefined): Promise<PluginManifest> {
-    const query = version ? `?version=${encodeURIComponent(version)}` : ""
-    const download = await this.#fetch(`${this.#address(id)}/download${query}`)
+    const query = version ? { version } : {}
+    const download = await this.#fetch(
+      routeAddress("GET /api/plugins/{id}/download", { params: { id }, query }),
+    )
     if (!download.ok) throw new Error(`Failed to download plugin: ${download.statusText}`)
-    const record = await this.#fetch(this.#address(id))
+    const record = await this.#fetch(pluginAddress(id))
     if (!record.ok) throw new Error(`Failed to fetch manifest: ${record.statusText}`)
     return manifestIn(await record.json())
   }
 
-  async #record(id: string, what: string): Promise<void> {
-    await this.#fetch(`${this.#address(id)}/${what}`, { method: "POST" }).catch(error =>
-      console.warn("[PluginLoader] Failed to track it on the backend:", what, error),
+  async #record(address: RouteAddress): Promise<void> {
+    await this.#fetch(address, { method: "POST" }).catch(error =>
+      console.warn("[PluginLoader] Failed to track it on the backend:", address, error),
     )
   }
 
@@ -293,13 +299,9 @@ export class PluginLoader {
     }
   }
 
-  #address(id: string): string {
-    return `${getGatewayUrl()}/api/plugins/${encodeURIComponent(id)}`
-  }
-
-  #fetch(url: string, options: RequestInit = {}): Promise<Response> {
+  #fetch(address: RouteAddress, options: RequestInit = {}): Promise<Response> {
     const token = this.getAuthToken()
-    return fetch(url, {
+    return fetch(getGatewayUrl() + address, {
       ...options,
       headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }) },
     })
@@ -315,6 +317,11 @@ function storedPlugins(text: string): readonly Pick<InstalledPlugin, "id" | "man
   return stored.filter(
     entry => typeof entry?.id === "string" && typeof entry.manifest === "object" && entry.manifest !== null,
   )
+}
+
+/** Where the server tells what it knows of a plugin. */
+export function pluginAddress(id: string) {
+  return routeAddress("GET /api/plugins/{id}", { params: { id } })
 }
 
 function manifestIn(record: PluginManifest & { readonly manifest?: PluginManifest }): PluginManifest {

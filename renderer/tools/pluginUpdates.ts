@@ -1,8 +1,8 @@
-import type { PluginManifest } from "../../protocol/routes/plugins.ts"
+import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { getAuthHeaders } from "../core/hostEnvironment.ts"
-import { pluginLoader } from "./PluginLoader.ts"
+import { pluginAddress, pluginLoader } from "./PluginLoader.ts"
 import { isBuiltIn } from "./pluginIds.ts"
 
 export interface PluginUpdateInfo {
@@ -76,15 +76,11 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
   return updates
 }
 
-interface PluginRecord {
-  readonly name?: string
-  readonly latestVersion?: string
-  readonly manifest?: PluginManifest
-}
+type PluginRecord = Partial<RouteAnswer<"GET /api/plugins/{id}">>
 
 async function readRecord(id: string): Promise<PluginRecord | null> {
   try {
-    const answer = await fetch(`${getGatewayUrl()}/api/plugins/${encodeURIComponent(id)}`, {
+    const answer = await fetch(getGatewayUrl() + pluginAddress(id), {
       headers: getAuthHeaders({ "Content-Type": "application/json" }),
     })
     return answer.ok ? ((await answer.json()) as PluginRecord) : null

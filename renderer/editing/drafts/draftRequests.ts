@@ -1,3 +1,4 @@
+import type { RouteAddress } from "../../../protocol/routes/routeAddress.ts"
 import type { CachedSource } from "../../../protocol/routes/source.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../core/hostEnvironment.ts"
@@ -19,7 +20,7 @@ export function draftParams(): { draft?: "true"; userId?: string } {
   return isDraftRequestMode() ? { draft: "true", userId: resolveUserIdentity().userId } : {}
 }
 
-export function withDraftFlag(url: string): string {
+export function withDraftFlag<Answer>(url: RouteAddress<Answer>): RouteAddress<Answer> {
   return isDraftRequestMode() ? withQuery(url, "draft=true") : url
 }
 

@@ -28,7 +28,7 @@ test("reading the history never fails", async () => {
   get.mockResolvedValue({ success: false, changes: [{ id: 1 }] })
   expect(await changeTrackingService.getRecentChanges("a/b")).toEqual([])
   expect(await changeTrackingService.getHistory("a/b")).toEqual([{ id: 1 }])
-  expect(get).toHaveBeenLastCalledWith("/api/ontology/a%2Fb/changes/history?limit=50")
+  expect(get).toHaveBeenLastCalledWith("/api/ontology/a%2Fb/changes/history", { limit: 50 }, {})
   get.mockRejectedValue(new ApiError("No", 500))
   expect(await changeTrackingService.getHistory("p")).toEqual([])
   expect(await changeTrackingService.getChangeDetails("p", "c")).toBeNull()

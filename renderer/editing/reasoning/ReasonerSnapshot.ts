@@ -1,86 +1,30 @@
+import type {
+  Classification,
+  InferredAxiom,
+  InferredChild,
+  InferredNode,
+  NamedEntity,
+  ReasoningSnapshot,
+} from "../../../protocol/routes/reasoning.ts"
+
 /** The server's complete reasoning result, and what each of the editor's views takes from it. */
 
 const owlNothing = "http://www.w3.org/2002/07/owl#Nothing"
 
-export interface NamedEntity {
-  readonly iri: string
-  readonly label?: string
-}
-
-/** One row of a hierarchy written out as a list, parents before children. */
-export interface HierarchyRow extends NamedEntity {
-  readonly depth: number
-  readonly childrenCount: number
-}
-
-export interface InferredTreeNode extends NamedEntity {
-  readonly id: string
-  readonly children?: readonly InferredTreeNode[]
-  readonly hasChildren?: boolean
-  readonly isUnsatisfiable?: boolean
-  readonly equivalentClasses?: readonly Required<NamedEntity>[]
-}
-
-export interface InferredAxiom {
-  readonly axiomType: string
-  readonly text: string
-  readonly subjectIri?: string
-  readonly predicateIri?: string
-  readonly objectIri?: string
-  readonly objectLiteral?: string
-}
-
-interface Inconsistency {
-  readonly message?: string
-  readonly issues?: readonly string[]
-}
-
-interface Hierarchies {
-  readonly equivalentClasses?: readonly (readonly NamedEntity[])[]
-  readonly unsatisfiableClasses?: readonly NamedEntity[]
-  readonly totalClasses?: number
-  readonly stats?: object
-  readonly downgradedWarning?: string
-  readonly durationMs?: number
-  readonly reasonerType?: string
-  readonly propertyReasonerType?: string
-}
-
-export interface ReasonerSnapshot extends Hierarchies {
+/** What is known of the server's result; one that failed has only a reason. */
+export interface ReasonerSnapshot extends Partial<Omit<ReasoningSnapshot, "success">> {
   readonly success?: boolean
   readonly error?: string
   readonly message?: string
-  readonly consistent?: boolean
-  readonly inconsistency?: Inconsistency
-  /** False when the list of unsatisfiable classes may be incomplete. */
-  readonly unsatisfiableKnown?: boolean
-  readonly classHierarchyFlat?: readonly HierarchyRow[]
-  readonly objectPropertyHierarchyFlat?: readonly HierarchyRow[]
-  readonly dataPropertyHierarchyFlat?: readonly HierarchyRow[]
-  readonly classTree?: readonly InferredTreeNode[]
-  readonly objectPropertyTree?: readonly InferredTreeNode[]
-  readonly dataPropertyTree?: readonly InferredTreeNode[]
-  readonly classChildren?: Readonly<Record<string, readonly string[]>>
-  readonly classNodes?: Readonly<
-    Record<string, Pick<InferredTreeNode, "label" | "isUnsatisfiable" | "equivalentClasses">>
-  >
-  readonly inferredAxioms?: {
-    readonly axioms?: readonly InferredAxiom[]
-    readonly totalInferredAxioms?: number
-  }
+  readonly propertyReasonerType?: string | undefined
 }
 
 /** What the editor screen shows of a classification. */
-export interface ClassificationResult extends Hierarchies {
+export interface ClassificationResult extends Partial<Omit<Classification, "success">> {
   readonly success: boolean
   readonly inconsistent?: boolean
   readonly issues?: readonly string[]
-  readonly message?: string
-  readonly classHierarchy?: readonly HierarchyRow[]
-  readonly objectPropertyHierarchy?: readonly HierarchyRow[]
-  readonly dataPropertyHierarchy?: readonly HierarchyRow[]
-  /** Only in the answers of the direct requests. */
-  readonly classHierarchyTree?: readonly InferredTreeNode[]
+  readonly propertyReasonerType?: string | undefined
 }
 
 export interface ConsistencyResult {
@@ -98,7 +42,9 @@ export interface ConsistencyResult {
 
 type MaybeSnapshot = ReasonerSnapshot | null | undefined
 
-export function inconsistencyMessage(snapshot: MaybeSnapshot): string {
+export function inconsistencyMessage(
+  snapshot: { readonly inconsistency?: { readonly message?: string } } | null | undefined,
+): string {
   return (
     snapshot?.inconsistency?.message ||
     "The ontology is inconsistent — reasoning cannot proceed. Use 'Explain inconsistency' to find the conflicting axioms."
@@ -150,13 +96,6 @@ export function snapshotToConsistency(snapshot: MaybeSnapshot, projectId: string
   }
 }
 
-export interface InferredChild extends NamedEntity {
-  readonly label: string
-  readonly hasChildren: boolean
-  readonly isUnsatisfiable?: true
-  readonly equivalentClasses?: readonly NamedEntity[]
-}
-
 /** The classes right below a class; null when the snapshot does not know it. */
 export function snapshotInferredChildren(snapshot: MaybeSnapshot, classIri: string): InferredChild[] | null {
   const { classChildren, classNodes, unsatisfiableClasses = [] } = snapshot ?? {}
@@ -179,15 +118,15 @@ export function snapshotInferredChildren(snapshot: MaybeSnapshot, classIri: stri
   })
 }
 
-export function classTreeOf(snapshot: MaybeSnapshot): readonly InferredTreeNode[] {
+export function classTreeOf(snapshot: MaybeSnapshot): readonly InferredNode[] {
   return snapshot?.classTree ?? []
 }
 
-export function objectPropertyTreeOf(snapshot: MaybeSnapshot): readonly InferredTreeNode[] {
+export function objectPropertyTreeOf(snapshot: MaybeSnapshot): readonly InferredNode[] {
   return snapshot?.objectPropertyTree ?? []
 }
 
-export function dataPropertyTreeOf(snapshot: MaybeSnapshot): readonly InferredTreeNode[] {
+export function dataPropertyTreeOf(snapshot: MaybeSnapshot): readonly InferredNode[] {
   return snapshot?.dataPropertyTree ?? []
 }
 

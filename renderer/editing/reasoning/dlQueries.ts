@@ -1,9 +1,9 @@
 import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
 import type { DlQueryType } from "../../../protocol/routes/reasoning.ts"
+import type { RouteAnswer } from "../../../protocol/routes/routes.ts"
 import { apiClient } from "../../core/apiClient.ts"
-import { readField, readText } from "../../core/readField.ts"
-import { dlQueryJobUrl, isJobGoneError, ReasoningJobCancelledError } from "./reasoningJobs.ts"
+import { isJobGoneError, ReasoningJobCancelledError } from "./reasoningJobs.ts"
 
 /** What can be asked about a class expression, in the order in which it is offered. */
 export const DL_QUERY_TYPES: readonly {
@@ -54,7 +54,7 @@ export function waitForDlQueryJob(
       else if (!isOver) onUpdate(job)
     }
     const poll = () =>
-      apiClient.get(dlQueryJobUrl(jobId)).then(
+      apiClient.request("GET /api/dl-query/jobs/{jobId}", { params: { jobId } }).then(
         answer => take(jobOf(jobId, answer)),
         error => {
           // Anything else may pass; the next poll tries again.
@@ -64,7 +64,7 @@ export function waitForDlQueryJob(
     const cancel = () => {
       finish(() => reject(new ReasoningJobCancelledError()))
       apiClient
-        .delete(dlQueryJobUrl(jobId))
+        .request("DELETE /api/dl-query/jobs/{jobId}", { params: { jobId } })
         .catch(error => console.warn("DL Query: cancelling failed", error))
     }
 
@@ -83,20 +83,16 @@ export function waitForDlQueryJob(
 }
 
 /** The state of a job as its live messages tell it; the result stands in the answer itself. */
-function jobOf(jobId: string, sent: unknown): DlQueryJobUpdate {
-  const answer = readField(sent, "data") ?? sent
-  const success = readField(answer, "success")
-  const hasResults = success === true && readField(answer, "results") !== undefined
-  const status = hasResults ? "COMPLETED" : success === false ? "FAILED" : readText(answer, "status")
-  const time = readField(answer, "executionTime") ?? readField(answer, "executionTimeMs")
-  const error = readText(answer, "error")
+function jobOf(jobId: string, answer: RouteAnswer<"GET /api/dl-query/jobs/{jobId}">): DlQueryJobUpdate {
+  const { success, results, status, error, executionTime: executionTimeMs = answer.executionTimeMs } = answer
+  const hasResults = success === true && results !== undefined
   return {
     jobId,
-    status: status ?? "",
+    status: hasResults ? "COMPLETED" : success === false ? "FAILED" : status,
     result: answer,
-    queuePosition: Number(readField(answer, "queuePosition")) || 0,
-    estimatedWaitTimeMs: Number(readField(answer, "estimatedWaitTimeMs")) || 0,
-    ...(typeof time === "number" && { executionTimeMs: time }),
+    queuePosition: answer.queuePosition || 0,
+    estimatedWaitTimeMs: answer.estimatedWaitTimeMs || 0,
+    ...(executionTimeMs !== undefined && { executionTimeMs }),
     ...(error !== undefined && { error }),
   }
 }

@@ -97,8 +97,8 @@ test("a failed result reaches every view and is asked for again", async () => {
 test("the children of a class come from the snapshot that knows it", () => {
   const snapshot = {
     classChildren: { A: ["B", "C"], B: ["D"] },
-    classNodes: { B: { label: "Bee", isUnsatisfiable: false }, D: {} },
-    unsatisfiableClasses: [{ iri: "X" }],
+    classNodes: { B: { label: "Bee" }, D: { label: "" } },
+    unsatisfiableClasses: [{ iri: "X", label: "" }],
   }
   expect(snapshotInferredChildren(snapshot, "A")).toEqual([
     { iri: "B", label: "Bee", hasChildren: true },

@@ -1,10 +1,16 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { resolveUserId } from "../../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../drafts/draftRequests.ts"
 import type { ReasonerSnapshot } from "./ReasonerSnapshot.ts"
 import { normalizeReasonerType } from "./reasoners.ts"
-import { cancelReasoningJob, ReasoningJobCancelledError, waitForReasoningJob } from "./reasoningJobs.ts"
+import {
+  cancelReasoningJob,
+  type ReasoningJob,
+  ReasoningJobCancelledError,
+  waitForReasoningJob,
+} from "./reasoningJobs.ts"
 
 /**
  * Shares the server's reasoning results: one request for each scope, however many views ask, and its result kept
@@ -14,7 +20,7 @@ import { cancelReasoningJob, ReasoningJobCancelledError, waitForReasoningJob } f
 /** Whose version of which ontology was reasoned over, and by which reasoner. */
 export interface ReasonerSnapshotScope {
   readonly projectId: string
-  readonly reasonerType: string
+  readonly reasonerType: ReasonerType
   readonly draft: boolean
   /** Whose draft; empty for the shared ontology. */
   readonly userId: string
@@ -74,10 +80,7 @@ function keyOf({ projectId, draft, userId, reasonerType }: ReasonerSnapshotScope
 
 /** Whether a scope has everything that a filter names. */
 function matches(scope: ReasonerSnapshotScope, filter: Partial<ReasonerSnapshotScope> = {}): boolean {
-  const { projectId, draft, userId, reasonerType } = { ...scope, ...filter }
-  return (
-    keyOf(scope) === keyOf({ projectId, draft, userId, reasonerType: (reasonerType ?? "").toUpperCase() })
-  )
+  return keyOf(scope) === keyOf({ ...scope, ...filter })
 }
 
 export async function getReasonerSnapshot(
@@ -199,11 +202,11 @@ async function fetchSnapshot(
   maxWaitMs: number | undefined,
 ): Promise<ReasonerSnapshot> {
   const { signal } = work.abort
-  const url = `/api/ontology/${encodeURIComponent(projectId)}/reasoner/snapshot`
-  const query = { reasonerType, draft: `${draft}`, ...(userId ? { userId } : {}) }
-  const answer = await apiClient
-    .get<SnapshotAnswer>(url, query)
-    .then(unwrapSnapshot)
+  const answer: SnapshotAnswer = await apiClient
+    .request("GET /api/ontology/{ontologyId}/reasoner/snapshot", {
+      params: { ontologyId: projectId },
+      query: { reasonerType, draft: `${draft}`, ...(userId ? { userId } : {}) },
+    })
     .catch(error => {
       const isMissing = error instanceof ApiError && [404, 405, 501].includes(error.status ?? 0)
       if (!isMissing) throw error
@@ -228,21 +231,7 @@ async function fetchSnapshot(
 }
 
 /** A snapshot, or the job that will bring it, which carries it as `result` or beside its own fields. */
-interface SnapshotAnswer extends ReasonerSnapshot {
-  readonly async?: boolean
-  readonly jobId?: string
-  readonly jobType?: string
-  readonly status?: string
-  readonly queuePosition?: number
-  readonly estimatedWaitTimeMs?: number
-  readonly executionTimeMs?: number
-  readonly result?: unknown
-  readonly data?: unknown
-}
-
-function unwrapSnapshot(answer: SnapshotAnswer): SnapshotAnswer {
-  return answer.success === undefined && isRecord(answer.data) ? answer.data : answer
-}
+type SnapshotAnswer = ReasonerSnapshot & ReasoningJob
 
 function withoutEnvelope(job: SnapshotAnswer): ReasonerSnapshot {
   const { async, jobId, jobType, status, queuePosition, estimatedWaitTimeMs, executionTimeMs, ...snapshot } =

@@ -1,13 +1,14 @@
+import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
+
 /** The reasoners that the server offers, by the name that users choose. */
 export const reasonerTypeByName = {
   HermiT: "HERMIT",
   ELK: "ELK",
   "JFact (FaCT++ port)": "FACTPLUSPLUS",
   Structural: "STRUCTURAL",
-} as const
+} as const satisfies Record<string, ReasonerType>
 
 export type ReasonerName = keyof typeof reasonerTypeByName
-export type ReasonerType = (typeof reasonerTypeByName)[ReasonerName]
 
 const byName: ReadonlyMap<string, ReasonerType> = new Map(Object.entries(reasonerTypeByName))
 

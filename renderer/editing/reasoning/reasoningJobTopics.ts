@@ -1,20 +1,12 @@
+import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
+
 /**
  * Lets waiters listen to a reasoning job's live messages without knowing the connection. The collaboration
  * context lends the connection while it is up; without one, waiters poll.
  */
 
-/** A job on the server that may take from a second to half an hour. */
-export interface ReasoningJob {
-  readonly jobId?: string
-  /** COMPLETED and FAILED end it, in any letter case. */
-  readonly status?: string
-  readonly result?: unknown
-  readonly error?: string
-  readonly message?: string
-  readonly jobType?: string
-  readonly queuePosition?: number
-  readonly estimatedWaitTimeMs?: number
-  readonly executionTimeMs?: number
+/** A job on the server that may take from a second to half an hour; COMPLETED and FAILED end it, in any letter case. */
+export interface ReasoningJob extends Partial<DlQueryJobUpdate> {
   readonly async?: boolean
 }
 

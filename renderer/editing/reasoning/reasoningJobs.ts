@@ -1,4 +1,5 @@
 import type { JobStarted } from "../../../protocol/routes/reasoning.ts"
+import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { readField, readText } from "../../core/readField.ts"
@@ -11,12 +12,12 @@ import {
 
 export type { ReasoningJob } from "./reasoningJobTopics.ts"
 
-export function reasoningJobUrl(projectId: string, jobId: string): string {
-  return `/api/ontology/${encodeURIComponent(projectId)}/reasoner/jobs/${encodeURIComponent(jobId)}`
+export function reasoningJobUrl(pid: string, jobId: string): string {
+  return routeAddress("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", { params: { pid, jobId } })
 }
 
 export function dlQueryJobUrl(jobId: string): string {
-  return `/api/dl-query/jobs/${encodeURIComponent(jobId)}`
+  return routeAddress("GET /api/dl-query/jobs/{jobId}", { params: { jobId } })
 }
 
 export class ReasoningJobCancelledError extends Error {

@@ -1,55 +1,22 @@
 // Waits for the collaboration panel.
-import { apiClient, unwrapData } from "../../core/apiClient.ts"
+import type {
+  ChangeActionResult,
+  ChangeRecord,
+  RollbackRequest,
+  SubChangeRollbackResult,
+} from "../../../protocol/routes/collaboration.ts"
+import { apiClient } from "../../core/apiClient.ts"
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import { type ChangeSetDirection, type ChangeSetStepResult, runChangeSetStep } from "./changeSetService.ts"
-
-/** An entry of the change feed, as the server writes it. */
-export type ChangeRecord = Readonly<Record<string, unknown>>
-
-export interface ChangeActionResult {
-  readonly success: boolean
-  readonly error?: string
-  readonly message?: string
-}
-
-export interface SubChangeRollbackResult extends ChangeActionResult {
-  readonly alreadyReverted?: boolean
-  readonly revertedBy?: string
-  readonly revertedAt?: string
-  readonly entityIRI?: string
-}
-
-/** Which change of the feed to take back. */
-export interface RollbackRequest {
-  readonly changeId: string
-  readonly changeType: string
-  readonly action: "added" | "deleted" | "modified"
-  readonly entityIRI?: string
-  readonly entityLabel?: string
-  readonly oldValue?: unknown
-  readonly newValue?: unknown
-}
-
-interface FeedAnswer {
-  readonly success?: boolean
-  readonly changes?: readonly ChangeRecord[]
-  readonly statistics?: ChangeRecord
-  readonly change?: ChangeRecord
-}
-
-function changesUrl(projectId: string, ...path: readonly string[]): string {
-  return `/api/ontology/${encodeURIComponent(projectId)}/changes/${path.map(encodeURIComponent).join("/")}`
-}
 
 /** A read that fails shows as nothing to see; the reason is in the log. */
 async function read<Result>(
   name: string,
-  url: string,
-  pick: (answer: FeedAnswer) => Result | undefined,
   otherwise: Result,
+  ask: () => Promise<Result | undefined>,
 ): Promise<Result> {
   try {
-    return pick(unwrapData<FeedAnswer>(await apiClient.get(url))) ?? otherwise
+    return (await ask()) ?? otherwise
   } catch (error) {
     console.error(`[changeTrackingService] ${name} failed:`, error)
     return otherwise
@@ -59,11 +26,10 @@ async function read<Result>(
 /** An action on a change: it reports its failure in the result and never rejects. */
 async function act<Result extends ChangeActionResult>(
   what: string,
-  url: string,
-  body: () => unknown,
+  send: () => Promise<Result>,
 ): Promise<Result | ChangeActionResult> {
   try {
-    const answer = unwrapData<Result>(await apiClient.post(url, body()))
+    const answer = await send()
     return { ...answer, success: answer.success !== false }
   } catch (error) {
     console.error(`[changeTrackingService] ${what} failed:`, error)
@@ -80,54 +46,66 @@ function stepChangeSet(
   return runChangeSetStep(projectId, changeSetId, direction, dryRun, resolveUserIdentity())
 }
 
+const noChanges: readonly ChangeRecord[] = []
+
 /** The shared ontology's change history: reading it, and acting on single changes. */
 export const changeTrackingService = {
-  getRecentChanges: (projectId: string, count = 20) =>
-    read(
-      "getRecentChanges",
-      `${changesUrl(projectId, "recent")}?count=${count}`,
-      answer => {
-        if (answer.success === true) return answer.changes
-        console.error("[changeTrackingService] Invalid response:", answer)
-        return undefined
-      },
-      [],
+  getRecentChanges: (pid: string, count = 20) =>
+    read("getRecentChanges", noChanges, async () => {
+      const query = { count }
+      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/recent", {
+        params: { pid },
+        query,
+      })
+      if (answer.success === true) return answer.changes
+      console.error("[changeTrackingService] Invalid response:", answer)
+      return undefined
+    }),
+
+  getHistory: (pid: string, limit = 50) =>
+    read("getHistory", noChanges, async () => {
+      const query = { limit }
+      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/history", {
+        params: { pid },
+        query,
+      })
+      return answer.changes
+    }),
+
+  getEntityHistory: (pid: string, entityIRI: string) =>
+    read("getEntityHistory", noChanges, async () => {
+      const query = { entityIRI }
+      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/entity", {
+        params: { pid },
+        query,
+      })
+      return answer.changes
+    }),
+
+  getStatistics: (pid: string) =>
+    read<ChangeRecord>("getStatistics", {}, async () => {
+      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/stats", { params: { pid } })
+      return answer.statistics
+    }),
+
+  getChangeDetails: (pid: string, changeId: string) =>
+    read<ChangeRecord | null>("getChangeDetails", null, async () => {
+      const params = { pid, changeId }
+      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/{changeId}/details", { params })
+      return answer.success === true ? answer.change : undefined
+    }),
+
+  rollbackChange: (pid: string, body: RollbackRequest): Promise<ChangeActionResult> =>
+    act("Rollback", () =>
+      apiClient.request("POST /api/ontology/{pid}/changes/rollback", { params: { pid }, body }),
     ),
 
-  getHistory: (projectId: string, limit = 50) =>
-    read("getHistory", `${changesUrl(projectId, "history")}?limit=${limit}`, answer => answer.changes, []),
-
-  getEntityHistory: (projectId: string, entityIri: string) =>
-    read(
-      "getEntityHistory",
-      `${changesUrl(projectId, "entity")}?entityIRI=${encodeURIComponent(entityIri)}`,
-      answer => answer.changes,
-      [],
-    ),
-
-  getStatistics: (projectId: string) =>
-    read("getStatistics", changesUrl(projectId, "stats"), answer => answer.statistics, {}),
-
-  getChangeDetails: (projectId: string, changeId: string) =>
-    read<ChangeRecord | null>(
-      "getChangeDetails",
-      changesUrl(projectId, changeId, "details"),
-      answer => (answer.success === true ? answer.change : undefined),
-      null,
-    ),
-
-  rollbackChange: (projectId: string, request: RollbackRequest): Promise<ChangeActionResult> =>
-    act("Rollback", changesUrl(projectId, "rollback"), () => request),
-
-  rollbackSubChange: (
-    projectId: string,
-    changeId: string,
-    subChangeId: string,
-  ): Promise<SubChangeRollbackResult> =>
-    act<SubChangeRollbackResult>(
-      "Rollback",
-      changesUrl(projectId, changeId, "subchanges", subChangeId, "rollback"),
-      () => resolveUserIdentity(),
+  rollbackSubChange: (pid: string, changeId: string, subChangeId: string): Promise<SubChangeRollbackResult> =>
+    act("Rollback", async () =>
+      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback", {
+        params: { pid, changeId, subChangeId },
+        body: resolveUserIdentity(),
+      }),
     ),
 
   undoChangeSet: async (projectId: string, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
@@ -136,12 +114,27 @@ export const changeTrackingService = {
   redoChangeSet: async (projectId: string, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
     stepChangeSet(projectId, changeSetId, "REDO", dryRun),
 
-  approveChange: (projectId: string, changeId: string): Promise<ChangeActionResult> =>
-    act("Approve", changesUrl(projectId, changeId, "approve"), () => resolveUserIdentity()),
+  approveChange: (pid: string, changeId: string): Promise<ChangeActionResult> =>
+    act("Approve", async () =>
+      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/approve", {
+        params: { pid, changeId },
+        body: resolveUserIdentity(),
+      }),
+    ),
 
-  rejectChange: (projectId: string, changeId: string): Promise<ChangeActionResult> =>
-    act("Reject", changesUrl(projectId, changeId, "reject"), () => resolveUserIdentity()),
+  rejectChange: (pid: string, changeId: string): Promise<ChangeActionResult> =>
+    act("Reject", async () =>
+      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/reject", {
+        params: { pid, changeId },
+        body: resolveUserIdentity(),
+      }),
+    ),
 
-  addComment: (projectId: string, changeId: string, text: string): Promise<ChangeActionResult> =>
-    act("Comment", changesUrl(projectId, changeId, "comments"), () => ({ text, ...resolveUserIdentity() })),
+  addComment: (pid: string, changeId: string, text: string): Promise<ChangeActionResult> =>
+    act("Comment", async () =>
+      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/comments", {
+        params: { pid, changeId },
+        body: { text, ...resolveUserIdentity() },
+      }),
+    ),
 }

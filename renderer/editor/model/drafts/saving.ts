@@ -1,9 +1,11 @@
+import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { readField } from "../../../core/readField.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
@@ -114,9 +116,9 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
 
 /** What the server says about changes of others that stand in the way; null for any other failure. */
 function publishConflictOf(error: unknown) {
-  const body = typeof error === "object" && error !== null && "data" in error ? error.data : undefined
+  const body = readField(error, "data") as PublishPreview | undefined
   if (isDesktopApp() || failureStatus(error) !== 409 || !body) return null
-  const conflicts = (listIn<Partial<PublishConflict>>(fieldIn(body, "conflicts")) ?? []).map(
+  const conflicts = (listIn(body, "conflicts") ?? []).map(
     ({ entityIRI = "", ...conflict }): PublishConflict => ({ ...conflict, entityIRI }),
   )
   const type = fieldIn(body, "conflictType")

@@ -1,4 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { routeAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeview/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
@@ -106,10 +107,9 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
   ],
 }
 
-function exportUrl(projectId: string, format: string): string {
-  return withDraftUser(
-    `${getBaseUrl()}/api/ontology/export/${encodeURIComponent(projectId)}?format=${format}`,
-  )
+function exportUrl(pid: string, format: string): string {
+  const address = routeAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
+  return withDraftUser(getBaseUrl() + address)
 }
 
 function tell(outcome: HostExportOutcome, filename: string): void {

@@ -69,7 +69,7 @@ export function applyOntologyMetadata(answer: unknown) {
   return (model: EditorScreenModel): Partial<EditorScreenModel> => {
     const record = unwrapInnermost<OntologyMetadata>(answer)
     if (!record) return {}
-    const annotations = listIn<HeaderAnnotation>(record.annotations) ?? []
+    const annotations = listIn(record.annotations) ?? []
     return {
       metadata: {
         ...record,
@@ -78,8 +78,8 @@ export function applyOntologyMetadata(answer: unknown) {
         ...countsOf(record, model.metadata),
       },
       activeFileName: textIn(record, "filename") ?? model.activeFileName,
-      ontologyImports: listIn<string>(record.imports) ?? [],
-      generalClassAxioms: (listIn<Partial<GeneralClassAxiom>>(record.axioms) ?? []).map(generalClassAxiom),
+      ontologyImports: listIn(record.imports) ?? [],
+      generalClassAxioms: (listIn(record.axioms) ?? []).map(generalClassAxiom),
       ontologyAnnotations: normalizeAnnotationValues(annotations),
       ontologyPrefixes: normalizePrefixes(record.prefixes),
     }

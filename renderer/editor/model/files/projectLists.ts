@@ -1,3 +1,4 @@
+import type { OntologyLists } from "../../../../protocol/routes/files.ts"
 import { fetchProjectFiles, type ProjectFile } from "../../../accounts/projectFiles.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, fieldIn, listIn } from "../../../core/serverAnswers.ts"
@@ -59,7 +60,10 @@ export const projectListGroup: ScreenGroup<ProjectListGroup> = {
   }),
 }
 
-async function readProjects(path: ReturnType<typeof projectListPath>): Promise<unknown> {
+/** Servers without separate lists send one for all files. */
+type SentLists = Partial<OntologyLists> & { readonly projects?: readonly SentProject[] }
+
+async function readProjects(path: ReturnType<typeof projectListPath>): Promise<SentLists> {
   try {
     return await apiClient.request(`GET ${path}`)
   } catch (error) {
@@ -69,13 +73,13 @@ async function readProjects(path: ReturnType<typeof projectListPath>): Promise<u
   }
 }
 
-function readLists(answer: unknown): FileLists & Pick<EditorScreenModel, "projects"> {
-  const [my, shared] = [fieldIn(answer, "myFiles"), fieldIn(answer, "sharedFiles")]
+function readLists(answer: SentLists): FileLists & Pick<EditorScreenModel, "projects"> {
+  const [my, shared] = [listIn(answer, "myFiles"), listIn(answer, "sharedFiles")]
   if (my && shared) {
     const [myFiles, sharedFiles] = [toEntries(my), toEntries(shared)]
     return { myFiles, sharedFiles, projects: [...myFiles, ...sharedFiles] }
   }
-  const projects = toEntries(fieldIn(answer, "projects"))
+  const projects = toEntries(listIn(answer, "projects") ?? [])
   return {
     projects,
     myFiles: projects.filter(({ sharedBy }) => !sharedBy),
@@ -90,8 +94,8 @@ interface SentProject extends Partial<ProjectEntry> {
   readonly length?: number
 }
 
-function toEntries(sent: unknown): readonly ProjectEntry[] {
-  return (listIn<SentProject>(sent) ?? []).flatMap(entry => {
+function toEntries(sent: readonly SentProject[]): readonly ProjectEntry[] {
+  return sent.flatMap(entry => {
     const id = entry.id || entry.projectId || entry._id
     if (!id) return []
     if (entry.contentType && entry.length && !entry.name && !entry.filename) {

@@ -1,10 +1,11 @@
+import type { InferredAxiom } from "../../../../protocol/routes/reasoning.ts"
+import { routeAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import {
   type ClassificationResult,
   classTreeOf,
   dataPropertyTreeOf,
-  type InferredAxiom,
   inferredAxiomCount,
   inferredAxiomsOf,
   objectPropertyTreeOf,
@@ -76,7 +77,9 @@ async function classifyOntology(
     signal,
     maxWaitMs: reasoningMaxWaitMs,
     jobUrl: jobId =>
-      `/plugin-service/api/reasoner/${encodeURIComponent(projectId)}/classify/status/${encodeURIComponent(jobId)}`,
+      routeAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
+        params: { pid: projectId, jobId },
+      }),
     cancelUrl: dlQueryJobUrl,
   })
   if (found.error || found.success === false) {

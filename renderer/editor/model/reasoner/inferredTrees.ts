@@ -1,4 +1,4 @@
-import type { HierarchyAnswer } from "../../../../protocol/routes/reasoning.ts"
+import type { HierarchyAnswer, ReasonerType } from "../../../../protocol/routes/reasoning.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -12,7 +12,7 @@ import {
   type ReasonerSnapshot,
 } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import { ReasonerSnapshotError } from "../../../editing/reasoning/reasonerSnapshots.ts"
-import { normalizeReasonerType, type ReasonerType } from "../../../editing/reasoning/reasoners.ts"
+import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
 import {
   answerOfJob,
   isReasoningCancelled,
@@ -140,7 +140,7 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
         if (!answer) return
         const reason = answer.inconsistent ? inconsistencyMessage({ inconsistency: answer }) : refusal(answer)
         if (reason) notifyUser(reason, "error")
-        show(reason || answer.timeout ? [] : (listIn<SentNode>(answer, "hierarchy") ?? []))
+        show(reason || answer.timeout ? [] : (listIn(answer, "hierarchy") ?? []))
       } catch (error) {
         if (isReasoningCancelled(error)) return
         console.error(`[Dashboard] Failed to load the inferred tree of ${kind}:`, error)

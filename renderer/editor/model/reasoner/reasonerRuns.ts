@@ -1,7 +1,8 @@
+import type { InferredAxiom } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { createEditDebounce } from "../../../editing/createEditDebounce.ts"
-import type { ClassificationResult, InferredAxiom } from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import type { ClassificationResult } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   invalidateReasonerSnapshots,
   watchReasonerSnapshotInvalidation,

@@ -1,3 +1,4 @@
+import { type RouteAddress, routeAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { getWithWarmupRetry, waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
@@ -10,7 +11,6 @@ import type { PropertyItem } from "../../../entities/propertyItem.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
 import { changeNode, type TreeNode } from "../../../hierarchy/entityTree.ts"
 import {
-  type AnnotationPropertyRecord,
   buildAnnotationProperties,
   buildAnnotationPropertyTree,
   buildPropertyHierarchies,
@@ -80,40 +80,47 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     }
 
     /** Null when the server still warms up after all attempts or nobody needs the list any more. */
-    async function readList(request: ScreenRequest, path: string, query = ""): Promise<unknown> {
+    async function readList<Answer>(
+      request: ScreenRequest,
+      url: RouteAddress<Answer>,
+    ): Promise<Answer | null> {
       if (!request.isCurrent()) return null
-      const url = withDraftFlag(`/api/ontology/${path}/${encodeURIComponent(request.projectId)}${query}`)
-      const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
+      const answer = await request.answer(getWithWarmupRetry(withDraftFlag(url), { signal: request.signal }))
       if (answer === undefined) {
-        console.warn(
-          `[Dashboard] The list of ${path} is still warming after retries — keeping the current one`,
-        )
+        console.warn(`[Dashboard] ${url} is still warming after retries — keeping the current list`)
       }
       return answer ?? null
     }
 
     async function readProperties(request: ScreenRequest): Promise<void> {
-      const answer = await readList(request, "properties")
+      const params = { pid: request.projectId }
+      const answer = await readList(request, routeAddress("GET /api/ontology/properties/{pid}", { params }))
       if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
-      const answer = await readList(request, "annotation-properties")
+      const params = { pid: request.projectId }
+      const url = routeAddress("GET /api/ontology/annotation-properties/{pid}", { params })
+      const answer = await readList(request, url)
       if (!answer) return []
-      const sent = listIn<AnnotationPropertyRecord>(answer, "annotationProperties") ?? []
-      const built = buildAnnotationProperties(sent)
+      const built = buildAnnotationProperties(listIn(answer, "annotationProperties") ?? [])
       request.set(built)
       return built.annotationProperties
     }
 
     async function readIndividuals(request: ScreenRequest): Promise<void> {
-      const answer = await readList(request, "individuals", "?limit=10000")
-      if (answer) request.set({ individuals: listIn<IndividualItem>(answer, "individuals") ?? [] })
+      const url = routeAddress("GET /api/ontology/individuals/{pid}", {
+        params: { pid: request.projectId },
+        query: { limit: 10_000 },
+      })
+      const answer = await readList(request, url)
+      if (answer) request.set({ individuals: listIn(answer, "individuals") ?? [] })
     }
 
     async function readDatatypes(request: ScreenRequest): Promise<void> {
-      const answer = await readList(request, "datatypes")
-      if (answer) request.set({ datatypes: listIn<DatatypeItem>(answer, "datatypes") ?? [] })
+      const params = { pid: request.projectId }
+      const answer = await readList(request, routeAddress("GET /api/ontology/datatypes/{pid}", { params }))
+      if (answer) request.set({ datatypes: listIn(answer, "datatypes") ?? [] })
     }
 
     return {

@@ -12,11 +12,6 @@ import { type ClassItem, OWL_NOTHING } from "../../../entities/classItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-interface InferredSubclass extends Pick<ClassItem, "hasChildren" | "isUnsatisfiable" | "equivalentClasses"> {
-  readonly iri: string
-  readonly label?: string
-}
-
 /** The classes that the selected reasoner finds directly below a class; none when it cannot be asked. */
 export async function fetchInferredSubclasses(
   request: ScreenRequest,
@@ -40,7 +35,7 @@ export async function fetchInferredSubclasses(
           signal: request.signal,
         }),
       ))
-    return (listIn<InferredSubclass>(answer, "inferredSubClasses") ?? [])
+    return (listIn(answer, "inferredSubClasses") ?? [])
       .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))
       .map(({ iri, label, isUnsatisfiable, ...rest }) => ({
         ...rest,
