@@ -2,7 +2,7 @@ export const DEFAULT_TIMEOUT = 600_000
 export const LONG_TIMEOUT = 7_200_000
 
 export function isUploadUrl(url: string): boolean {
-  return url.includes("/api/ontology/upload/") || /\/api\/projects\/[^/]+\/files/.test(url)
+  return /\/api\/(ontology\/upload\/|projects\/[^/]+\/files)/.test(url)
 }
 
 export function isLongOperationUrl(url: string): boolean {

@@ -23,17 +23,12 @@ export interface ProjectListGroup {
   }
 }
 
-/** Where the server keeps the user's files: a workspace has projects, without one there are single ontologies. */
-export function projectListPath({ user }: EditorScreenModel) {
-  return user?.workspaceId ? "/api/projects" : "/api/ontology/projects"
-}
-
 export const projectListGroup: ScreenGroup<ProjectListGroup> = {
   ofScreen: { projects: [], myFiles: [], sharedFiles: [], projectFiles: [], userProjectRole: null },
   operations: (set, get) => ({
     async fetchProjects() {
       try {
-        const answer = await readProjects(projectListPath(get()))
+        const answer = await readProjects(get())
         if (fieldIn(answer, "success") !== true) throw new Error("The server sent no projects")
         const { projects, ...lists } = readLists(answer)
         set({ ...lists, projects })
@@ -63,14 +58,17 @@ export const projectListGroup: ScreenGroup<ProjectListGroup> = {
 /** Servers without separate lists send one for all files. */
 type SentLists = Partial<OntologyLists> & { readonly projects?: readonly SentProject[] }
 
-async function readProjects(path: ReturnType<typeof projectListPath>): Promise<SentLists> {
-  try {
-    return await apiClient.request(`GET ${path}`)
-  } catch (error) {
-    if (path !== "/api/projects" || failureStatus(error) !== 404) throw error
-    console.warn("[Dashboard] This server has no workspace projects — asking for single ontologies")
-    return apiClient.request("GET /api/ontology/projects")
+/** A workspace has projects, without one there are single ontologies. */
+async function readProjects({ user }: EditorScreenModel): Promise<SentLists> {
+  if (user?.workspaceId) {
+    try {
+      return await apiClient.request("GET /api/projects")
+    } catch (error) {
+      if (failureStatus(error) !== 404) throw error
+      console.warn("[Dashboard] This server has no workspace projects — asking for single ontologies")
+    }
   }
+  return apiClient.request("GET /api/ontology/projects")
 }
 
 function readLists(answer: SentLists): FileLists & Pick<EditorScreenModel, "projects"> {
