@@ -1,5 +1,5 @@
 import { Search, Tag } from "lucide-react"
-import { useEffect, useMemo, useState } from "react"
+import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { prefixedName } from "../core/iriNames.ts"
@@ -82,6 +82,7 @@ function OpenDialog({
   const [language, setLanguage] = useState(initialLang)
   const [datatype, setDatatype] = useState(initialDatatype)
   const [isText, setIsText] = useState(initialIsText)
+  const valuePanel = useRef<HTMLDivElement>(null)
   const { isRunning, failure, submit } = useSubmission(onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
@@ -119,10 +120,16 @@ function OpenDialog({
       }
     >
       <div className="flex min-h-0 flex-1 border-y border-line">
-        <AnnotationPropertyColumn {...propertySource} selectedIri={property} onSelect={setProperty} />
+        <AnnotationPropertyColumn
+          {...propertySource}
+          selectedIri={property}
+          onSelect={setProperty}
+          onCreated={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}
+        />
         <div className="flex min-w-0 flex-1 flex-col">
           <Tabs tabs={tabs} selected={tab} onSelect={setTab} label="Kind of value" />
           <div
+            ref={valuePanel}
             role="tabpanel"
             className="flex min-h-0 flex-1 flex-col gap-3 p-3"
             onKeyDown={event => {

@@ -18,6 +18,8 @@ export interface AnnotationPropertySource {
 interface AnnotationPropertyColumnProps extends AnnotationPropertySource {
   readonly selectedIri: string
   readonly onSelect: (iri: string) => void
+  /** After a new property was created and selected. */
+  readonly onCreated: () => void
 }
 
 const DEFAULT_NAMESPACE = "http://example.org/annotations#"
@@ -76,6 +78,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
             void onRefreshProperties?.()
             setSearch("")
             props.onSelect(iri)
+            props.onCreated()
           }}
           onClose={() => setCreating(false)}
         />

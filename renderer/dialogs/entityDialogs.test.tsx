@@ -104,7 +104,7 @@ test("an annotation property that was missing is the one that the text goes to",
   await userEvent.click(screen.getByRole("button", { name: "Add annotation property" }))
   await userEvent.keyboard("definition{Enter}")
   await screen.findByRole("heading", { name: "definition" })
-  await userEvent.type(screen.getByLabelText("Value"), "Flat bread")
+  await userEvent.keyboard("Flat bread")
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
 })

@@ -1,5 +1,5 @@
 import { Lightbulb } from "lucide-react"
-import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from "react"
+import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { shortenIri } from "../core/iriNames.ts"
@@ -10,6 +10,7 @@ import { entityKindLooks } from "../entities/entityKinds.ts"
 import { Button } from "../ui/Button.tsx"
 import { commandOfKey, keyLabel } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
+import { sharedLabels } from "../ui/sharedLabels.ts"
 import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
 import {
@@ -19,7 +20,6 @@ import {
   indexOfNode,
   LOAD_MORE_ID,
   repeatedIds,
-  sharedLabels,
   visibleRows,
 } from "./HierarchyNode.ts"
 import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
@@ -151,7 +151,14 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
   const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
 
-  const shared = useMemo(() => sharedLabels(rows.map(({ node }) => node)), [rows])
+  const labelOf = useCallback(
+    (node: HierarchyNode) => rowLabel(node, { displayMode, customTemplate, annotationValues }),
+    [displayMode, customTemplate, annotationValues],
+  )
+  const shared = useMemo(
+    () => sharedLabels(rows.map(({ node }) => ({ id: node.id, label: labelOf(node).text }))),
+    [rows, labelOf],
+  )
 
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
 
@@ -245,6 +252,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 
   // Whoever leaves the search field by a key arrives at the best match, as soon as that is known.
   const panel = useRef<HTMLElement>(null)
+  const focusTree = () => panel.current?.querySelector<HTMLElement>('[role="tree"]')?.focus()
   const [leavingSearch, setLeavingSearch] = useState<string | null>(null)
   const leaveSearch = useEffectEvent((text: string) => {
     const found = text ? rows.filter(({ node }) => matchedIds?.has(node.id)) : []
@@ -255,7 +263,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     const row = found.find(({ node }) => node === best)
     if (text && !row) return
     if (row) select(row)
-    panel.current?.querySelector<HTMLElement>('[role="tree"]')?.focus()
+    focusTree()
   })
   useEffect(() => {
     if (leavingSearch === null || leavingSearch !== shownText) return
@@ -275,7 +283,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     if (node.id === LOAD_MORE_ID) {
       return <LoadMoreRow {...props} level={row.level} loaded={countLoaded(filteredData)} />
     }
-    const { text, tooltip } = rowLabel(node, { displayMode, customTemplate, annotationValues })
+    const { text, tooltip } = labelOf(node)
     return (
       <HierarchyRow
         row={row}
@@ -292,9 +300,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         countsInstances={props.countsInstances ?? false}
         isRepeated={repeated.has(node.id)}
         isChecked={multiSelectMode ? selectedProperties.includes(node.id) : undefined}
-        iri={
-          shared.has(node.label) ? (hideToolbarActions ? node.id : shortenIri(node.id, prefixes)) : undefined
-        }
+        iri={shared.has(text) ? (hideToolbarActions ? node.id : shortenIri(node.id, prefixes)) : undefined}
         searched={shownText}
         isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !isIn(shownText, text)}
         unavailable={props.unavailable?.get(node.id)}
@@ -309,6 +315,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     <section
       ref={panel}
       aria-label={look.label}
+      // A button that its own work has disabled, such as that for deleting, loses the keyboard.
+      onBlur={({ target, relatedTarget }) => {
+        if (!relatedTarget && target.matches(":disabled")) focusTree()
+      }}
       style={{ "--panel-width": `${width}px` }}
       className={
         hideToolbarActions

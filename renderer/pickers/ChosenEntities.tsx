@@ -1,6 +1,6 @@
 import { X } from "lucide-react"
 import { shortIriName } from "../core/iriNames.ts"
-import { sharedLabels } from "../hierarchy/HierarchyNode.ts"
+import { sharedLabels } from "../ui/sharedLabels.ts"
 
 interface ChosenEntitiesProps<Item> {
   readonly heading: string

@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from "react"
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useMemo, useRef } from "react"
 import { classNames } from "./classNames.ts"
+import { sharedLabels } from "./sharedLabels.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "./VirtualList.tsx"
 
 export interface Choice {
@@ -30,6 +31,7 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
   const listId = useId()
   const list = useRef<VirtualListHandle>(null)
   const selectedIndex = choices.findIndex(({ id }) => id === selectedId)
+  const shared = useMemo(() => sharedLabels(choices), [choices])
   const optionId = (index: number) => `${listId}-${index}`
 
   const firstSelected = useRef(selectedIndex)
@@ -71,25 +73,28 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
       plainUpTo={100}
       itemKey={choice => choice.id}
       className={classNames("py-1 focus-visible:-outline-offset-2", className)}
-      renderItem={(choice, index) => (
-        <div
-          id={optionId(index)}
-          role="option"
-          tabIndex={-1}
-          aria-selected={choice.id === selectedId}
-          title={choice.id}
-          onClick={() => onSelect(choice)}
-          className={classNames(
-            "group mx-1 flex h-6 items-center gap-2 rounded-sm px-2 select-none",
-            choice.id === selectedId ? "bg-accent-tint font-medium" : "hover:bg-hover",
-          )}
-        >
-          {icon}
-          <span className="truncate">{choice.label}</span>
-          {choice.description && <span className="truncate text-sm text-faint">{choice.description}</span>}
-          {trailing?.(choice)}
-        </div>
-      )}
+      renderItem={(choice, index) => {
+        const description = choice.description ?? (shared.has(choice.label) ? choice.id : undefined)
+        return (
+          <div
+            id={optionId(index)}
+            role="option"
+            tabIndex={-1}
+            aria-selected={choice.id === selectedId}
+            title={choice.id}
+            onClick={() => onSelect(choice)}
+            className={classNames(
+              "group mx-1 flex h-6 items-center gap-2 rounded-sm px-2 select-none",
+              choice.id === selectedId ? "bg-accent-tint font-medium" : "hover:bg-hover",
+            )}
+          >
+            {icon}
+            <span className="truncate">{choice.label}</span>
+            {description && <span className="truncate text-sm text-faint">{description}</span>}
+            {trailing?.(choice)}
+          </div>
+        )
+      }}
     />
   )
 }

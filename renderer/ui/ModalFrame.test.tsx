@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from "@testing-library/react"
+import { fireEvent, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
@@ -55,6 +55,10 @@ test("keeps the focus inside, lets only the topmost dialog read Escape, and give
     await userEvent.tab()
     expect(screen.getByRole("dialog").contains(document.activeElement)).toBe(true)
   }
+  // As when the field with the focus goes.
+  screen.getByLabelText("first name").focus()
+  screen.getByLabelText("first name").blur()
+  await waitFor(() => expect(screen.getByRole("dialog")).toBe(document.activeElement))
   await userEvent.click(screen.getByRole("button", { name: "More" }))
   await userEvent.keyboard("{Escape}")
   expect(screen.getAllByRole("dialog")).toHaveLength(1)

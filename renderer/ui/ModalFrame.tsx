@@ -91,11 +91,20 @@ export function ModalFrame({
         target instanceof HTMLElement && target.closest("#root") && !panel.current?.contains(target)
       if (isOnTop() && left) panel.current?.focus()
     }
+    // The field or button that had the focus may be gone, as in a form that closes itself.
+    const onFocusOut = ({ relatedTarget }: FocusEvent) => {
+      if (relatedTarget) return
+      queueMicrotask(() => {
+        if (isOnTop() && document.activeElement === document.body) panel.current?.focus()
+      })
+    }
     document.addEventListener("keydown", onKeyDown)
     document.addEventListener("focusin", onFocusIn)
+    document.addEventListener("focusout", onFocusOut)
     return () => {
       document.removeEventListener("keydown", onKeyDown)
       document.removeEventListener("focusin", onFocusIn)
+      document.removeEventListener("focusout", onFocusOut)
     }
   }, [layer])
 

@@ -15,10 +15,11 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
   const menuId = useId()
   const latest = useRef({ onClose, opener })
   latest.current = { onClose, opener }
+  const focusBefore = useRef<Element | null>(null)
 
   useEffect(() => {
     const menu = document.getElementById(menuId)
-    const before = document.activeElement
+    focusBefore.current = document.activeElement
     menu?.querySelector<HTMLElement>(ITEMS)?.focus({ preventScroll: true })
     const closeFromOutside = (event: Event) => {
       const target = event.target
@@ -32,7 +33,7 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
       for (const cause of causes) window.removeEventListener(cause, closeFromOutside, cause !== "blur")
       // What the choice opened (a dialog, a field) keeps the focus.
       const isFree = document.activeElement === document.body || menu?.contains(document.activeElement)
-      if (isFree && before instanceof HTMLElement) before.focus({ preventScroll: true })
+      if (isFree) focusAgain(focusBefore.current)
     }
   }, [menuId])
 
@@ -42,6 +43,8 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
       anchor={anchor}
       align={align}
       aria-label={label}
+      // A dialog that the choice opens gives the focus back to where it was, and not to the menu that has gone.
+      onClickCapture={() => focusAgain(focusBefore.current)}
       onClick={onClose}
       onKeyDown={event => {
         if (event.key !== "Escape" && event.key !== "Tab") return moveFocus(event)
@@ -53,6 +56,10 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
       {children}
     </MenuSurface>
   )
+}
+
+function focusAgain(element: Element | null) {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true })
 }
 
 const ITEMS = '[role^="menuitem"]:not(:disabled)'

@@ -14,15 +14,18 @@ test("a notice that no screen shows appears for its time", () => {
   expect(screen.queryByRole("alert")).toBeNull()
 })
 
-test("of several successes only the last one stays, and no failure goes for it", () => {
+test("what has been overtaken or is said again goes, and no failure goes for it", () => {
   render(<UnseenToasts />)
   act(() => {
     notificationService.success("Prefix Added", "Prefix added successfully.")
     notificationService.error("Import Failed", "The file does not exist.")
     notificationService.success("Axiom Added", "General class axiom added successfully.")
+    notificationService.info("Notice", "Class created successfully!")
+    notificationService.info("Notice", "Class created successfully!")
   })
   expect(screen.getByRole("alert").textContent).toContain("Import Failed")
   expect(screen.getAllByRole("status").map(({ textContent }) => textContent)).toEqual([
     expect.stringContaining("Axiom Added"),
+    expect.stringContaining("Class created"),
   ])
 })

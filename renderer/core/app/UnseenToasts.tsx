@@ -14,11 +14,10 @@ export function UnseenToasts() {
     const timers = new Set<ReturnType<typeof setTimeout>>()
     const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration }) => {
       const id = newOperationId()
-      // One success takes the place of the one before: a row of quick edits would cover the screen.
-      setToasts(shown => [
-        ...shown.filter(({ tone }) => type !== "success" || tone !== "success"),
-        { id, tone: type, title, message },
-      ])
+      // Otherwise a row of quick edits would cover the screen.
+      const isOutdated = (toast: Toast) =>
+        toast.tone === type && (type === "success" || toast.message === message)
+      setToasts(shown => [...shown.filter(toast => !isOutdated(toast)), { id, tone: type, title, message }])
       const timer = setTimeout(() => {
         timers.delete(timer)
         setToasts(shown => shown.filter(toast => toast.id !== id))
