@@ -27,6 +27,7 @@ import { SyntaxErrorDialog, SyntaxErrorStrip } from "./SyntaxErrorStrip.tsx"
 import { type CodeViewSelection, useCodeViewSelection } from "./selection.ts"
 import { useCodeSearch } from "./useCodeSearch.ts"
 import { useFoldRegions } from "./useFoldRegions.ts"
+import { useLineKeys } from "./useLineKeys.ts"
 import { useRowWindow } from "./useRowWindow.ts"
 import "./codeView.css"
 
@@ -102,7 +103,13 @@ export function CodeHighlighter({
   const regions = useFoldRegions(source, format)
   const [folded, setFolded] = useState(nothingFolded)
   const visible = useMemo(() => (folded.size === 0 ? null : visibleLines(limit, folded)), [limit, folded])
-  const view = useRowWindow(visible?.length ?? limit)
+  const view = useRowWindow(visible?.length ?? limit, isEditing)
+  const { first, end } = view
+  const lines = useMemo(
+    () => visible?.slice(first, end).map(line => source.line(line)) ?? source.lines(first, end),
+    [visible, source, first, end],
+  )
+  const keys = useLineKeys(lines, first, source.lineCount)
   /** Nothing can be typed while lines are hidden: what the field holds must be the text. */
   const hasField = isEditing && visible === null
   const field = useRef<SourceFieldHandle>(null)
@@ -163,7 +170,9 @@ export function CodeHighlighter({
 
   const toggleEdit = () => {
     // The lines in sight stay there.
-    setRenderLimit(known => Math.max(known, view.topRow() + GOTO_RENDER_AHEAD_LINES))
+    const top = view.topRow()
+    view.drawAround(top)
+    setRenderLimit(known => Math.max(known, top + GOTO_RENDER_AHEAD_LINES))
     setWantsEdit(!isEditing)
   }
 
@@ -250,29 +259,26 @@ export function CodeHighlighter({
           <div style={{ height: view.roomAbove }} />
           <div className="code-lines">
             <div ref={view.block} aria-hidden={hasField || undefined}>
-              {(visible?.slice(view.first, view.end) ?? source.lines(view.first, view.end)).map(
-                (row, index) => {
-                  const line = typeof row === "number" ? row : view.first + index
-                  const text = typeof row === "number" ? source.line(row) : row
-                  return (
-                    <SourceLine
-                      key={line}
-                      line={line}
-                      text={text}
-                      format={format}
-                      term={search.term}
-                      isCaseSensitive={search.isCaseSensitive}
-                      mark={highlightedLineNumbers?.get(line + 1)}
-                      isError={errorLines.includes(line + 1)}
-                      foldEnd={regions.get(line)}
-                      isFolded={folded.has(line)}
-                      citationMode={citationMode}
-                      isInCitation={citationLines?.has(line) ?? false}
-                      isEdited={hasField}
-                    />
-                  )
-                },
-              )}
+              {lines.map((text, index) => {
+                const line = visible?.[first + index] ?? first + index
+                return (
+                  <SourceLine
+                    key={keys[index]}
+                    line={line}
+                    text={text}
+                    format={format}
+                    term={search.term}
+                    isCaseSensitive={search.isCaseSensitive}
+                    mark={highlightedLineNumbers?.get(line + 1)}
+                    isError={errorLines.includes(line + 1)}
+                    foldEnd={regions.get(line)}
+                    isFolded={folded.has(line)}
+                    citationMode={citationMode}
+                    isInCitation={citationLines?.has(line) ?? false}
+                    isEdited={hasField}
+                  />
+                )
+              })}
             </div>
             {hasField && (
               <SourceField
@@ -280,8 +286,8 @@ export function CodeHighlighter({
                 source={source}
                 history={history}
                 isUnsaved={hasUnsavedChanges}
-                first={view.first}
-                end={view.end}
+                first={first}
+                end={end}
                 rowsInSight={view.inSight}
                 isHeld={view.isHeld}
                 onEdit={edit}

@@ -117,9 +117,6 @@ export function SourceField({
     shown.current = { start: clip(start), end: clip(end) }
     if (element.selectionStart !== shown.current.start || element.selectionEnd !== shown.current.end)
       element.setSelectionRange(shown.current.start, shown.current.end, isBackward ? "backward" : "forward")
-    // The field shows all it holds; the lines around it scroll.
-    element.scrollTop = 0
-    element.scrollLeft = 0
   }
   useLayoutEffect(showSelection, [text, from])
 
@@ -306,6 +303,8 @@ export function SourceField({
       onCompositionStart={hold}
       onCompositionEnd={release}
       onPointerDown={hold}
+      // The field shows all it holds; the lines around it scroll.
+      onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
     />
   )
 }

@@ -5,8 +5,8 @@ import { flushSync } from "react-dom"
 export const LINE_HEIGHT_PX = 22.4
 
 /** Rows that are drawn above and below those in sight. */
-const MARGIN = 100
-/** Up to here all rows are drawn, so that selecting and finding text work as on any page. */
+const MARGIN = 50
+/** Up to here all rows that are only read are drawn, so that selecting and finding text work as on any page. */
 const PLAIN_ROWS = 600
 
 /** A far row is not scrolled to past everything between. */
@@ -16,18 +16,20 @@ type Place = "middle" | "middleAtOnce" | "inSight"
  * Draws the rows in sight of a list that may have a million. What is drawn follows the page's own flow, so rows may
  * wrap; the room above and below is estimated, and the browser keeps what the user looks at in its place.
  */
-export function useRowWindow(rowCount: number) {
+export function useRowWindow(rowCount: number, isEdited: boolean) {
   const scroller = useRef<HTMLDivElement>(null)
   const block = useRef<HTMLDivElement>(null)
   /** While it is set, the rows stay as they are: the browser follows the pointer or composes a character in them. */
   const isHeld = useRef(false)
-  const [wantedFirst, setFirst] = useState(0)
+  const [wanted, setWanted] = useState({ first: 0, rowCount })
   const [inSight, setInSight] = useState(40)
   const [target, setTarget] = useState<{ readonly row: number; readonly place: Place } | null>(null)
 
-  const isPlain = rowCount <= PLAIN_ROWS
-  const size = inSight + 2 * MARGIN
-  const first = isPlain ? 0 : Math.max(0, Math.min(wantedFirst, rowCount - size))
+  const isPlain = !isEdited && rowCount <= PLAIN_ROWS
+  // Rows that are typed or deleted push none out or in, which would lay out a whole text field anew.
+  const added = rowCount - wanted.rowCount
+  const size = inSight + 2 * MARGIN + (Math.abs(added) < MARGIN / 2 ? added : 0)
+  const first = isPlain ? 0 : Math.max(0, Math.min(wanted.first, rowCount - size))
   const end = isPlain ? rowCount : Math.min(rowCount, first + size)
 
   useLayoutEffect(() => {
@@ -72,6 +74,8 @@ export function useRowWindow(rowCount: number) {
     return first + low
   }
 
+  const drawAround = (row: number) => setWanted({ first: Math.max(0, row - MARGIN), rowCount })
+
   /** Draws other rows when those in sight come near the edge of what is drawn. */
   const followScroll = () => {
     if (isPlain || isHeld.current) return
@@ -79,7 +83,7 @@ export function useRowWindow(rowCount: number) {
     const isFine =
       (first === 0 || top - first >= MARGIN / 4) && (end === rowCount || end - top - inSight >= MARGIN / 4)
     // Before the browser paints, so that no empty rows flash up.
-    if (!isFine) flushSync(() => setFirst(Math.max(0, top - MARGIN)))
+    if (!isFine) flushSync(() => drawAround(top))
   }
 
   return {
@@ -90,13 +94,14 @@ export function useRowWindow(rowCount: number) {
     end,
     inSight,
     topRow,
+    drawAround,
     followScroll,
     roomAbove: first * LINE_HEIGHT_PX,
     roomBelow: (rowCount - end) * LINE_HEIGHT_PX,
     /** Brings a row into the middle of the view, or just into sight. */
     showRow(row: number, place: "middle" | "inSight" = "middle") {
       const isNear = row >= first && row < end
-      if (!isNear) setFirst(Math.max(0, row - MARGIN))
+      if (!isNear) drawAround(row)
       setTarget({ row, place: isNear || place === "inSight" ? place : "middleAtOnce" })
     },
   }

@@ -22,7 +22,8 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
   }
   useEffect(() => {
     if (!anchor) return
-    const onKeyDown = (event: KeyboardEvent) => event.key === "Escape" && setAnchor(null)
+    // Whoever types looks elsewhere, perhaps at what the tooltip covers.
+    const onKeyDown = () => setAnchor(null)
     window.addEventListener("keydown", onKeyDown, true)
     return () => window.removeEventListener("keydown", onKeyDown, true)
   }, [anchor])
