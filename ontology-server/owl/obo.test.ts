@@ -106,11 +106,26 @@ test("reads what people write by hand, and says where it cannot", () => {
   expect(fault("[Recipe]\nid: x")).toThrow(/“\[Recipe\]”.*line 3/)
 })
 
-test("a changed idspace, a second name and a used-up id cost nothing", () => {
-  const text = `@prefix GO: <http://go.org/> . @prefix obo: <http://purl.obolibrary.org/obo/> .
-    @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
-    GO:1 a owl:Class . obo:GO_1 a owl:Class ; rdfs:label "a" , "b"@en , "c" , " d " ; rdfs:subClassOf GO:1 , owl:Thing .
-    <u:a> a owl:Class ; rdfs:subClassOf obo:GO_1 .`
+test.each([
+  [
+    "names that mean something else to OBO",
+    `Prefix(GO:=<http://go.org/>) Prefix(o:=<http://purl.obolibrary.org/obo/>) Ontology(
+      Declaration(Class(GO:1)) Declaration(Class(o:GO_1)) Declaration(Class(<u:a>)) Declaration(Class(o:x))
+      SubClassOf(o:GO_1 GO:1) SubClassOf(o:GO_1 owl:Thing) SubClassOf(<u:a> o:GO_1) SubClassOf(GO:1 o:x)
+      SubClassOf(ObjectIntersectionOf(owl:Thing ObjectSomeValuesFrom(<http://x.org/p> GO:1)) GO:1))`,
+  ],
+  [
+    "more than a frame has room for",
+    `Prefix(a:=<http://x.org/>) Prefix(in:=<http://www.geneontology.org/formats/oboInOwl#>) Ontology(
+      Annotation(in:default-namespace "n") Annotation(in:default-namespace "m") Annotation(Annotation(rdfs:label "x") rdfs:seeAlso _:b)
+      Declaration(Class(a:A)) Declaration(NamedIndividual(a:A)) ClassAssertion(a:A a:A)
+      AnnotationAssertion(rdfs:label a:A "a") AnnotationAssertion(rdfs:label a:A "b"@en) AnnotationAssertion(rdfs:label a:A " c
+ ") AnnotationAssertion(in:hasOBONamespace a:A "n") AnnotationAssertion(in:hasOBONamespace a:A "o")
+      EquivalentClasses(a:A ObjectIntersectionOf(a:B a:C)) EquivalentClasses(a:A ObjectIntersectionOf(a:B a:D))
+      Declaration(AnnotationProperty(a:s)) SubAnnotationPropertyOf(a:s in:SubsetProperty) AnnotationAssertion(rdfs:comment a:s "s")
+      AnnotationAssertion(rdfs:label a:s "more"))`,
+  ],
+])("%s: nothing is lost", (_, text) => {
   const { ontology } = parseOntology(text)
   const { removed } = differenceOf(ontology, parseOntology(ontologyText(ontology, "obo")).ontology)
   expect(removed).toEqual([])

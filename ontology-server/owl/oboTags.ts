@@ -12,12 +12,15 @@ export interface OboTag {
 const text = (property: Iri, label?: string): OboTag => ({ property, value: "text", ...(label && { label }) })
 const flag = (property: Iri, label?: string): OboTag => ({ property, value: "flag", ...(label && { label }) })
 
-/** The tags that annotate the thing they stand below. Any other tag is an annotation with its own name. */
-export const oboTags: Readonly<Record<string, OboTag>> = {
+export const namespaceProperty = oboInOwl("hasOBONamespace")
+export const alternativeIdProperty = oboInOwl("hasAlternativeId")
+export const replacedByProperty = obo("IAO_0100001")
+
+const annotationTags: Readonly<Record<string, OboTag>> = {
   is_anonymous: flag(oboInOwl("is_anonymous")),
   name: text(rdfs("label")),
-  namespace: text(oboInOwl("hasOBONamespace"), "has_obo_namespace"),
-  alt_id: text(oboInOwl("hasAlternativeId"), "has_alternative_id"),
+  namespace: text(namespaceProperty, "has_obo_namespace"),
+  alt_id: text(alternativeIdProperty, "has_alternative_id"),
   def: { property: obo("IAO_0000115"), value: "quoted", label: "definition" },
   comment: text(rdfs("comment")),
   subset: { property: oboInOwl("inSubset"), value: "entity", label: "in_subset" },
@@ -28,11 +31,14 @@ export const oboTags: Readonly<Record<string, OboTag>> = {
   expand_expression_to: { property: obo("IAO_0000424"), value: "quoted", label: "expand expression to" },
   is_class_level: flag(oboInOwl("is_class_level")),
   is_obsolete: flag(owl("deprecated")),
-  replaced_by: { property: obo("IAO_0100001"), value: "entity", label: "term replaced by" },
+  replaced_by: { property: replacedByProperty, value: "entity", label: "term replaced by" },
   consider: text(oboInOwl("consider"), "consider"),
   created_by: text(oboInOwl("created_by")),
   creation_date: text(oboInOwl("creation_date")),
 }
+
+/** The tags that annotate the thing they stand below. Any other tag is an annotation with its own name. */
+export const oboTags: ReadonlyMap<string, OboTag> = new Map(Object.entries(annotationTags))
 
 export const synonymScopes = ["EXACT", "BROAD", "NARROW", "RELATED"] as const
 
@@ -59,27 +65,27 @@ const otherLabels: readonly (readonly [Iri, string])[] = [
 
 /** Labels of the properties that tags stand for: a file need not tell them. */
 export const oboLabels: ReadonlyMap<Iri, string> = new Map([
-  ...Object.values(oboTags).flatMap(({ property, label }) => (label ? [[property, label] as const] : [])),
+  ...[...oboTags.values()].flatMap(({ property, label }) => (label ? [[property, label] as const] : [])),
   ...otherLabels,
 ])
 
 /** What files say that were not made by another program: it tells nothing about the ontology. */
 export const ownVersion = "1.4"
 
-/** Tags of the header that are annotations of the ontology, in their usual order. */
-export const headerTags: Readonly<Record<string, Iri>> = {
-  "format-version": oboInOwl("hasOBOFormatVersion"),
-  date: oboInOwl("date"),
-  "saved-by": oboInOwl("saved-by"),
-  "auto-generated-by": oboInOwl("auto-generated-by"),
-  "default-namespace": oboInOwl("default-namespace"),
-  ...Object.fromEntries(
-    ["equivalent", "genus-differentia", "relationship", "is_a", "has-subclass"]
-      .map(relation => `treat-xrefs-as-${relation}`)
-      .map(tag => [tag, oboInOwl(tag)]),
-  ),
-  remark: rdfs("comment"),
-}
+/** Tags of the header that are annotations of the ontology. */
+export const headerTags: ReadonlyMap<string, Iri> = new Map([
+  ["format-version", oboInOwl("hasOBOFormatVersion")],
+  ["remark", rdfs("comment")],
+  ...[
+    "date",
+    "saved-by",
+    "auto-generated-by",
+    "default-namespace",
+    ...["equivalent", "genus-differentia", "relationship", "is_a", "has-subclass"].map(
+      relation => `treat-xrefs-as-${relation}`,
+    ),
+  ].map(tag => [tag, oboInOwl(tag)] as const),
+])
 
 /** What says that a relation holds in a certain way, by tag. */
 export const oboCharacteristics = {

@@ -4,10 +4,12 @@ import { OboNames } from "./OboNames.ts"
 import { Ontology } from "./Ontology.ts"
 import {
   headerTags,
+  namespaceProperty,
   oboCharacteristics,
   oboLabels,
   oboTags,
   ownVersion,
+  replacedByProperty,
   restrictions,
   reversibleChain,
   synonymProperty,
@@ -15,6 +17,7 @@ import {
   synonymTypeProperty,
   xrefProperty,
 } from "./oboTags.ts"
+import { unescaped } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
@@ -31,7 +34,6 @@ interface Clause {
 /** What a frame describes, by the number of its name. */
 interface Frame {
   readonly kind: "Class" | "ObjectProperty" | "AnnotationProperty" | "NamedIndividual"
-  readonly id: string
   readonly subject: number
   /** Their lines make one definition together. */
   readonly intersection: number[]
@@ -39,18 +41,18 @@ interface Frame {
   hasNamespace: boolean
 }
 
-const frameKinds: Readonly<Record<string, Frame["kind"]>> = {
-  "[Term]": "Class",
-  "[Typedef]": "ObjectProperty",
-  "[Instance]": "NamedIndividual",
-}
+/** States what a line says of the thing that its frame is about. */
+type Statement = (subject: number, clause: Clause, frame: Frame) => unknown
 
-/** Their value is text to the end of the line, so that a quote in it is a letter like others. */
-const plainTags = new Set(["name", "comment", "remark", "namespace", "created_by"])
+const frameKinds: ReadonlyMap<string, Frame["kind"]> = new Map([
+  ["[Term]", "Class"],
+  ["[Typedef]", "ObjectProperty"],
+  ["[Instance]", "NamedIndividual"],
+])
 
 const qualifier = /([^\s=,{}"]+)="((?:[^"\\]|\\.)*)"/g
 const qualifierList = /\{(?:\s*[^\s=,{}"]+="(?:[^"\\]|\\.)*"\s*,?)*\s*\}\s*(?:!.*)?$/y
-const quotedText = /^"((?:[^"\\]|\\.)*)"\s*/
+const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
 const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 
 /** Reads a flat file of the Open Biological Ontologies by their usual translation into OWL. */
@@ -72,6 +74,49 @@ export function readObo(text: string): Ontology {
   const names = new OboNames(ontologyIri, prefixes)
   const annotationProperties = readRelations()
 
+  const statements: Readonly<Record<Frame["kind"], ReadonlyMap<string, Statement>>> = {
+    Class: tagged({
+      is_a: (subject, clause) =>
+        say(clause, "SubClassOf", withContext(subject, clause), nameOf(clause.value)),
+      relationship: (subject, clause) =>
+        say(clause, "SubClassOf", withContext(subject, clause), readRestriction(clause)),
+      intersection_of: (_, clause, { intersection }) => intersection.push(readRestriction(clause)),
+      union_of: (_, clause, { union }) => union.push(nameOf(clause.value)),
+      equivalent_to: pairs("EquivalentClasses"),
+      disjoint_from: pairs("DisjointClasses"),
+    }),
+    ObjectProperty: tagged({
+      ...Object.fromEntries(Object.entries(oboCharacteristics).map(([tag, type]) => [tag, is(type)])),
+      is_a: relates("SubObjectPropertyOf"),
+      domain: relates("ObjectPropertyDomain"),
+      range: relates("ObjectPropertyRange"),
+      inverse_of: pairs("InverseObjectProperties"),
+      equivalent_to: pairs("EquivalentObjectProperties"),
+      disjoint_from: pairs("DisjointObjectProperties"),
+      transitive_over: (subject, clause) =>
+        say(clause, "SubPropertyChainOf", table.list([subject, nameOf(clause.value)]), subject),
+      holds_over_chain: (subject, clause) =>
+        say(clause, "SubPropertyChainOf", table.list(namesOf(clause.value)), subject),
+      equivalent_to_chain: (subject, clause) => {
+        const chain = table.node(kindOf("SubPropertyChainOf"), table.list(namesOf(clause.value)), subject)
+        const mark = annotation(reversibleChain, table.literal("true"))
+        ontology.state(table.annotated(chain, [mark, ...annotationsOf(clause)]))
+      },
+    }),
+    AnnotationProperty: tagged({
+      is_a: relates("SubAnnotationPropertyOf"),
+      domain: relates("AnnotationPropertyDomain"),
+      range: relates("AnnotationPropertyRange"),
+    }),
+    NamedIndividual: tagged({
+      instance_of: (subject, clause) => say(clause, "ClassAssertion", nameOf(clause.value), subject),
+      relationship: (subject, clause) => {
+        const [relation = 0, target = 0] = namesOf(clause.value)
+        say(clause, "ObjectPropertyAssertion", relation, subject, target)
+      },
+    }),
+  }
+
   const known = new Map<string, number>()
   const nameOf = (id: string): number => {
     let name = known.get(id)
@@ -81,6 +126,7 @@ export function readObo(text: string): Ontology {
     }
     return name
   }
+  const namesOf = (ids: string) => ids.split(/\s+/).map(nameOf)
   const mergedTerms: { readonly id: string; readonly into: number }[] = []
   let frame: Frame | undefined
   let kind: Frame["kind"] | undefined
@@ -93,7 +139,7 @@ export function readObo(text: string): Ontology {
     if (line === "" || line.startsWith("!") || line === "\uFEFF") continue
     if (line.startsWith("[")) {
       endFrame()
-      kind = frameKinds[line.replace(/\s*!.*/, "")]
+      kind = frameKinds.get(line.replace(/\s*!.*/, ""))
       if (!kind) throw fault(`${quoted(line)} is no frame that OBO knows`)
       continue
     }
@@ -149,11 +195,13 @@ export function readObo(text: string): Ontology {
     const tag = line.slice(0, colon)
     const value = line.slice(colon + 1).trim()
     if (!value.includes("!") && !value.includes("{")) return { tag, value, qualifiers: [] }
+    // In plain text a quote is a letter like others.
+    const isPlain = oboTags.get(tag)?.value === "text" || headerTags.has(tag)
     let isQuoted = false
     for (let index = 0; index < value.length; index++) {
       const letter = value[index]
       if (letter === "\\") index++
-      else if (letter === '"' && !plainTags.has(tag)) isQuoted = !isQuoted
+      else if (letter === '"' && !isPlain) isQuoted = !isQuoted
       else if (!isQuoted && (letter === "!" || letter === "{") && (index === 0 || value[index - 1] === " ")) {
         qualifierList.lastIndex = index
         const list = letter === "{" ? qualifierList.exec(value)?.[0] : ""
@@ -191,7 +239,7 @@ export function readObo(text: string): Ontology {
       }
     }
     if (tag !== "format-version" || value !== ownVersion)
-      stateInHeader(headerTags[tag] ?? oboInOwl(tag), literal(unescaped(value), clause), clause)
+      stateInHeader(headerTags.get(tag) ?? oboInOwl(tag), literal(unescaped(value), clause), clause)
   }
 
   function stateInHeader(property: Iri, value: number, clause: Clause): void {
@@ -230,7 +278,6 @@ export function readObo(text: string): Ontology {
     const isAnnotation = kind === "ObjectProperty" && annotationProperties.has(id)
     const begun: Frame = {
       kind: isAnnotation ? "AnnotationProperty" : kind,
-      id,
       subject,
       intersection: [],
       union: [],
@@ -257,94 +304,36 @@ export function readObo(text: string): Ontology {
           state("EquivalentClasses", table.set([subject, definition]))
         }
       if (!frame.hasNamespace && defaultNamespace !== undefined)
-        annotate(subject, oboTags.namespace!.property, table.literal(unescaped(defaultNamespace)))
+        annotate(subject, namespaceProperty, table.literal(unescaped(defaultNamespace)))
     }
     frame = undefined
     kind = undefined
   }
 
   function readStatement(frame: Frame, clause: Clause): void {
-    const { subject } = frame
-    const { tag, value, qualifiers } = clause
-    const annotations = annotationsOf(clause)
-    const say = (type: string, ...operands: readonly number[]) =>
-      ontology.state(table.annotated(table.node(kindOf(type), ...operands), annotations))
-    const isClass = frame.kind === "Class"
-    const isRelation = frame.kind === "ObjectProperty"
-    const characteristic = Object.entries(oboCharacteristics).find(([name]) => name === tag)?.[1]
-    if (characteristic && isRelation) {
-      if (value === "true") say(characteristic, subject)
-      return
+    const statement = statements[frame.kind].get(clause.tag)
+    if (statement) statement(frame.subject, clause, frame)
+    else if (clause.tag !== "is_metadata_tag") readAnnotation(frame, clause, annotationsOf(clause))
+  }
+
+  /** Relates the subject of a frame to what a line names. */
+  function relates(type: string): Statement {
+    return (subject, clause) => say(clause, type, subject, nameOf(clause.value))
+  }
+
+  /** The same where neither comes first. */
+  function pairs(type: string): Statement {
+    return (subject, clause) => say(clause, type, table.set([subject, nameOf(clause.value)]))
+  }
+
+  function is(type: string): Statement {
+    return (subject, clause) => {
+      if (clause.value === "true") say(clause, type, subject)
     }
-    switch (tag) {
-      case "is_metadata_tag":
-        return
-      case "is_a":
-        if (isClass) say("SubClassOf", withContext(subject, clause), nameOf(value))
-        else say(isRelation ? "SubObjectPropertyOf" : "SubAnnotationPropertyOf", subject, nameOf(value))
-        return
-      case "instance_of":
-        say("ClassAssertion", nameOf(value), subject)
-        return
-      case "relationship": {
-        const [relation = "", target = ""] = value.split(/\s+/)
-        if (isClass)
-          say(
-            "SubClassOf",
-            withContext(subject, clause),
-            restriction(nameOf(relation), nameOf(target), qualifiers),
-          )
-        else if (frame.kind === "NamedIndividual")
-          say("ObjectPropertyAssertion", nameOf(relation), subject, nameOf(target))
-        else annotate(subject, names.iriOf(relation), nameOf(target), annotations)
-        return
-      }
-    }
-    if (isClass)
-      switch (tag) {
-        case "intersection_of": {
-          const [first = "", second] = value.split(/\s+/)
-          const part = second ? restriction(nameOf(first), nameOf(second), qualifiers) : nameOf(first)
-          frame.intersection.push(part)
-          return
-        }
-        case "union_of":
-          frame.union.push(nameOf(value))
-          return
-        case "equivalent_to":
-          say("EquivalentClasses", table.set([subject, nameOf(value)]))
-          return
-        case "disjoint_from":
-          say("DisjointClasses", table.set([subject, nameOf(value)]))
-          return
-      }
-    if (isRelation)
-      switch (tag) {
-        case "equivalent_to":
-          say("EquivalentObjectProperties", table.set([subject, nameOf(value)]))
-          return
-        case "disjoint_from":
-          say("DisjointObjectProperties", table.set([subject, nameOf(value)]))
-          return
-        case "inverse_of":
-          say("InverseObjectProperties", table.set([subject, nameOf(value)]))
-          return
-        case "transitive_over":
-          say("SubPropertyChainOf", table.list([subject, nameOf(value)]), subject)
-          return
-        case "holds_over_chain":
-        case "equivalent_to_chain":
-          if (tag === "equivalent_to_chain")
-            annotations.push(annotation(reversibleChain, table.literal("true")))
-          say("SubPropertyChainOf", table.list(value.split(/\s+/).map(nameOf)), subject)
-          return
-      }
-    if (tag === "domain" || tag === "range") {
-      const type = `${isRelation ? "Object" : "Annotation"}Property${tag === "domain" ? "Domain" : "Range"}`
-      say(type, subject, nameOf(value))
-      return
-    }
-    readAnnotation(frame, clause, annotations)
+  }
+
+  function say(clause: Clause, type: string, ...operands: readonly number[]): void {
+    ontology.state(table.annotated(table.node(kindOf(type), ...operands), annotationsOf(clause)))
   }
 
   function readAnnotation(frame: Frame, clause: Clause, annotations: number[]): void {
@@ -366,7 +355,7 @@ export function readObo(text: string): Ontology {
       const [property, content] = readPropertyValue(value, clause)
       annotate(subject, property, content, annotations)
     } else {
-      const known = oboTags[tag]
+      const known = oboTags.get(tag)
       const property = known?.property ?? oboInOwl(tag)
       if (tag === "namespace") frame.hasNamespace = true
       if (tag === "alt_id" && frame.kind === "Class") mergedTerms.push({ id: value, into: subject })
@@ -391,7 +380,7 @@ export function readObo(text: string): Ontology {
   }
 
   function readQuoted(value: string): readonly [text: string, rest: string] {
-    const found = quotedText.exec(value)
+    const found = quotedStart.exec(value)
     if (!found) throw fault(`Expected a text in quotes instead of ${quoted(value)}`)
     return [unescaped(found[1]!), value.slice(found[0].length)]
   }
@@ -414,7 +403,7 @@ export function readObo(text: string): Ontology {
     return qualifiers
       .filter(([name]) => name !== "xml:lang" && !restrictions.test(name))
       .map(([name, value]) => {
-        const property = name === "xref" ? xrefProperty : (oboTags[name]?.property ?? oboInOwl(name))
+        const property = name === "xref" ? xrefProperty : (oboTags.get(name)?.property ?? oboInOwl(name))
         return annotation(property, table.literal(value))
       })
   }
@@ -444,7 +433,7 @@ export function readObo(text: string): Ontology {
     ontology.state(declaration)
     annotate(term, owl("deprecated"), table.literal("true", undefined, table.name(xsd("boolean"))))
     annotate(term, obo("IAO_0000231"), table.name(obo("IAO_0000227")))
-    annotate(term, oboTags.replaced_by!.property, into)
+    annotate(term, replacedByProperty, into)
   }
 
   /** Some statements only hold for the part of a class that stands in a relation. */
@@ -460,7 +449,10 @@ export function readObo(text: string): Ontology {
     return table.node(kindOf("ObjectIntersectionOf"), table.set([one, other]))
   }
 
-  function restriction(relation: number, target: number, qualifiers: Clause["qualifiers"]): number {
+  /** "part_of GO:0000001", or a class alone. */
+  function readRestriction({ value, qualifiers }: Clause): number {
+    const [relation = 0, target] = namesOf(value)
+    if (target === undefined) return relation
     const make = (type: string, filler = target) => table.node(kindOf(type), relation, filler)
     if (qualifiers.length === 0) return make("ObjectSomeValuesFrom")
     const qualifierOf = (wanted: string) => valueIn(qualifiers, wanted)
@@ -491,6 +483,10 @@ function valuesOf(frame: string, tag: string): string[] {
   return [...frame.matchAll(new RegExp(`^${tag}:[ \\t]*(\\S+)`, "gm"))].map(([, value]) => value!)
 }
 
+function tagged(statements: Readonly<Record<string, Statement>>): ReadonlyMap<string, Statement> {
+  return new Map(Object.entries(statements))
+}
+
 function valueIn(qualifiers: Clause["qualifiers"], wanted: string): string | undefined {
   return qualifiers.find(([name]) => name === wanted)?.[1]
 }
@@ -498,11 +494,3 @@ function valueIn(qualifiers: Clause["qualifiers"], wanted: string): string | und
 function isScope(text: string): boolean {
   return (synonymScopes as readonly string[]).includes(text)
 }
-
-function unescaped(text: string): string {
-  return text.includes("\\")
-    ? text.replace(/\\(.)/gs, (_, letter: string) => escapes[letter] ?? letter)
-    : text
-}
-
-const escapes: Readonly<Record<string, string>> = { n: "\n", t: "\t", W: " " }

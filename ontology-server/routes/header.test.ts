@@ -169,6 +169,7 @@ test.each([
     '<owl:Ontology rdf:about="http://x.org/food"/><owl:Class rdf:about="http://x.org/Food"/></rdf:RDF>',
   ],
   ["ofn", "Ontology(<http://x.org/food> Declaration(Class(<http://x.org/Food>)))"],
+  ["obo", "format-version: 1.4\nontology: http://x.org/food\n\n[Term]\nid: http://x.org/Food"],
 ])("an import is found in a file of the project that nobody has opened (%s)", async (ending, text) => {
   const heads: Record<string, string> = {
     ttl: "@prefix owl: <http://www.w3.org/2002/07/owl#> .",
