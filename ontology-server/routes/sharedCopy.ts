@@ -1,4 +1,5 @@
 import type { Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 
 /**
@@ -31,6 +32,9 @@ export function sharedCopyRoutes(router: Router, services: Services): void {
       isOwner: project !== undefined && access.roleIn(project, user) === "OWNER",
       shared: (project?.record.members.length ?? 0) > 1,
     }
+  })
+  router.on("GET /api/ontology/{pid}/draft/copy/status", () => {
+    throw new Refusal("unsupported", "This server keeps no private drafts yet.")
   })
   router.on("GET /api/ontology/{pid}/draft/pull-status", () => ({ pending: false }))
   router.on("GET /api/ontology/{pid}/draft-prs", () => ({ prs: [], openCount: 0 }))

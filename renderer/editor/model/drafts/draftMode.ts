@@ -57,6 +57,10 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         // An older draft may differ from what is shown.
         void get().fetchData(projectId, false)
       })
+      const { draftCopyPhase, draftCopyFailureReason } = get()
+      if (draftCopyPhase !== "failed" && draftCopyPhase !== "import-blocked") return
+      const reason = draftCopyFailureReason ?? "Something went wrong while creating your draft."
+      notificationService.error("Draft Copy Failed", `${reason} You've been kept in Public mode.`)
     }
 
     return {

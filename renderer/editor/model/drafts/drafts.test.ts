@@ -38,10 +38,12 @@ test.each([
   ["NOT_FOUND NOT_FOUND NOT_FOUND NOT_FOUND READY", "failed", "public"],
   ["COPYING FAILED", "failed", "public"],
 ])("a copy that reports %s", async (states, phase, syncMode) => {
+  const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
   const { store } = openOntology(...states.split(" "))
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000 * (states.split(" ").length - 1) + 10)
   expect(store.getState()).toMatchObject({ draftCopyPhase: phase, syncMode })
+  expect(error).toHaveBeenCalledTimes(phase === "failed" ? 1 : 0)
 })
 
 test("public editing stays shut until the copy is there, and another ontology keeps its mode", async () => {

@@ -45,6 +45,9 @@ export function treeFilterKey({ entitiesTab, searchQuery, importsScope }: Editor
 
 /** After this time the rows show what is there without the server. */
 const LONGEST_WAIT = 1000
+/** In milliseconds and in nodes; the console names filters beyond them. */
+const SLOW_FILTER = 50
+const LARGE_FILTER = 5000
 
 export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
   ofOntology: {
@@ -68,7 +71,23 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         const matchesName = matchesText(query)
         // Of classes the server knows all, the tree only some; the other kinds are all here.
         const isAnswered = serverIds !== undefined && kind === "Classes"
-        return findInTree(nodes, node => ids.has(node.id) || (!isAnswered && matchesName(node)), depth)
+        const start = performance.now()
+        let visited = 0
+        const found = findInTree(
+          nodes,
+          node => {
+            visited++
+            return ids.has(node.id) || (!isAnswered && matchesName(node))
+          },
+          depth,
+        )
+        const ms = performance.now() - start
+        if (ms > SLOW_FILTER || visited > LARGE_FILTER) {
+          console.log(
+            `[PERF] Dashboard hierarchy filter ("${query}"): visited ${visited} tree nodes in ${ms.toFixed(1)}ms`,
+          )
+        }
+        return found
       },
     )
     const openIn = rememberLast((above: ReadonlySet<string>, toggled: ReadonlyMap<string, boolean>) =>
