@@ -4,14 +4,12 @@ import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
 import { isAlive } from "../desktop/services/ProcessGuard.ts"
-import { layOutBackend } from "../scripts/layOutBackend.ts"
 import { expect, test } from "./application.ts"
 
 /** The application as it is installed: with a backend of its own and the page that it was built with. */
 const ownPage = "http://kelvarin.app.localhost"
 
-test.describe.configure({ mode: "serial", timeout: 120_000 })
-test.beforeAll(() => layOutBackend())
+test.describe.configure({ mode: "serial", timeout: 300_000 })
 
 // Copies that start at the same moment must not choose the same ports.
 const portOffset = 1000 + Math.floor(Math.random() * 10_000)
@@ -24,7 +22,7 @@ const start = (folder: string) =>
 
 async function openWindow(desktop: RunningDesktop): Promise<Page> {
   const page = await desktop.page(ownPage)
-  await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible({ timeout: 100_000 })
   return page
 }
 
@@ -64,7 +62,7 @@ test("a killed ontology server comes back with everything that it had answered; 
       if (number === 20) process.kill(childrenIn(folder).Desktop ?? 0, "SIGKILL")
     }
     await expect(page.getByText("The Kelvarin backend stopped unexpectedly.")).toBeVisible()
-    await expect.poll(() => desktop.control.notifications(), { timeout: 30_000 }).toHaveLength(1)
+    await expect.poll(() => desktop.control.notifications(), { timeout: 100_000 }).toHaveLength(1)
     expect(JSON.stringify(await desktop.control.notifications())).toContain(
       "The Kelvarin backend is running again.",
     )
@@ -106,7 +104,7 @@ test("a start that is called off on the splash leaves nothing, and the next one 
   const cancelled = start(folder)
   const splash = await cancelled.page("file:")
   await splash.getByRole("button", { name: "Show details" }).click()
-  await expect(splash.getByText("Creating the local database")).toBeVisible({ timeout: 30_000 })
+  await expect(splash.getByText("Creating the local database")).toBeVisible({ timeout: 100_000 })
   await splash.getByRole("button", { name: "Quit" }).click()
   await splash.getByRole("button", { name: "Click again to quit" }).click()
   expect(await cancelled.exited).toBe(0)

@@ -3,18 +3,22 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { build, preview } from "vite"
-import { layOutPlugins } from "../plugins/bundlePlugin.ts"
+import { layOutBackend } from "../scripts/layOutBackend.ts"
 
 const configFile = fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url))
 
-/** Builds the page once and serves it to all journeys. Each run has a copy of its own, which no other build replaces. */
+/**
+ * Builds the page and the installed application's backend once for all journeys, and serves the page. Each run has
+ * copies of its own, which no other build replaces.
+ */
 export default async function servePage(): Promise<() => Promise<void>> {
   const outDir = await mkdtemp(join(tmpdir(), "kelvarin-page-"))
   const settings = { configFile, logLevel: "warn", build: { outDir, emptyOutDir: true } } as const
-  const pluginFolder = join(outDir, "plugin-bundles")
   await build(settings)
-  await layOutPlugins(pluginFolder)
-  process.env.KELVARIN_PLUGIN_FOLDER = pluginFolder
+  const resources = join(outDir, "resources")
+  await layOutBackend(join(resources, "backend"))
+  process.env.KELVARIN_RESOURCES_FOLDER = resources
+  process.env.KELVARIN_PLUGIN_FOLDER = join(resources, "backend/plugin-bundles")
   const server = await preview({ ...settings, preview: { port: 0 } })
   const address = server.resolvedUrls?.local[0]
   if (!address) throw new Error("The page is not served")

@@ -8,12 +8,21 @@ import { buildPage } from "./pageBundle.ts"
 /** Starts the application the way an installed one runs: its own backend, and the page as it is shipped. */
 const root = fileURLToPath(new URL("..", import.meta.url))
 
-await Promise.all([layOutBackend(), buildPage(join(root, "renderer/dist"))])
+// Apart from what a release is built of, which is put together anew while this application runs.
+const resources = join(root, ".data/installed/resources")
+const page = join(root, ".data/installed/page")
+await Promise.all([layOutBackend(join(resources, "backend")), buildPage(page)])
 const application = spawn(
   process.execPath,
   ["--import", "tsx", join(root, "chromium-shell/launch.ts"), ...process.argv.slice(2)],
   {
-    env: { SHELL_USER_DATA: join(root, ".data/packaged"), ...process.env, DESKTOP_IS_DEV: "0" },
+    env: {
+      SHELL_USER_DATA: join(root, ".data/packaged"),
+      ...process.env,
+      DESKTOP_IS_DEV: "0",
+      KELVARIN_RESOURCES_FOLDER: resources,
+      KELVARIN_PAGE_FOLDER: page,
+    },
     stdio: "inherit",
   },
 )

@@ -25,7 +25,11 @@ export const MANUAL_DOWNLOAD_URL = `${KELVARIN_DOWNLOADS_URL}/windows-x64`
 export const syncPort = Number(KELVARIN_SYNC_PORT)
 
 export const userData = app.getPath("userData")
-export const resourcesFolder = app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources")
+/** A packed application uses what it came with; one from source can be given other builds. */
+const builds: NodeJS.ProcessEnv = app.isPackaged ? {} : process.env
+export const resourcesFolder =
+  builds.KELVARIN_RESOURCES_FOLDER ??
+  (app.isPackaged ? process.resourcesPath : join(app.getAppPath(), "resources"))
 /** What `desktop/scripts/buildWindows.ts` has put together. */
 export const windowsFolder = join(app.getAppPath(), "desktop", "dist")
-export const pageFolder = process.env.KELVARIN_PAGE_FOLDER ?? join(app.getAppPath(), "renderer", "dist")
+export const pageFolder = builds.KELVARIN_PAGE_FOLDER ?? join(app.getAppPath(), "renderer", "dist")
