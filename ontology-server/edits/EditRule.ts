@@ -1,5 +1,5 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** One edit as the page sends it. Which fields there are depends on the type. */
 export interface EditOp {
@@ -27,9 +27,9 @@ export interface EditOp {
 export interface EditRule {
   /** Stands before the entity's name in the history: "Create class". */
   readonly title: string
-  readonly changes: (open: OpenOntology, op: EditOp) => AxiomChanges
+  readonly changes: (open: NamedOntology, op: EditOp) => AxiomChanges
   /** What the change notes say beside the fields that were sent. */
-  readonly value?: (open: OpenOntology, op: EditOp) => string
+  readonly value?: (open: NamedOntology, op: EditOp) => string
 }
 
 const fieldNames = [

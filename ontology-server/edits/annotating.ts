@@ -4,7 +4,7 @@ import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.t
 import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readEntity } from "./naming.ts"
 import { nothing, refuseImported, refuseStale, state } from "./stating.ts"
@@ -64,11 +64,11 @@ export const annotationRules = {
   },
 } as const satisfies Record<string, EditRule>
 
-function propertyOf(open: OpenOntology, { property }: EditOp): Iri {
+function propertyOf(open: NamedOntology, { property }: EditOp): Iri {
   return readEntity(open, property, ["AnnotationProperty"])
 }
 
-function findAnnotation(open: OpenOntology, op: EditOp, text: string): Assertion | undefined {
+function findAnnotation(open: NamedOntology, op: EditOp, text: string): Assertion | undefined {
   const property = propertyOf(open, op)
   const stated = open.ontology.find("AnnotationAssertion", "subject", op.iri)
   const found = chooseAnnotation(stated, property, text, readTags(open, op))
@@ -80,7 +80,7 @@ function findAnnotation(open: OpenOntology, op: EditOp, text: string): Assertion
 }
 
 /** The label by which the entity is known: without a language, else the English one, else the first. */
-function shownLabel({ ontology, entities }: OpenOntology, iri: Iri): Assertion | undefined {
+function shownLabel({ ontology, entities }: NamedOntology, iri: Iri): Assertion | undefined {
   const text = entities.ownLabel(iri)
   const labels = ontology.find("AnnotationAssertion", "subject", iri)
   return text === undefined ? undefined : chooseAnnotation(labels, rdfs("label"), text)

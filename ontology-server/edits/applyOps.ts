@@ -4,12 +4,17 @@ import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { commitLarge, isUsedOften } from "./commitLarge.ts"
+import { deletionRules } from "./deleting.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
 import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
 import { relateAllDisjoint } from "./relatingClasses.ts"
+
+/** So many are made before anybody notices. */
+const mostOps = 500
 
 /** Makes typed edits, one on top of the other, as one change set: all of them or none. */
 export async function applyOps(
@@ -18,12 +23,16 @@ export async function applyOps(
   user: User,
 ): Promise<string | undefined> {
   const first = ops[0] && subjectOf(open, ops[0])
-  return open.commitAll(editsOf(open, ops), {
+  const origin = {
     user,
     ...(first && { entityIri: first.iri, entityLabel: first.name }),
     ...(first &&
       isReplacement(ops) && { label: `${titleOf(ops[0])?.replace("Delete", "Change")} ${first.name}` }),
-  })
+  }
+  const isLarge =
+    (ops.length > mostOps && !allDisjoint(ops)) ||
+    ops.some(({ type, iri }) => type in deletionRules && isUsedOften(open, iri))
+  return isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin)
 }
 
 function titleOf(op: EditOp | undefined): string | undefined {
@@ -58,7 +67,7 @@ function allDisjoint(ops: readonly EditOp[]): readonly Iri[] | undefined {
   return pairs.size === (classes.length * (classes.length - 1)) / 2 ? classes : undefined
 }
 
-function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
+export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator<Edit> {
   const disjoint = allDisjoint(ops)
   if (disjoint) {
     for (const iri of disjoint) checkSubject(open, { type: "addDisjointWith", iri })
@@ -99,7 +108,7 @@ function* editsOf(open: OpenOntology, ops: readonly EditOp[]): Generator<Edit> {
 }
 
 /** Whom an edit is about, as the history names it. */
-function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
+function subjectOf(open: NamedOntology, op: EditOp): { iri: Iri; name: string } {
   if (op.iri === "") throw new Refusal("invalid", "An edit has to say whom it is about.")
   if (op.type.startsWith("create")) {
     const iri = newIri(open, op.iri)
@@ -110,7 +119,7 @@ function subjectOf(open: OpenOntology, op: EditOp): { iri: Iri; name: string } {
 }
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
-function checkSubject({ names, ontology }: OpenOntology, { type, iri }: Pick<EditOp, "type" | "iri">): void {
+function checkSubject({ names, ontology }: NamedOntology, { type, iri }: Pick<EditOp, "type" | "iri">): void {
   if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
   if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
   if (/^(add|update)/.test(type) && !isStandardIri(iri) && ontology.naming(iri).length === 0)

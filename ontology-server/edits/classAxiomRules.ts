@@ -6,7 +6,7 @@ import type { AxiomChanges, GeneralAxiom, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { findClassRow, refuseDefinitionPart } from "./findClassRow.ts"
 import { readIriList } from "./naming.ts"
@@ -73,7 +73,7 @@ function addGeneral(type: "ObjectIntersectionOf" | "ObjectUnionOf"): EditRule {
 }
 
 function retractById(
-  open: OpenOntology,
+  open: NamedOntology,
   stated: readonly Stated<"DisjointUnion" | "HasKey">[],
   id: string,
 ): AxiomChanges {
@@ -83,7 +83,7 @@ function retractById(
 }
 
 /** Removes the axiom that a row of this class's editor shows; undefined when there is no such row. */
-function retractFrom(open: OpenOntology, iri: Iri, id: string, text: string): AxiomChanges | undefined {
+function retractFrom(open: NamedOntology, iri: Iri, id: string, text: string): AxiomChanges | undefined {
   for (const type of rowTypes) {
     const row = classRows(open, iri, type).find(row => row.id === id)
     if (row) return retractRow(open, iri, row)
@@ -108,7 +108,7 @@ function retractFrom(open: OpenOntology, iri: Iri, id: string, text: string): Ax
   return undefined
 }
 
-function retractGeneral(open: OpenOntology, id: string, text: string): AxiomChanges {
+function retractGeneral(open: NamedOntology, id: string, text: string): AxiomChanges {
   const write = (axiom: GeneralAxiom) =>
     generalAxiomText(axiom, expression => open.names.expression(expression))
   const axioms = OntologyHeader.of(open).generalAxioms

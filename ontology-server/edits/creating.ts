@@ -1,6 +1,6 @@
 import type { Axiom, EntityKind, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { isFullIri, newIri, readClass, readEntity, readObjectProperty } from "./naming.ts"
 
@@ -47,7 +47,7 @@ export const creationRules = {
 function create(
   title: string,
   kind: EntityKind,
-  place?: (open: OpenOntology, op: EditOp, iri: Iri) => Axiom,
+  place?: (open: NamedOntology, op: EditOp, iri: Iri) => Axiom,
 ): EditRule {
   return {
     title,

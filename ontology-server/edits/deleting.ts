@@ -10,7 +10,7 @@ import {
 import { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { namesEntity } from "./replaceIri.ts"
 import { refuseImported } from "./stating.ts"
@@ -35,7 +35,7 @@ export const headerTypes: readonly AxiomType[] = ["OntologyIri", "VersionIri", "
 type Concerns = (axiom: Axiom) => boolean
 
 /** Removes an entity with everything that names it; of one that is a class and an individual only what it is as one of them. */
-function deleteEntity(open: OpenOntology, iri: Iri, kind: EntityKind): AxiomChanges {
+function deleteEntity(open: NamedOntology, iri: Iri, kind: EntityKind): AxiomChanges {
   if (isStandardIri(iri))
     throw new Refusal("invalid", "Entities of the standard vocabulary cannot be deleted.")
   const { ontology } = open

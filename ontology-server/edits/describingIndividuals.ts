@@ -3,7 +3,7 @@ import { readTags } from "../entities/readAnnotationValue.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readClass, readEntity } from "./naming.ts"
 import { typedValue } from "./readPropertyValue.ts"
@@ -62,7 +62,7 @@ export const individualRules = {
   deleteDifferentIndividual: removeEqual("Delete different individual of", "DifferentIndividuals"),
 } as const satisfies Record<string, EditRule>
 
-function typeAssertion(open: OpenOntology, { iri, classIri }: EditOp): AxiomOf<"ClassAssertion"> {
+function typeAssertion(open: NamedOntology, { iri, classIri }: EditOp): AxiomOf<"ClassAssertion"> {
   return { type: "ClassAssertion", class: readClass(open, classIri), individual: iri }
 }
 
@@ -70,7 +70,7 @@ type Link = "ObjectPropertyAssertion" | "NegativeObjectPropertyAssertion"
 type Value = "DataPropertyAssertion" | "NegativeDataPropertyAssertion"
 type Equal = "SameIndividual" | "DifferentIndividuals"
 
-function link(open: OpenOntology, type: Link, op: EditOp): AxiomOf<Link> {
+function link(open: NamedOntology, type: Link, op: EditOp): AxiomOf<Link> {
   return {
     type,
     property: readEntity(open, op.property, ["ObjectProperty"]),
@@ -110,7 +110,7 @@ function removeValue(title: string, type: Value): EditRule {
   }
 }
 
-function readIndividual(open: OpenOntology, text: string): Iri {
+function readIndividual(open: NamedOntology, text: string): Iri {
   return text.startsWith("_:") ? text : readEntity(open, text, ["NamedIndividual"])
 }
 

@@ -812,10 +812,29 @@ test("what only an import says is refused by its name", async () => {
   ]
   for (const op of ops)
     await expect(edit(op)).rejects.toThrow("This is stated in the imported ontology http://x.org/menu.")
-  expect(() => renameEntity(open, "http://x.org/p#Pizza", "http://x.org/p#Pie")).toThrow(
+  const renaming = renameEntity(open, "http://x.org/p#Pizza", "http://x.org/p#Pie", desktopUser)
+  await expect(renaming).rejects.toThrow(
     "The imported ontology http://x.org/menu names Pizza too and would keep the old IRI.",
   )
   await expect(edit({ type: "createClass", iri: ":Soup" })).rejects.toThrow(
     "An entity with this IRI already exists.",
   )
+})
+
+test("a class that thousands of axioms name is renamed, deleted and brought back like any other", async () => {
+  const subclasses = Array.from({ length: 4_000 }, (_, number) => `SubClassOf(:Dish${number} :Dish)`)
+  await openText(`Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p> ${subclasses.join("\n")})`)
+  const before = axioms(open.ontology)
+  await renameEntity(open, "http://x.org/p#Dish", "http://x.org/p#Food", desktopUser)
+  expect(axioms(open.ontology).filter(axiom => axiom.endsWith(" :Food)"))).toHaveLength(4_000)
+  await edit({ type: "deleteClass", iri: ":Food" }, { type: "createClass", iri: ":Food" })
+  expect(open.ontology.count("SubClassOf")).toBe(0)
+  expect(open.entities.topLevelCount).toBe(4_001)
+  expect(open.history.nextUndos(2).map(({ set }) => set)).toMatchObject([
+    { label: "Delete class Food and 1 more" },
+    { label: "Rename Dish", previousIri: "http://x.org/p#Dish" },
+  ])
+  await step("undo")
+  await step("undo")
+  expect(changesSince(before)).toEqual([])
 })

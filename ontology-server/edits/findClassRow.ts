@@ -3,7 +3,7 @@ import { ancestorRows, type ClassAxiomType, type ClassRow, classRows } from "../
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { readClass } from "./naming.ts"
 
 /**
@@ -11,7 +11,7 @@ import { readClass } from "./naming.ts"
  * Conditions that are only part of a definition are refused.
  */
 export function findClassRow(
-  open: OpenOntology,
+  open: NamedOntology,
   type: ClassAxiomType,
   iri: Iri,
   sent: string | ClassExpression,
@@ -35,7 +35,7 @@ export function findClassRow(
   return undefined
 }
 
-export function refuseDefinitionPart(open: OpenOntology, iri: Iri): never {
+export function refuseDefinitionPart(open: NamedOntology, iri: Iri): never {
   throw new Refusal(
     "conflict",
     `This condition is part of the definition of ${open.names.label(iri)}. Edit the definition.`,
@@ -43,7 +43,7 @@ export function refuseDefinitionPart(open: OpenOntology, iri: Iri): never {
 }
 
 /** What cannot be read is on no row. */
-function readQuietly(open: OpenOntology, text: string): ClassExpression | undefined {
+function readQuietly(open: NamedOntology, text: string): ClassExpression | undefined {
   try {
     return text === "" || text.startsWith("_:") ? undefined : readClass(open, text)
   } catch (error) {

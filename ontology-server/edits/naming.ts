@@ -8,7 +8,7 @@ import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { namespaceOfIri } from "../store/EntityIndex.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** Beginnings of IRIs that are no prefixes of somebody's ontology. */
 const schemes = "(?:[a-z][a-z0-9+.-]*:\\/\\/|(?:urn|tag|info|doi|mailto|ark|did|uuid|file):)"
@@ -22,7 +22,7 @@ export function isFullIri(text: string): boolean {
 
 /** An entity by any of its names; a full IRI need not be known here. */
 export function readEntity(
-  { names }: OpenOntology,
+  { names }: NamedOntology,
   text: string,
   kinds: readonly EntityKind[] = entityKinds,
 ): Iri {
@@ -41,17 +41,17 @@ export function readEntity(
 }
 
 /** A class by name, or an expression in Manchester syntax. */
-export function readClass(open: OpenOntology, text: string): ClassExpression {
+export function readClass(open: NamedOntology, text: string): ClassExpression {
   return isFullIri(text) ? text : readClassExpression(open, text)
 }
 
-export function readRange(open: OpenOntology, text: string): DataRange {
+export function readRange(open: NamedOntology, text: string): DataRange {
   if (isFullIri(text)) return text
   return readWhole(open, text, reader => reader.readRange())
 }
 
 /** A property, "inverse P" or "inverse({IRI})". */
-export function readObjectProperty(open: OpenOntology, text: string): ObjectPropertyExpression {
+export function readObjectProperty(open: NamedOntology, text: string): ObjectPropertyExpression {
   const inverse = /^inverse\s*\(\s*([^\s()]+)\s*\)$/i.exec(text.trim())?.[1]
   if (inverse !== undefined)
     return { type: "ObjectInverseOf", property: readEntity(open, inverse, ["ObjectProperty"]) }
@@ -60,7 +60,7 @@ export function readObjectProperty(open: OpenOntology, text: string): ObjectProp
 }
 
 function readWhole<Result>(
-  open: OpenOntology,
+  open: NamedOntology,
   text: string,
   read: (reader: ExpressionReader) => Result,
 ): Result {
@@ -71,7 +71,7 @@ function readWhole<Result>(
 }
 
 /** "a,b": cut only where an absolute IRI begins, since IRIs may hold commas. */
-export function readIriList(open: OpenOntology, text: string): Iri[] {
+export function readIriList(open: NamedOntology, text: string): Iri[] {
   const iris = text
     .split(listSeparator)
     .map(iri => iri.trim())
@@ -81,7 +81,7 @@ export function readIriList(open: OpenOntology, text: string): Iri[] {
 }
 
 /** The IRI of an entity that is to be created. A plain name gets the ontology's namespace. */
-export function newIri(open: OpenOntology, text: string): Iri {
+export function newIri(open: NamedOntology, text: string): Iri {
   const iri = scheme.test(text)
     ? text
     : (prefixedIri(open, text) ?? namespaceOf(open) + text.replace(/\s+/g, "_"))
@@ -92,12 +92,12 @@ export function newIri(open: OpenOntology, text: string): Iri {
   return iri
 }
 
-function prefixedIri({ names }: OpenOntology, text: string): Iri | undefined {
+function prefixedIri({ names }: NamedOntology, text: string): Iri | undefined {
   const iri = /^[^\s:]*:[^\s:]+$/.test(text) ? names.expand(text) : undefined
   return iri === text ? undefined : iri
 }
 
-function namespaceOf(open: OpenOntology): string {
+function namespaceOf(open: NamedOntology): string {
   const [header] = OntologyHeader.of(open).statements("OntologyIri")
   if (header) return /[#/]$/.test(header.iri) ? header.iri : `${header.iri}#`
   for (const kind of entityKinds)

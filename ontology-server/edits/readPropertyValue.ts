@@ -3,7 +3,7 @@ import type { Iri, Literal } from "../owl/axioms.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { namespaces } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 const integer = /^[+-]?\d+$/
 const notNegative = /^\+?\d+$/
@@ -35,7 +35,7 @@ const patterns: Readonly<Record<string, RegExp>> = {
 }
 
 /** A value typed for a data property: written out with quotes, else in the one datatype that the property has. */
-export function readPropertyValue(open: OpenOntology, property: Iri, text: string): Literal {
+export function readPropertyValue(open: NamedOntology, property: Iri, text: string): Literal {
   if (/^".*"(@[\w-]+|\^\^\S+)?$/s.test(text)) {
     const tokens = new TokenReader(text)
     return new ExpressionReader(tokens, open.names).readLiteral()
@@ -44,7 +44,7 @@ export function readPropertyValue(open: OpenOntology, property: Iri, text: strin
 }
 
 /** The text in the property's only stated datatype when it is valid there, else plain text. */
-export function typedValue(open: OpenOntology, property: Iri, value: string): Literal {
+export function typedValue(open: NamedOntology, property: Iri, value: string): Literal {
   const ranges = findStated(open, "DataPropertyRange", "property", property).map(({ axiom }) => axiom.range)
   const [datatype, ...others] = new Set(ranges)
   if (typeof datatype !== "string" || others.length > 0 || !datatype.startsWith(namespaces.xsd))

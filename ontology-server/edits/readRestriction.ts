@@ -1,14 +1,14 @@
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
 import { readPropertyValue } from "./readPropertyValue.ts"
 
 /** The class expression that the fields of a restriction dialog describe. */
 export function readRestriction(
-  open: OpenOntology,
+  open: NamedOntology,
   op: EditOp,
   kind: "ObjectProperty" | "DataProperty",
 ): ClassExpression {
@@ -18,7 +18,7 @@ export function readRestriction(
     : dataRestriction(open, op, quantifier)
 }
 
-function objectRestriction(open: OpenOntology, op: EditOp, quantifier: string): ClassExpression {
+function objectRestriction(open: NamedOntology, op: EditOp, quantifier: string): ClassExpression {
   const property = readObjectProperty(open, op.property)
   const filler = () => readClass(open, op.target || owl("Thing"))
   switch (quantifier) {
@@ -39,7 +39,7 @@ function objectRestriction(open: OpenOntology, op: EditOp, quantifier: string): 
   }
 }
 
-function dataRestriction(open: OpenOntology, op: EditOp, quantifier: string): ClassExpression {
+function dataRestriction(open: NamedOntology, op: EditOp, quantifier: string): ClassExpression {
   const property = readEntity(open, op.property, ["DataProperty"])
   const filler = () => readRange(open, op.target || rdfs("Literal"))
   switch (quantifier) {
@@ -66,7 +66,7 @@ function cardinalityOf({ cardinality }: EditOp): number {
   return Number(cardinality)
 }
 
-function readIndividual(open: OpenOntology, text: string): Iri {
+function readIndividual(open: NamedOntology, text: string): Iri {
   const iri = readEntity(open, text, ["NamedIndividual"])
   const kinds = open.names.kindsOf(iri)
   if (kinds.includes("Class") && !kinds.includes("NamedIndividual"))

@@ -8,7 +8,7 @@ import {
 } from "../entities/classRows.ts"
 import type { AxiomChanges, AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
 import { readClass, readIriList } from "./naming.ts"
@@ -54,7 +54,7 @@ function add(title: string, type: ClassAxiomType): EditRule {
   return { title, changes: (open, { iri, target }) => relate(open, type, iri, readOther(open, iri, target)) }
 }
 
-function addExpression(title: string, read: (open: OpenOntology, op: EditOp) => ClassExpression): EditRule {
+function addExpression(title: string, read: (open: NamedOntology, op: EditOp) => ClassExpression): EditRule {
   return { title, changes: (open, op) => relate(open, typeNamed(op.axiomType), op.iri, read(open, op)) }
 }
 
@@ -94,7 +94,7 @@ function deleteRestriction(kind: "ObjectProperty" | "DataProperty"): EditRule {
 }
 
 /** What somebody has typed, or the condition that a row of this class's editor shows under this id. */
-function readOther(open: OpenOntology, iri: Iri, sent: string): ClassExpression {
+function readOther(open: NamedOntology, iri: Iri, sent: string): ClassExpression {
   if (!sent.startsWith("_:")) return readClass(open, sent)
   const rows = [
     ...classRows(open, iri, "SubClassOf"),
@@ -110,7 +110,7 @@ function readOther(open: OpenOntology, iri: Iri, sent: string): ClassExpression 
 
 /** Puts a class in relation to another one, or to an expression. */
 export function relate(
-  open: OpenOntology,
+  open: NamedOntology,
   type: ClassAxiomType,
   iri: Iri,
   other: ClassExpression,
@@ -122,7 +122,7 @@ export function relate(
 }
 
 /** States that no two of several classes share a member. */
-export function relateAllDisjoint(open: OpenOntology, classes: readonly Iri[]): AxiomChanges {
+export function relateAllDisjoint(open: NamedOntology, classes: readonly Iri[]): AxiomChanges {
   const isStated = open.ontology.relates("DisjointClasses", "classes", classes)
   return isStated ? nothing : { added: [{ type: "DisjointClasses", classes }], removed: [] }
 }
@@ -133,7 +133,7 @@ function refuseItself(iri: Iri, other: ClassExpression): void {
 
 /** Ends the relation that a row of the class editor shows. */
 export function retractRow(
-  open: OpenOntology,
+  open: NamedOntology,
   iri: Iri,
   { type, other, ontologyIri }: ClassRow,
 ): AxiomChanges {
@@ -166,7 +166,7 @@ function withoutPair(axiom: SharedAxiom, one: Iri, other: ClassExpression): Axio
 }
 
 function operation(
-  open: OpenOntology,
+  open: NamedOntology,
   type: "ObjectIntersectionOf" | "ObjectUnionOf",
   list: string,
 ): ClassExpression {

@@ -12,7 +12,7 @@ import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
 import { readRestriction } from "./readRestriction.ts"
@@ -85,7 +85,7 @@ interface NewRelation {
   readonly axiom: Axiom
 }
 
-function relationOf(open: OpenOntology, name: PropertyRelationName, op: EditOp): NewRelation {
+function relationOf(open: NamedOntology, name: PropertyRelationName, op: EditOp): NewRelation {
   if (op.restrictionType === "") return readRelation(open, name, op.iri, op.target)
   const rule = ruleFor(open, name, op.iri)
   if (rule.targets !== "class") throw new Refusal("invalid", "A restriction is no range of this property.")
@@ -98,7 +98,7 @@ function relationOf(open: OpenOntology, name: PropertyRelationName, op: EditOp):
 }
 
 export function readRelation(
-  open: OpenOntology,
+  open: NamedOntology,
   name: PropertyRelationName,
   iri: Iri,
   text: string,
@@ -130,20 +130,20 @@ const kindsOfTargets = {
   iri: entityKinds,
 } as const
 
-function ruleFor(open: OpenOntology, name: PropertyRelationName, iri: Iri): PropertyRelation {
+function ruleFor(open: NamedOntology, name: PropertyRelationName, iri: Iri): PropertyRelation {
   const rule = propertyRelations[name][kindOf(open, iri)]
   if (!rule) throw new Refusal("invalid", `Properties of this kind have no ${name} properties.`)
   return rule
 }
 
-function kindOf(open: OpenOntology, iri: Iri): PropertyKind {
+function kindOf(open: NamedOntology, iri: Iri): PropertyKind {
   const kind = propertyKindOf(open.names.kindsOf(iri))
   if (!kind) throw new Refusal("invalid", `${open.names.label(iri)} is no property.`)
   return kind
 }
 
 export function relate(
-  open: OpenOntology,
+  open: NamedOntology,
   name: PropertyRelationName,
   iri: Iri,
   { target, axiom }: NewRelation,
@@ -158,7 +158,7 @@ export function relate(
 
 /** Ends a relation, named as the editor's row names it; undefined when there is none. */
 export function retractRelation(
-  open: OpenOntology,
+  open: NamedOntology,
   name: PropertyRelationName,
   iri: Iri,
   sent: string,
@@ -196,7 +196,7 @@ function withoutTarget(axiom: Axiom, iri: Iri, target: RelationTarget): AxiomCha
   }
 }
 
-function characteristic(open: OpenOntology, { iri, target }: EditOp): Axiom {
+function characteristic(open: NamedOntology, { iri, target }: EditOp): Axiom {
   const name = characteristics.find(name => [owl(`${name}Property`), `owl:${name}Property`].includes(target))
   if (!name) throw new Refusal("invalid", `There is no characteristic “${target}”.`)
   const kind = kindOf(open, iri)
@@ -207,7 +207,7 @@ function characteristic(open: OpenOntology, { iri, target }: EditOp): Axiom {
 }
 
 /** "{IRI} o {IRI}" */
-function chain(open: OpenOntology, { iri, value }: EditOp): AxiomOf<"SubPropertyChainOf"> {
+function chain(open: NamedOntology, { iri, value }: EditOp): AxiomOf<"SubPropertyChainOf"> {
   const links = value.split(/\s+o\s+/).map(link => readObjectProperty(open, link.trim()))
   return { type: "SubPropertyChainOf", chain: links, superProperty: iri }
 }

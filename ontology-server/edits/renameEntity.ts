@@ -2,12 +2,40 @@ import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { Edit } from "../store/ChangeSet.ts"
+import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
+import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
 import { replaceIri } from "./replaceIri.ts"
 
 /** Puts a new IRI in place of an entity's old one, wherever the ontology names it. Never merges two entities. */
-export function renameEntity(open: OpenOntology, oldIri: Iri, iri: Iri): AxiomChanges {
+export async function renameEntity(
+  open: OpenOntology,
+  oldIri: Iri,
+  iri: Iri,
+  user: User,
+): Promise<string | undefined> {
+  const origin = { user, entityIri: iri, entityLabel: open.names.label(oldIri), previousIri: oldIri }
+  return isUsedOften(open, oldIri)
+    ? commitLarge(open, { oldIri, iri }, origin)
+    : open.commitAll([renaming(open, oldIri, iri)], origin)
+}
+
+export function renaming(open: NamedOntology, oldIri: Iri, iri: Iri): Edit {
+  return {
+    changes: replacing(open, oldIri, iri),
+    label: `Rename ${open.names.label(oldIri)}`,
+    operations: [
+      {
+        operationType: "structuralGraphEdit",
+        operationData: { label: "Renamed", value: `${oldIri} → ${iri}` },
+      },
+    ],
+  }
+}
+
+function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
   if (!isAbsoluteIri(iri))
     throw new Refusal("invalid", "The new IRI must be a full one, without blanks or quotes.")
   if (isStandardIri(oldIri) || isStandardIri(iri))

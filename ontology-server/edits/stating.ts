@@ -1,16 +1,16 @@
 import type { AxiomChanges, AxiomOf, AxiomType } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 export const nothing: AxiomChanges = { added: [], removed: [] }
 
 /** Adds an axiom unless it is stated already, with whatever annotations. */
-export function state<Type extends AxiomType>(open: OpenOntology, axiom: AxiomOf<Type>): AxiomChanges {
+export function state<Type extends AxiomType>(open: NamedOntology, axiom: AxiomOf<Type>): AxiomChanges {
   return open.ontology.variants(axiom).length > 0 ? nothing : { added: [axiom], removed: [] }
 }
 
 /** Removes an axiom, whatever annotations it carries. What only an import says cannot be taken back here. */
-export function retract<Type extends AxiomType>(open: OpenOntology, axiom: AxiomOf<Type>): AxiomChanges {
+export function retract<Type extends AxiomType>(open: NamedOntology, axiom: AxiomOf<Type>): AxiomChanges {
   const removed = open.ontology.variants(axiom)
   if (removed.length === 0) {
     const importing = open.imports.find(({ ontology }) => ontology.variants(axiom).length > 0)

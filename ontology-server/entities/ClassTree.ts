@@ -2,7 +2,7 @@ import type { Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
 import { findRoots } from "../store/findRoots.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** "active" is the ontology alone, "closure" the ontology with its loaded imports. */
 export type Scope = "active" | "closure"
@@ -10,9 +10,9 @@ export type Scope = "active" | "closure"
 /** The asserted class hierarchy. Lists are ordered by label. */
 export class ClassTree {
   readonly #indexes: readonly EntityIndex[]
-  readonly #open: OpenOntology
+  readonly #open: NamedOntology
 
-  constructor(open: OpenOntology, scope: Scope = "active") {
+  constructor(open: NamedOntology, scope: Scope = "active") {
     this.#open = open
     const imports = scope === "closure" ? open.imports : []
     this.#indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]

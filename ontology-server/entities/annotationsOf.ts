@@ -1,11 +1,11 @@
 import type { AnnotationLiteral, Annotations } from "../../protocol/entities.ts"
 import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { findStated } from "./findStated.ts"
 
 /** What is said about an entity, here and in imports, as its editor shows it. */
-export function annotationsOf(open: OpenOntology, iri: Iri): Annotations {
+export function annotationsOf(open: NamedOntology, iri: Iri): Annotations {
   const stated = findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom)
   const texts = new Map<Iri, string[]>()
   for (const { property, value } of stated)
@@ -36,7 +36,7 @@ export function annotationRecord({ property, value }: Annotation): AnnotationLit
 }
 
 /** One text of several: without a language, else the English one, else the first. */
-export function preferredText(open: OpenOntology, iri: Iri, property: Iri): string | undefined {
+export function preferredText(open: NamedOntology, iri: Iri, property: Iri): string | undefined {
   const literals = findStated(open, "AnnotationAssertion", "subject", iri)
     .map(({ axiom }) => axiom)
     .filter(axiom => axiom.property === property)

@@ -1,6 +1,6 @@
 import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { axiomId, definitionPartId } from "./axiomId.ts"
 import { findStated, type Stated } from "./findStated.ts"
 
@@ -17,7 +17,7 @@ export interface ClassRow {
   readonly ontologyIri?: Iri
 }
 
-export function superclassRows(open: OpenOntology, iri: Iri): ClassRow[] {
+export function superclassRows(open: NamedOntology, iri: Iri): ClassRow[] {
   return once(
     findStated(open, "SubClassOf", "subClass", iri).map(({ axiom, ontologyIri }) =>
       rowOf("SubClassOf", iri, axiom.superClass, { axiom, ontologyIri }),
@@ -25,7 +25,7 @@ export function superclassRows(open: OpenOntology, iri: Iri): ClassRow[] {
   )
 }
 
-export function equivalentRows(open: OpenOntology, iri: Iri): ClassRow[] {
+export function equivalentRows(open: NamedOntology, iri: Iri): ClassRow[] {
   return once(
     findStated(open, "EquivalentClasses", "classes", iri).flatMap(stated =>
       others("EquivalentTo", iri, stated),
@@ -33,7 +33,7 @@ export function equivalentRows(open: OpenOntology, iri: Iri): ClassRow[] {
   )
 }
 
-export function disjointRows(open: OpenOntology, iri: Iri): ClassRow[] {
+export function disjointRows(open: NamedOntology, iri: Iri): ClassRow[] {
   return once(
     findStated(open, "DisjointClasses", "classes", iri).flatMap(stated =>
       others("DisjointWith", iri, stated),
@@ -41,7 +41,7 @@ export function disjointRows(open: OpenOntology, iri: Iri): ClassRow[] {
   )
 }
 
-export function classRows(open: OpenOntology, iri: Iri, type: ClassAxiomType): ClassRow[] {
+export function classRows(open: NamedOntology, iri: Iri, type: ClassAxiomType): ClassRow[] {
   return { SubClassOf: superclassRows, EquivalentTo: equivalentRows, DisjointWith: disjointRows }[type](
     open,
     iri,
@@ -67,7 +67,7 @@ export interface AncestorRow {
   readonly ontologyIri?: Iri
 }
 
-export function ancestorRows(open: OpenOntology, iri: Iri): AncestorRow[] {
+export function ancestorRows(open: NamedOntology, iri: Iri): AncestorRow[] {
   /** Whoever is above the class, by a statement or as part of a definition; grows while it is gone through. */
   const ancestors = new Set([iri])
   const rows: AncestorRow[] = []

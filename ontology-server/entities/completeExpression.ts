@@ -4,7 +4,7 @@ import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { entityWords } from "./writeWithNames.ts"
 
 /** Enough to see whether to go on typing. */
@@ -14,7 +14,7 @@ const mostOfAKind = 12
  * How a class expression can go on that somebody is typing. The reader itself tells: wherever it looks for a word or a
  * name, one that begins like the rest of the text is offered.
  */
-export function completeExpression(open: OpenOntology, text: string): ExpressionOffer[] {
+export function completeExpression(open: NamedOntology, text: string): ExpressionOffer[] {
   // A field asks as soon as somebody enters it, so that no key waits for this.
   open.names.prepareSearch()
   const offers = new Map<string, ExpressionOffer>()

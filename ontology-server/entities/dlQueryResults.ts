@@ -2,14 +2,14 @@ import type { DlQueryAnswer, DlQueryType, NamedEntity } from "../../protocol/rou
 import { owl } from "../owl/vocabulary.ts"
 import type { Conclusions, QueryAnswer } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, TOP } from "../reasoning/Taxonomy.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { sortInSlices, timeSlices } from "../timeSlices.ts"
 import { compareEntries, type Entry } from "./InferredHierarchy.ts"
 import { hierarchiesOf } from "./reasoningRecords.ts"
 
 /** The entities that a query has found, by relation in the order asked for. */
 export async function dlQueryResults(
-  open: OpenOntology,
+  open: NamedOntology,
   conclusions: Conclusions,
   answer: QueryAnswer,
   types: readonly DlQueryType[],

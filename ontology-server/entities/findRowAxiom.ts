@@ -1,5 +1,5 @@
 import { type Axiom, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassAxiomType, classAxiom, classRows } from "./classRows.ts"
 import { findStated, type Stated } from "./findStated.ts"
@@ -14,7 +14,7 @@ interface Row {
   readonly axiom: Axiom
 }
 
-type RowsOf = (open: OpenOntology, iri: Iri) => readonly Row[]
+type RowsOf = (open: NamedOntology, iri: Iri) => readonly Row[]
 
 const equivalents = classOrProperty("EquivalentTo", "equivalent")
 const disjoints = classOrProperty("DisjointWith", "disjoint")
@@ -70,7 +70,7 @@ const sections: Readonly<Record<string, RowsOf>> = {
  * The axioms behind a row of an editor, one for each set of annotations with which it is stated. `row` is the row's
  * id or text, `section` the title above it; without one all sections are searched.
  */
-export function findRowAxiom(open: OpenOntology, iri: Iri, row: string, section = ""): readonly OwlAxiom[] {
+export function findRowAxiom(open: NamedOntology, iri: Iri, row: string, section = ""): readonly OwlAxiom[] {
   const searched = sections[section] ? [sections[section]] : Object.values(sections)
   for (const rowsOf of searched) {
     const found = rowsOf(open, iri).find(({ names }) => names.includes(row.trim()))

@@ -1,6 +1,6 @@
 import type { Part } from "../owl/AxiomTable.ts"
 import type { AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** An axiom and, when only an import states it, the import's IRI. */
 export interface Stated<Type extends AxiomType = AxiomType> {
@@ -10,7 +10,7 @@ export interface Stated<Type extends AxiomType = AxiomType> {
 
 /** `Ontology.find` over an ontology and its imports. */
 export function findStated<Type extends AxiomType>(
-  open: OpenOntology,
+  open: NamedOntology,
   type: Type,
   field: Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string,
   value: Part,

@@ -4,7 +4,7 @@ import { boundaries } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import { BOTTOM } from "../reasoning/Taxonomy.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { hierarchiesOf } from "./reasoningRecords.ts"
@@ -19,7 +19,7 @@ const equalsNothing: InferredClassAxiom = {
 }
 
 /** What a reasoner adds to the class editor. */
-export function inferredClassDetails(open: OpenOntology, reasoned: Reasoned, iri: Iri) {
+export function inferredClassDetails(open: NamedOntology, reasoned: Reasoned, iri: Iri) {
   const { classes } = reasoned.conclusions
   const group = classes.groupOf(iri)
   const isUnsatisfiable = reasoned.conclusions.isConsistent && group === BOTTOM
@@ -62,7 +62,7 @@ export function inferredClassDetails(open: OpenOntology, reasoned: Reasoned, iri
 }
 
 /** What a class may not share members with, because it or a class above it is said not to. */
-function excludedAbove(open: OpenOntology, { conclusions }: Reasoned, group: number): Iri[] {
+function excludedAbove(open: NamedOntology, { conclusions }: Reasoned, group: number): Iri[] {
   const { classes } = conclusions
   return [group, ...classes.ancestors(group)]
     .flatMap(each => classes.members(each))
@@ -76,7 +76,7 @@ function excludedAbove(open: OpenOntology, { conclusions }: Reasoned, group: num
 }
 
 /** Properties that mean the same, and the next ones above. */
-export function inferredPropertyDetails(open: OpenOntology, { conclusions }: Reasoned, iri: Iri) {
+export function inferredPropertyDetails(open: NamedOntology, { conclusions }: Reasoned, iri: Iri) {
   const isData = open.names.kindsOf(iri).includes("DataProperty")
   const properties = isData ? conclusions.dataProperties : conclusions.objectProperties
   const group = properties.groupOf(iri)
@@ -100,7 +100,7 @@ export function inferredPropertyDetails(open: OpenOntology, { conclusions }: Rea
 }
 
 /** The closest classes that an individual belongs to, without those it is said to. */
-export function inferredTypes(open: OpenOntology, reasoned: Reasoned, individual: Iri): NamedEntity[] {
+export function inferredTypes(open: NamedOntology, reasoned: Reasoned, individual: Iri): NamedEntity[] {
   const { classes, individuals } = reasoned.conclusions
   const number = individuals.numberOf(individual)
   if (number === undefined) return []

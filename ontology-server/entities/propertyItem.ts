@@ -1,6 +1,6 @@
 import type { PropertyItem } from "../../protocol/entities.ts"
 import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { findStated } from "./findStated.ts"
 import {
@@ -24,7 +24,7 @@ export const characteristics = [
 
 /** Undefined for what is no property. */
 export function propertyItem(
-  open: OpenOntology,
+  open: NamedOntology,
   iri: Iri,
   kind: PropertyKind | undefined = propertyKindOf(open.names.kindsOf(iri)),
 ): PropertyItem | undefined {
@@ -58,7 +58,7 @@ export function propertyItem(
 }
 
 /** How a row of the property editor is called: an IRI, "inverse({IRI})" or the expression. */
-export function targetText(open: OpenOntology, target: RelationTarget): string {
+export function targetText(open: NamedOntology, target: RelationTarget): string {
   if (typeof target === "string") return target
   return target.type === "ObjectInverseOf" ? `inverse(${target.property})` : open.names.expression(target)
 }
@@ -69,7 +69,7 @@ export function chainText({ chain }: AxiomOf<"SubPropertyChainOf">): string {
   return chain.map(link).join(" o ")
 }
 
-function characteristicsOf(open: OpenOntology, iri: Iri, kind: PropertyKind): string[] {
+function characteristicsOf(open: NamedOntology, iri: Iri, kind: PropertyKind): string[] {
   if (kind === "AnnotationProperty") return []
   if (kind === "DataProperty")
     return findStated(open, "FunctionalDataProperty", "property", iri).length > 0 ? ["Functional"] : []

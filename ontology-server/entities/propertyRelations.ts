@@ -8,7 +8,7 @@ import type {
   Iri,
   ObjectPropertyExpression,
 } from "../owl/axioms.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { findStated } from "./findStated.ts"
 
 export type PropertyKind = "ObjectProperty" | "DataProperty" | "AnnotationProperty"
@@ -31,7 +31,7 @@ export interface StatedRelation {
 /** One relation of one kind of property; `make` is told by its name what the target has to be. */
 export type PropertyRelation = {
   /** The other sides that are stated for a property. */
-  readonly stated: (open: OpenOntology, property: Iri) => StatedRelation[]
+  readonly stated: (open: NamedOntology, property: Iri) => StatedRelation[]
 } & (
   | { readonly targets: "class"; readonly make: (property: Iri, target: ClassExpression) => Axiom }
   | { readonly targets: "range"; readonly make: (property: Iri, target: DataRange) => Axiom }
@@ -137,7 +137,7 @@ function pairs<Type extends AxiomType>(
   field: Exclude<keyof AxiomOf<Type>, "type" | "annotations"> & string,
   targetOf: (axiom: AxiomOf<Type>) => RelationTarget,
 ) {
-  return (open: OpenOntology, property: Iri): StatedRelation[] =>
+  return (open: NamedOntology, property: Iri): StatedRelation[] =>
     findStated(open, type, field, property).map(stated => ({ ...stated, target: targetOf(stated.axiom) }))
 }
 
@@ -149,7 +149,7 @@ function equals(
     | "DisjointObjectProperties"
     | "DisjointDataProperties",
 ) {
-  return (open: OpenOntology, property: Iri): StatedRelation[] =>
+  return (open: NamedOntology, property: Iri): StatedRelation[] =>
     findStated(open, type, "properties", property).flatMap(stated => {
       const members: readonly ObjectPropertyExpression[] = stated.axiom.properties
       const others = members.filter(member => member !== property)

@@ -2,7 +2,7 @@ import type { AnnotationValue, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 export interface SentValue {
   readonly value: string
@@ -14,7 +14,7 @@ export interface SentValue {
 }
 
 /** The value that a dialog describes. A language wins over a datatype; a text typed as an IRI is one. */
-export function readAnnotationValue(open: OpenOntology, { value, ...sent }: SentValue): AnnotationValue {
+export function readAnnotationValue(open: NamedOntology, { value, ...sent }: SentValue): AnnotationValue {
   const { language, datatype, isText } = readTags(open, sent)
   if (language) return { value, language }
   if (datatype === xsd("anyURI") && !isText && isAbsoluteIri(value)) return value
@@ -29,7 +29,7 @@ export interface SentTags {
 
 /** Language and datatype of a request, neither of which need be there. */
 export function readTags(
-  { names }: OpenOntology,
+  { names }: NamedOntology,
   { language = "", datatype = "", valueType = "" }: Omit<SentValue, "value">,
 ): SentTags {
   if (language !== "") return { language }

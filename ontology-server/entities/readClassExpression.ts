@@ -1,10 +1,10 @@
 import type { ClassExpression } from "../owl/axioms.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** What somebody has typed as a class: a name of any kind or an expression. Throws a `SyntaxFault`. */
-export function readClassExpression({ names }: OpenOntology, text: string): ClassExpression {
+export function readClassExpression({ names }: NamedOntology, text: string): ClassExpression {
   try {
     const tokens = new TokenReader(text)
     const expression = new ExpressionReader(tokens, names).readClass()

@@ -2,17 +2,17 @@ import type { PropertyItem } from "../../protocol/entities.ts"
 import type { PropertyNode } from "../../protocol/routes/reasoning.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { propertyItem } from "./propertyItem.ts"
 
 /** The entities of one kind in the order of their labels. */
-export function irisOf({ entities }: OpenOntology, kind: EntityKind): Iri[] {
+export function irisOf({ entities }: NamedOntology, kind: EntityKind): Iri[] {
   return entities.entities(kind).map(name => entities.iriOf(name))
 }
 
 /** Own datatypes first, then the standard ones that are used. */
-export function datatypeItems(open: OpenOntology) {
+export function datatypeItems(open: NamedOntology) {
   const iris = irisOf(open, "Datatype")
   const ownFirst = [...iris.filter(iri => !isStandardIri(iri)), ...iris.filter(isStandardIri)]
   return ownFirst.map(id => ({
@@ -23,7 +23,7 @@ export function datatypeItems(open: OpenOntology) {
 }
 
 /** Annotation properties below each other as they are stated. A circle begins with its first member and is cut there. */
-export function annotationPropertyTree(open: OpenOntology): PropertyNode[] {
+export function annotationPropertyTree(open: NamedOntology): PropertyNode[] {
   const items = irisOf(open, "AnnotationProperty").flatMap(
     iri => propertyItem(open, iri, "AnnotationProperty") ?? [],
   )

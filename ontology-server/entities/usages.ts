@@ -1,7 +1,7 @@
 import type { UsageEntry } from "../../protocol/entities.ts"
 import type { Axiom, AxiomType, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationText } from "./annotationsOf.ts"
 import { axiomText } from "./axiomText.ts"
 import { chainText, targetText } from "./propertyItem.ts"
@@ -18,23 +18,23 @@ interface Use {
 
 type UsesOf = (axiom: Axiom, iri: Iri) => readonly Use[]
 
-export function classUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+export function classUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
   return usages(open, iri, usesOfClass)
 }
 
-export function propertyUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+export function propertyUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
   return usages(open, iri, usesOfProperty)
 }
 
-export function individualUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+export function individualUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
   return usages(open, iri, usesOfIndividual)
 }
 
-export function datatypeUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+export function datatypeUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
   return usages(open, iri, usesOfDatatype)
 }
 
-export function annotationPropertyUsages(open: OpenOntology, iri: Iri): UsageEntry[] {
+export function annotationPropertyUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
   return usages(open, iri, axiom =>
     axiom.type === "AnnotationAssertion" && axiom.property === iri
       ? [{ type: "annotation", subject: axiom.subject, value: annotationText(axiom.value) }]
@@ -42,7 +42,7 @@ export function annotationPropertyUsages(open: OpenOntology, iri: Iri): UsageEnt
   )
 }
 
-function usages(open: OpenOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
+function usages(open: NamedOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
   const own = open.ontology.naming(iri)
   const imported = open.imports.flatMap(({ ontology }) =>
     ontology.naming(iri).filter(axiom => !open.ontology.has(axiom)),

@@ -1,14 +1,14 @@
 import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
 
 type WriteExpression = (expression: RelationTarget) => string
 
 /** A text made of expressions, with what its names stand for. */
 export function writeWithNames(
-  open: OpenOntology,
+  open: NamedOntology,
   compose: (write: WriteExpression) => string,
 ): { readonly definition: string; readonly names: TextNames } {
   const named = new Map<string, NamedEntity>()
@@ -23,7 +23,7 @@ export function writeWithNames(
 }
 
 /** What rows stand for that are entities by their IRI, or expressions: the entities, and the names in expressions. */
-export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[]): TextNames {
+export function namesInRows(open: NamedOntology, rows: readonly RelationTarget[]): TextNames {
   const iris = rows.flatMap(row => {
     if (typeof row === "string") return [row]
     return row.type === "ObjectInverseOf" ? [row.property] : []
@@ -38,12 +38,12 @@ export function namesInRows(open: OpenOntology, rows: readonly RelationTarget[])
 }
 
 /** The kind of an entity as the page's links name it. */
-export function entityWord({ names }: OpenOntology, iri: Iri): EntityWord | undefined {
+export function entityWord({ names }: NamedOntology, iri: Iri): EntityWord | undefined {
   const [kind] = names.kindsOf(iri)
   return kind && entityWords[kind]
 }
 
-function namedEntity(open: OpenOntology, iri: Iri): NamedEntity | undefined {
+function namedEntity(open: NamedOntology, iri: Iri): NamedEntity | undefined {
   const type = entityWord(open, iri)
   return type === undefined ? undefined : { iri, type, label: open.names.distinct(iri) }
 }

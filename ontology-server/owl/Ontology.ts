@@ -18,6 +18,19 @@ export interface PackedOntology {
   readonly entityUses: Int32Array
   readonly stated: Int32Array
   readonly counts: readonly number[]
+  readonly fingerprint: readonly [number, number]
+}
+
+/** The same in memory of its own, so that it can be changed while others go on with the first. */
+export function unshared<Packed>(packed: Packed): Packed {
+  if (packed instanceof Int32Array) return grownInts(packed, packed.length) as Packed
+  if (packed instanceof Uint8Array) {
+    const copy = new Uint8Array(new SharedArrayBuffer(packed.length))
+    copy.set(packed)
+    return copy as Packed
+  }
+  if (Array.isArray(packed) || typeof packed !== "object" || packed === null) return packed
+  return Object.fromEntries(Object.entries(packed).map(([name, part]) => [name, unshared(part)])) as Packed
 }
 
 export interface OntologySnapshot {
@@ -81,20 +94,37 @@ type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "an
  * The objects that come out are made on each call; keep them only for as long as they are needed.
  */
 export class Ontology {
-  readonly table: AxiomTable
+  #table: AxiomTable
   /** How often an axiom names it as each kind of entity: `usesPerName` numbers for each name. */
-  readonly #entityUses: IntList
+  #entityUses: IntList
   /** By node: 1 for axioms that the ontology states. */
-  readonly #stated: IntList
-  readonly #counts: number[]
+  #stated: IntList
+  #counts: number[]
+  #fingerprint: [number, number]
   #revision = 0
 
   /** `expected` is a guess at how many axioms and parts will come. */
   constructor(packed?: PackedOntology, expected = 1024) {
-    this.table = new AxiomTable(packed?.table, expected)
+    this.#table = new AxiomTable(packed?.table, expected)
     this.#entityUses = new IntList(packed?.entityUses ?? expected, packed?.entityUses.length)
     this.#stated = new IntList(packed?.stated ?? expected * 2, packed?.stated.length)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
+    this.#fingerprint = packed ? [...packed.fingerprint] : [0, 0]
+  }
+
+  get table(): AxiomTable {
+    return this.#table
+  }
+
+  /** The two swap all that they hold: whoever has this ontology sees the other one's axioms from now on. */
+  exchange(other: Ontology): void {
+    ;[this.#table, other.#table] = [other.#table, this.#table]
+    ;[this.#entityUses, other.#entityUses] = [other.#entityUses, this.#entityUses]
+    ;[this.#stated, other.#stated] = [other.#stated, this.#stated]
+    ;[this.#counts, other.#counts] = [other.#counts, this.#counts]
+    ;[this.#fingerprint, other.#fingerprint] = [other.#fingerprint, this.#fingerprint]
+    this.#revision++
+    other.#revision++
   }
 
   /** A set for a handful of axioms: made quickly, and growing like any other. */
@@ -176,6 +206,11 @@ export class Ontology {
   /** Another number after every change. */
   get revision(): number {
     return this.#revision
+  }
+
+  /** The same whenever it states the same, and practically never otherwise. */
+  get fingerprint(): string {
+    return this.#fingerprint.join()
   }
 
   /** How many axioms and other statements it holds. */
@@ -300,6 +335,7 @@ export class Ontology {
       entityUses: pack(this.#entityUses),
       stated: pack(this.#stated),
       counts: this.#counts,
+      fingerprint: this.#fingerprint,
     }
   }
 
@@ -329,6 +365,9 @@ export class Ontology {
   #change(node: number, change: 1 | -1): void {
     this.#revision++
     this.#stated.put(node, change === 1 ? 1 : 0)
+    // Each axiom has a pattern of bits, which is laid over the others and, the second time, taken away again.
+    this.#fingerprint[0] ^= scattered(node)
+    this.#fingerprint[1] ^= scattered(~node)
     const { nodes } = this.table
     const kind = nodes.kind(node)
     this.#counts[kind === ANNOTATED ? nodes.kind(nodes.operand(node, 0)) : kind]! += change
@@ -405,4 +444,11 @@ export class Ontology {
     const { table } = this
     return axioms.sort((a, b) => table.bare(a) - table.bare(b) || a - b).map(axiom => this.read<Type>(axiom))
   }
+}
+
+/** A number in which every bit depends on all bits of this one. */
+function scattered(number: number): number {
+  const first = Math.imul(number ^ (number >>> 16), 0x85ebca6b)
+  const second = Math.imul(first ^ (first >>> 13), 0xc2b2ae35)
+  return second ^ (second >>> 16)
 }

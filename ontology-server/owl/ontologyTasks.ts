@@ -1,14 +1,17 @@
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
+import { atOnce } from "../timeSlices.ts"
 import type { AxiomChanges } from "./axioms.ts"
 import { differenceOf } from "./differenceOf.ts"
-import type { OntologyFormat } from "./formats.ts"
+import { axiomFormats, type OntologyFormat } from "./formats.ts"
+import { inPairs } from "./inPairs.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
 import { ontologyBytes } from "./ontologyText.ts"
+import { areMany, type PackedChanges, packChanges } from "./PackedChanges.ts"
 import { parseOntology } from "./parseOntology.ts"
 
 /** What a new text makes of an ontology. */
 export interface Revision {
-  readonly changes: AxiomChanges
+  readonly changes: AxiomChanges | PackedChanges
   readonly oldSize: number
   readonly newSize: number
   /** Why the new text is inconsistent; missing when the old one was, too. */
@@ -65,15 +68,23 @@ export const ontologyTasks = {
     return shared(ontologyBytes(new Ontology(ontology), format))
   },
 
-  revise(before: Uint8Array, after: string | Uint8Array, format: OntologyFormat): Revision {
+  /** `stored` is the format of the file that will hold the change. */
+  revise(
+    before: Uint8Array,
+    after: string | Uint8Array,
+    format: OntologyFormat,
+    stored: OntologyFormat,
+  ): Revision {
     const lines = (typeof after === "string" ? after : bufferOn(after).toString()).replace(/\r\n?/g, "\n")
     const text = withFormerLineEnds(bufferOn(before), lines)
     // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
     const next = text.trim() === "" ? new Ontology() : parseOntology(text, format).ontology
     const last = parseOntology(before, format).ontology
     const inconsistency = inconsistencyOf(next)
+    const { added, removed } = differenceOf(last, next)
+    const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
     return {
-      changes: differenceOf(last, next),
+      changes: areMany(changes) ? atOnce(packChanges(changes)) : changes,
       oldSize: last.size,
       newSize: next.size,
       ...(inconsistency !== undefined && inconsistencyOf(last) === undefined && { inconsistency }),

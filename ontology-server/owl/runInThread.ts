@@ -1,11 +1,14 @@
 import type { Worker } from "node:worker_threads"
+import { Refusal, type RefusalKind } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
 import type { OntologyTasks } from "./ontologyTasks.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 import { UnwritableFault } from "./xmlText.ts"
 
 export interface ThreadRequest {
-  readonly task: keyof OntologyTasks
+  /** Exports the functions that can be asked for as `threadTasks`; without it they are the `ontologyTasks`. */
+  readonly module?: string
+  readonly task: string
   readonly args: readonly unknown[]
 }
 
@@ -13,7 +16,19 @@ export interface ThreadAnswer {
   readonly result?: unknown
   readonly syntaxFault?: { readonly reason: string; readonly line: number; readonly column: number }
   readonly unwritable?: string
+  readonly refusal?: {
+    readonly kind: RefusalKind
+    readonly text: string
+    readonly extra: Readonly<Record<string, unknown>>
+  }
 }
+
+// biome-ignore lint/suspicious/noExplicitAny: functions of any kind fit only so.
+type Tasks = Readonly<Record<string, (...args: any) => unknown>>
+type RunTask<All extends Tasks> = <Name extends keyof All & string>(
+  task: Name,
+  ...args: Parameters<All[Name]>
+) => Promise<Awaited<ReturnType<All[Name]>>>
 
 /** Each task has a thread of its own and gives its memory back at the end; the next one starts ahead of its task. */
 let next: Worker | undefined
@@ -32,26 +47,30 @@ export function prepareThread(): void {
 }
 
 /** Large buffers among the arguments go over to the thread for good. */
-export async function runInThread<Task extends keyof OntologyTasks>(
-  task: Task,
-  ...args: Parameters<OntologyTasks[Task]>
-): Promise<ReturnType<OntologyTasks[Task]>> {
+export const runInThread: RunTask<OntologyTasks> = (task, ...args) => run({ task, args })
+
+/** The same for the `threadTasks` of another module. */
+export function tasksOf<All extends Tasks>(module: URL): RunTask<All> {
+  return (task, ...args) => run({ module: module.href, task, args })
+}
+
+async function run<Result>(request: ThreadRequest): Promise<Result> {
   const thread = next ?? startNext()
   next = undefined
   thread.ref()
   try {
     return await new Promise((resolve, reject) => {
-      thread.once("message", ({ result, syntaxFault, unwritable }: ThreadAnswer) => {
+      thread.once("message", ({ result, syntaxFault, unwritable, refusal }: ThreadAnswer) => {
         if (syntaxFault) reject(new SyntaxFault(syntaxFault.reason, syntaxFault.line, syntaxFault.column))
         else if (unwritable !== undefined) reject(new UnwritableFault(unwritable))
-        else resolve(result as ReturnType<OntologyTasks[Task]>)
+        else if (refusal) reject(new Refusal(refusal.kind, refusal.text, refusal.extra))
+        else resolve(result as Result)
       })
       thread.once("error", error =>
         reject(isOutOfMemory(error) ? new SyntaxFault("This ontology is too large", 1, 1) : error),
       )
       thread.once("exit", () => reject(new Error("The work on this ontology was broken off.")))
-      const request: ThreadRequest = { task, args }
-      thread.postMessage(request, args.flatMap(transferable))
+      thread.postMessage(request, request.args.flatMap(transferable))
     })
   } finally {
     void thread.terminate()

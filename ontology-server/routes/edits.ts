@@ -37,21 +37,7 @@ export function editRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const oldIri = body.text("oldIri").trim()
     const iri = body.text("newIri").trim()
-    const name = open.names.label(oldIri)
-    const changeSetId = await open.commit(renameEntity(open, oldIri, iri), {
-      user,
-      label: `Rename ${name}`,
-      entityIri: iri,
-      entityLabel: name,
-      previousIri: oldIri,
-      operations: [
-        {
-          operationType: "structuralGraphEdit",
-          operationData: { label: "Renamed", value: `${oldIri} → ${iri}` },
-        },
-      ],
-    })
-    return done(changeSetId)
+    return done(await renameEntity(open, oldIri, iri, user))
   })
 
   router.on("PUT /api/ontology/{pid}/relation", async ({ params, body, user }) => {

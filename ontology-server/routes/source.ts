@@ -4,13 +4,13 @@ import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { JsonText } from "../JsonText.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
-import { inPairs } from "../owl/inPairs.ts"
 import { reviseText } from "../owl/reviseText.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
 import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
+import { isNothing } from "../store/makeChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { SourceTexts } from "../store/SourceTexts.ts"
 import { done } from "./edits.ts"
@@ -21,8 +21,6 @@ import { whenOpen } from "./whenOpen.ts"
 const mostClasses = 50_000
 /** A text that loses more than half of the ontology is suspicious, unless that is next to nothing. */
 const smallLoss = 20
-
-const rdfFormats: readonly OntologyFormat[] = ["turtle", "ntriples", "rdfxml", "jsonld"]
 
 type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwritable>
 
@@ -71,11 +69,11 @@ export function sourceRoutes(router: Router, services: Services): void {
     const before = await texts.written(open, format)
     const isOutdated = () =>
       expected !== undefined && (expected !== version || version !== open.sourceVersion)
-    const revision = await reviseText(before.bytes, content, format).catch(error => {
+    const revision = await reviseText(before.bytes, content, format, open.format).catch(error => {
       throw isOutdated() ? conflict() : asRefusal(error)
     })
     // Somebody whose answer got lost sends the same text again: that overwrites nothing.
-    const isSaved = revision.changes.added.length === 0 && revision.changes.removed.length === 0
+    const isSaved = !("isPacked" in revision.changes) && isNothing(revision.changes)
     if (isOutdated() && !(isSaved && version === open.sourceVersion)) throw conflict()
     const { changes, oldSize, newSize, inconsistency } = revision
     const isSuspicious = newSize < oldSize / 2 && oldSize - newSize >= smallLoss
@@ -85,19 +83,17 @@ export function sourceRoutes(router: Router, services: Services): void {
         newAxiomCount: newSize,
       })
     if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
-    const added = rdfFormats.includes(open.format) ? changes.added.flatMap(inPairs) : changes.added
     const { result: changeSetId } = await withImporters(services, open, user, () =>
-      open.commit(
-        { ...changes, added },
-        {
-          forgets: true,
-          user,
-          label: "Edit source",
-          source: "Code View",
-          operations: [{ operationType: "editSource", operationData: { format } }],
-        },
-      ),
-    )
+      open.commit(changes, {
+        forgets: true,
+        user,
+        label: "Edit source",
+        source: "Code View",
+        operations: [{ operationType: "editSource", operationData: { format } }],
+      }),
+    ).catch(error => {
+      throw error instanceof Refusal && error.kind === "conflict" ? conflict() : error
+    })
     // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
     texts.dropReplaced(open)
     return { ...done(changeSetId), sourceVersion: open.sourceVersion }

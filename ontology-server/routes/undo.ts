@@ -5,6 +5,7 @@ import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { isRead } from "../store/LoggedContent.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { withImporters } from "./moveImports.ts"
@@ -151,7 +152,8 @@ function now(): string {
 
 async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep> {
   const { set, auditId, undone } = entry
-  const removed = (await open.contentOf(entry)).flatMap(changes => changes.removed)
+  const content = await open.contentOf(entry)
+  const removed = isRead(content) ? content.flatMap(changes => changes.removed) : []
   const restoring = removed[0] && axiomText(open, removed[0])
   return {
     changeId: set.id,

@@ -2,7 +2,7 @@ import { appendFile, mkdtemp, open, readFile, rm, stat, truncate } from "node:fs
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { AppendLog } from "./AppendLog.ts"
+import { AppendLog, readBodies, readBody } from "./AppendLog.ts"
 
 let folder: string
 let path: string
@@ -22,12 +22,25 @@ test("gives back what was appended, also when many arrive at once", async () => 
   const positions = await Promise.all(
     [..."abc"].map(name => log.append({ name }, { text: `${name}\t\n“ü”` }, unexpected)),
   )
-  expect(await log.readBody(positions[1]!)).toEqual({ text: "b\t\n“ü”" })
+  expect(await readBody(path, positions[1]!)).toEqual({ text: "b\t\n“ü”" })
   const reopened = await AppendLog.open<object, object>(path)
   expect(reopened.entries.map(entry => entry.head)).toEqual([..."abc"].map(name => ({ name })))
-  const bodies: object[] = []
-  for await (const body of reopened.log.readBodies(reopened.entries.slice(1))) bodies.push(body)
-  expect(bodies).toEqual([{ text: "b\t\n“ü”" }, { text: "c\t\n“ü”" }])
+  const bodies = reopened.entries.slice(1).map(({ body }) => body)
+  expect(await readBodies(path, bodies)).toEqual([{ text: "b\t\n“ü”" }, { text: "c\t\n“ü”" }])
+})
+
+test("finds its entries around one that is longer than what is read at a time", async () => {
+  const { log } = await AppendLog.open<object, object>(path)
+  const long = { text: "ü".repeat(5_000_000) }
+  const appended = [{ n: 1 }, Buffer.from(JSON.stringify(long)), { n: 3 }]
+  for (const [n, body] of appended.entries()) await log.append({ n }, body, unexpected)
+  const { entries } = await AppendLog.open<object, object>(path)
+  expect(
+    await readBodies(
+      path,
+      entries.map(({ body }) => body),
+    ),
+  ).toEqual([{ n: 1 }, long, { n: 3 }])
 })
 
 test("drops a half-written end, wherever the writing stopped, and goes on behind the last whole entry", async () => {

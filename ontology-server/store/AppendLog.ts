@@ -1,6 +1,7 @@
 import { type FileHandle, open } from "node:fs/promises"
 import { dirname } from "node:path"
 import { crc32 } from "node:zlib"
+import { timeSlices } from "../timeSlices.ts"
 
 /** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
 export interface LogEntry<Head> {
@@ -14,8 +15,8 @@ export interface BodyPosition {
 }
 
 interface PendingEntry {
-  readonly head: string
-  readonly body: string
+  readonly head: Buffer
+  readonly body: Uint8Array
   readonly revert: () => void
   readonly resolve: (body: BodyPosition) => void
   readonly reject: (error: unknown) => void
@@ -25,6 +26,9 @@ const newline = 10
 const tab = 9
 /** A line is `{checksum in 8 hex digits}{head}\t{body}\n`; JSON texts hold neither raw tabs nor line ends. */
 const checksumLength = 8
+const lineEnd = Buffer.from([newline])
+/** So much is read through in no time. */
+const pieceLength = 4_000_000
 
 /**
  * An append-only file whose entries count once they are flushed to disk. Entries that arrive while one is
@@ -53,10 +57,11 @@ export class AppendLog<Head extends object, Body extends object> {
     try {
       const entries: LogEntry<Head>[] = []
       let length = 0
-      for await (const { start, line } of readLines(file, 0)) {
-        const entry = parseLine<Head>(line, start)
-        if (entry) entries.push(entry)
-        length = start + line.length + 1
+      for await (const { head, isWhole, body } of readLines(file)) {
+        // It is skipped, so that it cannot take the changes behind it away.
+        if (isWhole) entries.push({ head: JSON.parse(head), body })
+        else console.error("A damaged line of a change log was skipped.")
+        length = body.offset + body.length + lineEnd.length
       }
       return { log: new AppendLog(path, length, true), entries }
     } finally {
@@ -66,13 +71,14 @@ export class AppendLog<Head extends object, Body extends object> {
 
   /**
    * Resolves when the entry is on disk. When that fails, `revert` is called for every entry that is not on
-   * disk, the newest first, before anybody else runs; then this and the others are rejected.
+   * disk, the newest first, before anybody else runs; then this and the others are rejected. A body may be its JSON text.
    */
-  append(head: Head, body: Body | undefined, revert: () => void): Promise<BodyPosition> {
+  append(head: Head, body: Body | Uint8Array | undefined, revert: () => void): Promise<BodyPosition> {
     return new Promise((resolve, reject) => {
       try {
-        const texts = { head: JSON.stringify(head), body: body ? JSON.stringify(body) : "" }
-        this.#pending.push({ ...texts, revert, resolve, reject })
+        const bytes = body instanceof Uint8Array ? body : Buffer.from(body ? JSON.stringify(body) : "")
+        const headBytes = Buffer.from(`${JSON.stringify(head)}\t`)
+        this.#pending.push({ head: headBytes, body: bytes, revert, resolve, reject })
       } catch (error) {
         // Too long for one text.
         revert()
@@ -80,36 +86,6 @@ export class AppendLog<Head extends object, Body extends object> {
       }
       this.#flushing ??= this.#flush()
     })
-  }
-
-  /** The bodies of neighbouring entries in one go. */
-  async *readBodies(entries: readonly LogEntry<Head>[]): AsyncGenerator<Body> {
-    const [first] = entries
-    if (!first) return
-    const file = await open(this.#path, "r")
-    try {
-      let next = 0
-      for await (const { start, line } of readLines(file, first.body.offset)) {
-        const body = entries[next]?.body
-        if (!body) return
-        if (start + line.length !== body.offset + body.length) continue
-        yield JSON.parse(line.toString("utf8", body.offset - start))
-        next++
-      }
-    } finally {
-      await file.close()
-    }
-  }
-
-  async readBody({ offset, length }: BodyPosition): Promise<Body> {
-    const file = await open(this.#path, "r")
-    try {
-      const bytes = Buffer.allocUnsafe(length)
-      await readFully(file, bytes, offset)
-      return JSON.parse(bytes.toString("utf8"))
-    } finally {
-      await file.close()
-    }
   }
 
   /** Waits until nothing is on its way to the disk. */
@@ -152,23 +128,21 @@ export class AppendLog<Head extends object, Body extends object> {
 
   async #write(batch: readonly PendingEntry[]): Promise<BodyPosition[]> {
     const positions: BodyPosition[] = []
-    const parts: Buffer[] = []
+    const parts: Uint8Array[] = []
     let offset = this.#length
     for (const { head, body } of batch) {
-      const headBytes = Buffer.from(`${head}\t`)
-      const bodyBytes = Buffer.from(`${body}\n`)
-      const checksum = crc32(bodyBytes.subarray(0, -1), crc32(headBytes))
-      parts.push(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), headBytes, bodyBytes)
-      offset += checksumLength + headBytes.length
-      positions.push({ offset, length: bodyBytes.length - 1 })
-      offset += bodyBytes.length
+      const checksum = await checksumOf(head, body)
+      parts.push(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), head, body, lineEnd)
+      offset += checksumLength + head.length
+      positions.push({ offset, length: body.length })
+      offset += body.length + lineEnd.length
     }
     const file = await open(this.#path, this.#exists ? "r+" : "w+")
     try {
       const { size } = await file.stat()
       // Left by a write that failed half-way.
       if (size > this.#length) await file.truncate(this.#length)
-      await writeFully(file, Buffer.concat(parts), this.#length)
+      await writeFully(file, parts, this.#length)
       await file.datasync()
     } finally {
       await file.close()
@@ -201,10 +175,46 @@ async function openExisting(path: string, flags = "r"): Promise<FileHandle | und
   }
 }
 
-async function writeFully(file: FileHandle, bytes: Buffer, offset: number): Promise<void> {
-  let done = 0
-  while (done < bytes.length) {
-    done += (await file.write(bytes, done, bytes.length - done, offset + done)).bytesWritten
+async function writeFully(file: FileHandle, parts: readonly Uint8Array[], offset: number): Promise<void> {
+  let done = (await file.writev(parts, offset)).bytesWritten
+  const length = parts.reduce((total, part) => total + part.length, 0)
+  if (done === length) return
+  // Most often the disk is full, which the next try says.
+  const bytes = Buffer.concat(parts)
+  while (done < length) done += (await file.write(bytes, done, length - done, offset + done)).bytesWritten
+}
+
+/** Large bodies take a while. */
+async function checksumOf(head: Uint8Array, body: Uint8Array): Promise<number> {
+  const pause = timeSlices()
+  let checksum = crc32(head)
+  for (let start = 0; start < body.length; start += pieceLength) {
+    checksum = crc32(body.subarray(start, start + pieceLength), checksum)
+    if (pause.isDue) await pause.take()
+  }
+  return checksum
+}
+
+/** The body of an entry, of which only the position is known. */
+export async function readBody<Body>(path: string, body: BodyPosition): Promise<Body> {
+  const [only] = await readBodies<Body>(path, [body])
+  return only!
+}
+
+/** The same for entries that follow each other. */
+export async function readBodies<Body>(path: string, bodies: readonly BodyPosition[]): Promise<Body[]> {
+  const [first] = bodies
+  const last = bodies.at(-1)
+  if (!first || !last) return []
+  const file = await open(path, "r")
+  try {
+    const bytes = Buffer.allocUnsafe(last.offset + last.length - first.offset)
+    await readFully(file, bytes, first.offset)
+    return bodies.map(({ offset, length }) =>
+      JSON.parse(bytes.toString("utf8", offset - first.offset, offset - first.offset + length)),
+    )
+  } finally {
+    await file.close()
   }
 }
 
@@ -217,38 +227,47 @@ async function readFully(file: FileHandle, bytes: Buffer, offset: number): Promi
   }
 }
 
-/** Every whole line from `start` on, as long as it has not changed hands: the bytes are used again afterwards. */
-async function* readLines(file: FileHandle, start: number): AsyncGenerator<{ start: number; line: Buffer }> {
-  let rest = Buffer.alloc(0)
-  for (;;) {
-    // Grows with the line, so that a very long one is not copied again and again.
-    const chunk = Buffer.allocUnsafe(Math.max(1 << 20, rest.length))
-    const { bytesRead } = await file.read(chunk, 0, chunk.length, start + rest.length)
-    if (bytesRead === 0) return
-    let bytes = Buffer.concat([rest, chunk.subarray(0, bytesRead)])
-    let searchedTo = rest.length
-    for (;;) {
-      const end = bytes.indexOf(newline, searchedTo)
-      if (end < 0) break
-      yield { start, line: bytes.subarray(0, end) }
-      start += end + 1
-      bytes = bytes.subarray(end + 1)
-      searchedTo = 0
-    }
-    rest = bytes
-  }
+interface Line {
+  readonly head: string
+  readonly isWhole: boolean
+  readonly body: BodyPosition
 }
 
-/** Undefined for a damaged line: it is skipped, so that it cannot take the changes behind it away. */
-function parseLine<Head>(line: Buffer, start: number): LogEntry<Head> | undefined {
-  const content = line.subarray(checksumLength)
-  const headEnd = content.indexOf(tab)
-  if (headEnd < 0 || Number.parseInt(line.toString("latin1", 0, checksumLength), 16) !== crc32(content)) {
-    console.error("A damaged line of a change log was skipped.")
-    return undefined
-  }
-  return {
-    head: JSON.parse(content.toString("utf8", 0, headEnd)),
-    body: { offset: start + checksumLength + headEnd + 1, length: content.length - headEnd - 1 },
+/** Every line with an end. Bodies may be very long, so they are only passed by. */
+async function* readLines(file: FileHandle): AsyncGenerator<Line> {
+  const chunk = Buffer.allocUnsafe(pieceLength)
+  let offset = 0
+  /** The checksum and the head, as soon as the tab behind them is there. */
+  let beginning = Buffer.alloc(0)
+  let headLength = 0
+  let checksum = 0
+  let start = 0
+  for (;;) {
+    const { bytesRead } = await file.read(chunk, 0, chunk.length, offset)
+    if (bytesRead === 0) return
+    for (let from = 0; from < bytesRead; ) {
+      const found = chunk.subarray(0, bytesRead).indexOf(newline, from)
+      const end = found < 0 ? bytesRead : found
+      let piece = chunk.subarray(from, end)
+      if (headLength === 0) {
+        beginning = Buffer.concat([beginning, piece])
+        headLength = beginning.indexOf(tab) + 1
+        piece = beginning.subarray(checksumLength)
+      }
+      if (headLength > 0) checksum = crc32(piece, checksum)
+      from = end + 1
+      if (found < 0) continue
+      const expected = Number.parseInt(beginning.toString("latin1", 0, checksumLength), 16)
+      yield {
+        head: beginning.toString("utf8", checksumLength, headLength - 1),
+        isWhole: headLength > 0 && expected === checksum,
+        body: { offset: start + headLength, length: offset + end - start - headLength },
+      }
+      start = offset + from
+      beginning = Buffer.alloc(0)
+      headLength = 0
+      checksum = 0
+    }
+    offset += bytesRead
   }
 }

@@ -1,6 +1,7 @@
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
+import type { LoggedContent } from "./LoggedContent.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
@@ -9,8 +10,7 @@ export interface HistoryEntry {
   readonly auditId: string
   /** The numbers of the parts that are undone at present. */
   readonly undone: ReadonlySet<number>
-  /** The axioms that each part added and removed: where they lie in the log, or themselves. */
-  readonly content: BodyPosition | readonly AxiomChanges[]
+  readonly content: LoggedContent
 }
 
 export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" }>

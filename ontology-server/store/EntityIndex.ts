@@ -20,14 +20,14 @@ const indexes = new WeakMap<Ontology, EntityIndex>()
  */
 export class EntityIndex {
   readonly ontology: Ontology
-  readonly #labels = new Map<number, string>()
-  readonly #sorted = new Map<EntityKind, SortedNames>()
+  #labels = new Map<number, string>()
+  #sorted = new Map<EntityKind, SortedNames>()
   #topLevel = new Set<number>()
   /** Names of the standard vocabulary. */
-  readonly #standard = new Set<number>()
+  #standard = new Set<number>()
   #localNames: SortedNames | undefined
   /** What stands before the local names. */
-  readonly #namespaces = new Set<string>()
+  #namespaces = new Set<string>()
 
   /** Kept up to date by whoever changes the ontology: see `follow`. */
   static of(ontology: Ontology): EntityIndex {
@@ -49,6 +49,16 @@ export class EntityIndex {
 
   private constructor(ontology: Ontology) {
     this.ontology = ontology
+  }
+
+  /** Goes with `Ontology.exchange`. */
+  exchange(other: EntityIndex): void {
+    ;[this.#labels, other.#labels] = [other.#labels, this.#labels]
+    ;[this.#sorted, other.#sorted] = [other.#sorted, this.#sorted]
+    ;[this.#topLevel, other.#topLevel] = [other.#topLevel, this.#topLevel]
+    ;[this.#standard, other.#standard] = [other.#standard, this.#standard]
+    ;[this.#localNames, other.#localNames] = [other.#localNames, this.#localNames]
+    ;[this.#namespaces, other.#namespaces] = [other.#namespaces, this.#namespaces]
   }
 
   *#build(): Steps<void> {

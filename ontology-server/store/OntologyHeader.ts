@@ -2,6 +2,7 @@ import type { EntityCounts } from "../../protocol/routes/opening.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import {
   type Axiom,
+  type AxiomChanges,
   type AxiomOf,
   type AxiomType,
   axiomFields,
@@ -10,13 +11,13 @@ import {
   type Iri,
 } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { countTriples } from "./countTriples.ts"
-import type { EntityIndex } from "./EntityIndex.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
+import { EntityIndex } from "./EntityIndex.ts"
 
 export type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
 
-const headerTypes: readonly HeaderType[] = [
+export const headerTypes: readonly HeaderType[] = [
   "OntologyIri",
   "VersionIri",
   "Import",
@@ -38,7 +39,10 @@ const otherTypes: ReadonlySet<string> = new Set([...headerTypes, "HeadComment", 
 /** What OWL calls axioms. */
 const owlTypes = Object.keys(axiomFields).filter((type): type is AxiomType => !otherTypes.has(type))
 
-const headers = new WeakMap<OpenOntology, OntologyHeader>()
+/** So many axioms are looked through in no time. */
+const stepSize = 1_000
+
+const headers = new WeakMap<Ontology, OntologyHeader>()
 
 /**
  * What an ontology says about itself, its general class axioms and its counts, kept up to date with every edit,
@@ -46,33 +50,43 @@ const headers = new WeakMap<OpenOntology, OntologyHeader>()
  */
 export class OntologyHeader {
   readonly #ontology: Ontology
-  readonly #entities: EntityIndex
   /** By their numbers in the ontology, which follow the order of the file. */
-  readonly #statements = new Map<number, AxiomOf<HeaderType>>()
-  readonly #general = new Map<number, GeneralAxiom>()
+  #statements = new Map<number, AxiomOf<HeaderType>>()
+  #general = new Map<number, GeneralAxiom>()
   #tripleCount = 0
   /** Classes whose definition and further axioms together say something about other classes. */
-  readonly #hidden = new Set<Iri>()
+  #hidden = new Set<Iri>()
 
-  static of(open: OpenOntology): OntologyHeader {
-    const known = headers.get(open)
+  /** Kept up to date by whoever changes the ontology: see `follow`. */
+  static of({ ontology }: { readonly ontology: Ontology }): OntologyHeader {
+    const known = headers.get(ontology)
     if (known) return known
-    const header = new OntologyHeader(open)
-    open.onChange(({ added, removed }) => {
-      for (const axiom of removed) header.#follow(axiom, false)
-      for (const axiom of added) header.#follow(axiom, true)
-    })
-    headers.set(open, header)
+    const header = new OntologyHeader(ontology)
+    atOnce(header.#read())
+    headers.set(ontology, header)
     return header
   }
 
-  private constructor({ ontology, entities }: OpenOntology) {
+  /** Has it ready for an ontology that nobody changes yet, while others have their turn. */
+  static async prepare(ontology: Ontology): Promise<void> {
+    const header = new OntologyHeader(ontology)
+    await inSlices(header.#read())
+    headers.set(ontology, header)
+  }
+
+  private constructor(ontology: Ontology) {
     this.#ontology = ontology
-    this.#entities = entities
-    const { table } = ontology
+  }
+
+  *#read(): Steps<void> {
+    const { table } = this.#ontology
     const { nodes } = table
     const isName = (node: number) => nodes.kind(node) === nodeKinds.NAME
-    for (const node of ontology.nodes()) {
+    const members = (set: number) =>
+      Array.from({ length: nodes.size(set) }, (_, index) => nodes.operand(set, index))
+    let count = 0
+    for (const node of this.#ontology.nodes()) {
+      if (++count % stepSize === 0) yield
       const kind = nodes.kind(table.bare(node))
       this.#tripleCount += countTriples(table, node)
       if (headerKinds.has(kind)) this.#place(table.read(node) as AxiomOf<HeaderType>, true)
@@ -82,10 +96,14 @@ export class OntologyHeader {
           this.#place(table.read(node) as GeneralAxiom, true)
       }
     }
+  }
 
-    function members(set: number): number[] {
-      return Array.from({ length: nodes.size(set) }, (_, index) => nodes.operand(set, index))
-    }
+  /** Goes with `Ontology.exchange`. */
+  exchange(other: OntologyHeader): void {
+    ;[this.#statements, other.#statements] = [other.#statements, this.#statements]
+    ;[this.#general, other.#general] = [other.#general, this.#general]
+    ;[this.#tripleCount, other.#tripleCount] = [other.#tripleCount, this.#tripleCount]
+    ;[this.#hidden, other.#hidden] = [other.#hidden, this.#hidden]
   }
 
   /** In the order of the file, new ones last. */
@@ -100,7 +118,8 @@ export class OntologyHeader {
   }
 
   get counts(): EntityCounts {
-    const count = (kind: EntityKind) => this.#entities.entities(kind).length
+    const index = EntityIndex.of(this.#ontology)
+    const count = (kind: EntityKind) => index.entities(kind).length
     return {
       classCount: count("Class"),
       objectPropertyCount: count("ObjectProperty"),
@@ -121,6 +140,12 @@ export class OntologyHeader {
 
   get tripleCount(): number {
     return this.#tripleCount
+  }
+
+  /** Follows changes that were just made to the ontology. */
+  follow({ added, removed }: AxiomChanges): void {
+    for (const axiom of removed) this.#follow(axiom, false)
+    for (const axiom of added) this.#follow(axiom, true)
   }
 
   #follow(axiom: Axiom, isStated: boolean): void {

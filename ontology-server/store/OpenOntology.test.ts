@@ -1,8 +1,10 @@
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { setImmediate as nextTurn } from "node:timers/promises"
 import { expect, test } from "vitest"
-import type { Axiom } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
 import { desktopUser } from "./User.ts"
 
@@ -106,6 +108,65 @@ test("a kill between the stored file and its note in the log does no harm", asyn
   await writeFile(log, unsaved)
   const again = await restart().open("a")
   expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
+})
+
+/** So many that they are made in a thread of their own. */
+const labels = (text: string): Axiom[] =>
+  Array.from({ length: 6_000 }, (_, number) => ({
+    type: "AnnotationAssertion",
+    property: "http://www.w3.org/2000/01/rdf-schema#label",
+    subject: x("Pizza"),
+    value: { value: `${text} ${number} ${"long ".repeat(60)}` },
+  }))
+
+test("a very large edit is seen as a whole or not at all, and undone, redone and restored like any other", async () => {
+  const { restart } = await ontologies()
+  const open = await restart().open("a")
+  const first = labels("first")
+  const second = labels("second")
+  const holds = ({ ontology }: typeof open) =>
+    [first, second, [food]].map(axioms => axioms.filter(axiom => ontology.has(axiom)).length)
+  for (const added of [first.slice(3_000), first.slice(0, 3_000)])
+    await open.commit({ added, removed: [] }, note)
+  const told: AxiomChanges[] = []
+  open.onChange(changes => void told.push(changes))
+  const editing = open.commit({ added: [...second, food], removed: first }, note)
+  while ((await Promise.race([editing, nextTurn("waiting")])) === "waiting")
+    expect([
+      [6_000, 0, 0],
+      [0, 6_000, 1],
+    ]).toContainEqual(holds(open))
+  expect(open.entities.ownLabel(x("Pizza"))).toMatch(/^second/)
+  const step = async (type: "undo" | "redo") => {
+    const [entry] = type === "undo" ? open.history.nextUndos(1) : open.history.nextRedos(1)
+    return open.step(type, entry!, await open.contentOf(entry!), { user: desktopUser })
+  }
+  expect(await step("undo")).toMatchObject({ done: [{ label: "Edit" }], skipped: [] })
+  expect(holds(open)).toEqual([6_000, 0, 0])
+  expect(open).toMatchObject({ unsavedCount: 2, sourceVersion: 5 })
+  await step("redo")
+  expect(told).toEqual(Array(3).fill({ added: [], removed: [] }))
+  const again = await restart().open("a")
+  for (const each of [open, again]) {
+    expect(holds(each)).toEqual([0, 6_000, 1])
+    expect(each).toMatchObject({ unsavedCount: 3, sourceVersion: 6 })
+    expect(OntologyHeader.of(each).counts).toEqual(OntologyHeader.of(open).counts)
+  }
+})
+
+test("a very large edit comes to nothing when somebody else edits meanwhile, or when the disk refuses it", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  const { size } = open.ontology
+  const large = expect(open.commit({ added: labels("new"), removed: [] }, note)).rejects.toThrow("meanwhile")
+  await open.commit({ added: [food], removed: [] }, note)
+  await large
+  await rm(folders.get("a")!, { recursive: true })
+  await expect(open.commit({ added: labels("new"), removed: [food] }, note)).rejects.toThrow()
+  expect(open.ontology.size).toBe(size + 1)
+  expect(open.ontology.has(food)).toBe(true)
+  expect(open.entities.ownLabel(x("Pizza"))).toBeUndefined()
+  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: 2 })
 })
 
 test("an undo is not held up by a declaration that came with the saved file", async () => {

@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import { Ontology } from "../owl/Ontology.ts"
+import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
+import { tasksOf } from "../owl/runInThread.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
-import { AppendLog, type LogEntry } from "./AppendLog.ts"
-import { AxiomDifference } from "./AxiomDifference.ts"
+import { inSlices } from "../timeSlices.ts"
+import { AppendLog, type LogEntry, readBodies } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   type ChangeNote,
@@ -21,21 +23,34 @@ import {
 } from "./ChangeSet.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
-import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
-import { refuseUnwritable } from "./refuseUnwritable.ts"
+import {
+  changesIn,
+  isRead,
+  type LaterContent,
+  type LoggedContent,
+  longestAtOnce,
+  readShort,
+} from "./LoggedContent.ts"
+import type { LargeEdit, threadTasks } from "./largeChanges.ts"
+import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
+import { makeEdits } from "./makeEdits.ts"
+import type { ChangedCopy } from "./OntologyCopy.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
-import { UnsavedChanges } from "./UnsavedChanges.ts"
-import { withDeclarations } from "./withDeclarations.ts"
+import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 
-/** Told of every change of the axioms right after it was made, before anybody else runs. */
+/**
+ * Told of every change of the axioms right after it was made, before anybody else runs; of a very large one only what is
+ * about the ontology itself.
+ */
 export type ChangeListener = (changes: AxiomChanges) => void
 
 export interface StepRequest {
   readonly user: ChangeSet["user"]
   readonly opId?: string
   /** What came after the change set, when it is not the next one anyway. */
-  readonly later?: readonly AxiomChanges[]
+  readonly later?: readonly LaterContent[]
   /** Leaves out the parts that cannot be undone or redone; else nothing is done when there is one. */
   readonly partly?: boolean
   readonly dryRun?: boolean
@@ -49,6 +64,14 @@ export interface StepResult {
 }
 
 type Content = readonly AxiomChanges[]
+
+const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
+
+/** An undo or redo that is worked out, to be made or not. */
+interface Attempt extends Omit<TakenStep, "made"> {
+  readonly keep: (step: HistoryStep) => Promise<void>
+  readonly drop: () => void
+}
 
 /** An ontology that another one imports, directly or not. */
 export interface LoadedImport {
@@ -82,9 +105,9 @@ export class OpenOntology {
   #isClosed = false
   #steps = 0
   #lastStep = { auditId: "", time: "" }
-  #unsaved = new UnsavedChanges()
-  /** What the save that is being written covers. */
-  #beingSaved: UnsavedChanges | undefined
+  /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
+  #stored: string
+  readonly #unsaved = new Set<string>()
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -100,6 +123,7 @@ export class OpenOntology {
     this.storedBytes = storedBytes
     this.#log = log
     this.#touched = touched
+    this.#stored = ontology.fingerprint
   }
 
   /**
@@ -111,10 +135,11 @@ export class OpenOntology {
     stored: StoredContent,
     touched: (ontologyId: string) => void = () => {},
   ): Promise<OpenOntology> {
-    const { log, entries } = await AppendLog.open<LogRecord, Content>(join(file.folder, "changes.log"))
+    const { log, entries } = await AppendLog.open<LogRecord, Content>(logOf(file))
     const open = new OpenOntology(file, stored, log, touched)
     await open.#replay(entries)
     await EntityIndex.prepare(open.ontology)
+    await OntologyHeader.prepare(open.ontology)
     return open
   }
 
@@ -132,13 +157,14 @@ export class OpenOntology {
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const unsaved = steps.slice(steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1)
-    let next = 0
-    for await (const content of this.#log.readBodies(unsaved)) {
-      this.#unsaved.follow(
-        unsaved[next++]!.head.id,
-        content.map(changes => this.#change(changes)),
-      )
-    }
+    for (const { head } of unsaved) this.#toggleUnsaved(head.id)
+    const bodies = unsaved.map(({ body }) => body)
+    if (bodies.reduce((total, { length }) => total + length, 0) > longestAtOnce) {
+      const ontology = await largeChange("replay", this.ontology.pack(true), logOf(this.file), bodies)
+      this.ontology.exchange(new Ontology(ontology))
+    } else
+      for (const content of await readBodies<Content>(logOf(this.file), bodies))
+        for (const changes of content) makeChanges(this.ontology, changes)
   }
 
   get id(): string {
@@ -157,7 +183,7 @@ export class OpenOntology {
 
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
-    return this.#unsaved.count + (this.#beingSaved?.count ?? 0)
+    return this.ontology.fingerprint === this.#stored ? 0 : Math.max(1, this.#unsaved.size)
   }
 
   /** How often somebody has saved, whether there was anything to save or not. */
@@ -196,13 +222,34 @@ export class OpenOntology {
 
   /**
    * Makes one edit and answers when it is on disk, with the id of its change set; undefined when it changes
-   * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between.
+   * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between. A very
+   * large one takes a while, and is refused when somebody else changes the ontology meanwhile.
    */
-  commit(
-    changes: AxiomChanges,
-    { label, operations, forgets, ...origin }: ChangeNote,
+  commit(changes: AxiomChanges | PackedChanges, note: ChangeNote): Promise<string | undefined> {
+    const { label, operations, forgets, ...origin } = note
+    if (!("isPacked" in changes) && !areMany(changes))
+      return this.commitAll([{ changes, label, operations, forgets }], origin)
+    return this.commitLarge(async (ontology, format) => {
+      const packed = "isPacked" in changes ? changes : await inSlices(packChanges(changes))
+      return largeChange("edit", ontology, format, { changes: packed, label, operations, forgets })
+    }, origin)
+  }
+
+  /**
+   * An edit that takes long, so that `make` works it out and makes it on a copy, which then takes the place of the
+   * ontology. It is refused when somebody else edits meanwhile.
+   */
+  async commitLarge(
+    make: (ontology: PackedOntology, format: OntologyFormat) => Promise<LargeEdit>,
+    origin: ChangeOrigin & { readonly label?: string },
   ): Promise<string | undefined> {
-    return this.commitAll([{ changes, label, operations, forgets }], origin)
+    this.#refuseClosed()
+    const { revision } = this.ontology
+    const edit = await make(this.ontology.pack(false), this.format)
+    if (edit.parts.length === 0) return undefined
+    const set = changeSetOf(edit.parts, origin)
+    await this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
+    return set.id
   }
 
   /**
@@ -214,37 +261,25 @@ export class OpenOntology {
     origin: ChangeOrigin & { readonly label?: string },
   ): Promise<string | undefined> {
     this.#refuseClosed()
-    const parts: ChangePart[] = []
-    const content: AxiomChanges[] = []
-    let total: AxiomChanges
+    const changes: AxiomChanges[] = []
+    const apply = (change: AxiomChanges) => {
+      const made = this.#apply(change)
+      changes.push(made)
+      return made
+    }
+    let edited: ReturnType<typeof makeEdits>
     try {
-      for (const { changes, label, operations, forgets } of edits) {
-        const made = this.#apply(withDeclarations(this.ontology, changes, forgets))
-        if (isNothing(made)) continue
-        parts.push({ label, operations })
-        content.push(made)
-      }
-      total = inTotal(content)
-      refuseUnwritable(total, this.format)
+      edited = makeEdits(this.ontology, edits, this.format, apply)
     } catch (error) {
-      this.#takeBack(content)
+      this.#takeBack(changes)
       throw error
     }
-    if (isNothing(total)) return undefined
-    const { user, entityIri, entityLabel, previousIri, source = "Editor", id = randomUUID() } = origin
-    const set: ChangeSet = {
-      id,
-      time: new Date().toISOString(),
-      user: { id: user.id, name: user.name },
-      label: origin.label ?? labelOfParts(parts),
-      source,
-      ...(entityIri !== undefined && { entityIri }),
-      ...(entityLabel !== undefined && { entityLabel }),
-      ...(previousIri !== undefined && { previousIri }),
-      parts,
-    }
-    await this.#store({ type: "change", auditId: randomUUID(), ...set }, content)
-    return id
+    if (edited.parts.length === 0) return undefined
+    const set = changeSetOf(edited.parts, origin)
+    await this.#store({ type: "change", auditId: randomUUID(), ...set }, edited.made, () =>
+      this.#takeBack(edited.made),
+    )
+    return set.id
   }
 
   /**
@@ -254,44 +289,45 @@ export class OpenOntology {
   async step(
     type: "undo" | "redo",
     { set, undone }: HistoryEntry,
-    content: Content,
+    content: LoggedContent,
     { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
   ): Promise<StepResult> {
     this.#refuseClosed()
-    let since = later.length > 0 ? LaterChanges.of(later) : undefined
-    const made: AxiomChanges[] = []
-    const numbers: number[] = []
-    const skipped: { part: ChangePart; reason: string }[] = []
-    const order = set.parts
-      .map((_, number) => number)
-      .filter(number => undone.has(number) === (type === "redo"))
-    if (type === "undo") order.reverse()
-    for (const number of order) {
-      const changes = type === "undo" ? opposite(content[number]!) : content[number]!
-      const reason = obstacleTo(changes, this.ontology, since, iri => this.names.label(iri))
-      if (reason === undefined) {
-        made.push(this.#apply(changes))
-        numbers.push(number)
-      } else {
-        skipped.push({ part: set.parts[number]!, reason })
-        // Whatever else of this change set builds on it has to stay as it is too.
-        since ??= LaterChanges.of([])
-        since.include(opposite(changes))
-      }
-    }
-    const done = numbers.map(number => set.parts[number]!)
-    if (dryRun || made.length === 0 || (skipped.length > 0 && !partly)) {
-      this.#takeBack(made)
+    const isShort = isRead(content) && later.every(each => isRead(each.content))
+    const attempt = isShort
+      ? this.#attempt({ type, content, undone, later: later.flatMap(changesIn) })
+      : await this.#attemptLarge(type, undone, content, later)
+    const done = attempt.parts.map(part => set.parts[part]!)
+    const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
+    if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
+      attempt.drop()
       return { done: dryRun ? done : [], skipped }
     }
     const auditId = randomUUID()
     const time = new Date().toISOString()
     const by = { id: user.id, name: user.name }
-    await this.#store(
-      { type, id: set.id, auditId, time, user: by, parts: numbers, ...(opId && { opId }) },
-      made,
-    )
+    const { parts } = attempt
+    await attempt.keep({ type, id: set.id, auditId, time, user: by, parts, ...(opId && { opId }) })
     return { done, skipped, auditId }
+  }
+
+  #attempt(step: Step): Attempt {
+    const apply = (changes: AxiomChanges) => this.#apply(changes)
+    const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
+    const drop = () => this.#takeBack(made)
+    return { ...taken, drop, keep: record => this.#store(record, made, drop) }
+  }
+
+  async #attemptLarge(
+    type: Step["type"],
+    undone: ReadonlySet<number>,
+    content: LoggedContent,
+    later: readonly LaterContent[],
+  ): Promise<Attempt> {
+    const { revision } = this.ontology
+    const log = logOf(this.file)
+    const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
+    return { ...step, drop() {}, keep: record => this.#replace(step, record, revision) }
   }
 
   /** Keeps the refusal of a request, so that the same request gets it again. */
@@ -301,9 +337,9 @@ export class OpenOntology {
     this.history.follow(record, [])
   }
 
-  /** The axioms that each part of a change set added and removed. */
-  async contentOf({ content }: HistoryEntry): Promise<Content> {
-    return "offset" in content ? this.#log.readBody(content) : content
+  /** What a change set has changed. */
+  contentOf({ content }: HistoryEntry): Promise<LoggedContent> {
+    return readShort(logOf(this.file), content)
   }
 
   /**
@@ -321,20 +357,13 @@ export class OpenOntology {
     // The file must not hold an edit that the log then fails to keep.
     await this.#log.settled()
     this.#refuseClosed()
-    if (this.#unsaved.count === 0) return false
+    if (this.unsavedCount === 0) return false
     const { auditId } = this.#lastStep
-    const saved = this.#unsaved
-    this.#beingSaved = saved
-    this.#unsaved = new UnsavedChanges()
-    try {
-      await replaceFile(this.file.path, await writeOntology(this.ontology, this.format))
-    } catch (error) {
-      saved.join(this.#unsaved)
-      this.#unsaved = saved
-      throw error
-    } finally {
-      this.#beingSaved = undefined
-    }
+    const { fingerprint } = this.ontology
+    const saved = [...this.#unsaved]
+    await replaceFile(this.file.path, await writeOntology(this.ontology, this.format))
+    this.#stored = fingerprint
+    for (const id of saved) this.#toggleUnsaved(id)
     // Should this not be kept, the next start finds that the file holds these steps already.
     await this.#log.append({ type: "saved", auditId, time: new Date().toISOString() }, undefined, () => {})
     this.#touched(this.id)
@@ -342,18 +371,17 @@ export class OpenOntology {
   }
 
   /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
-  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<AxiomChanges[]> {
-    const changes: AxiomChanges[] = []
+  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
+    const read = async (each: HistoryEntry, isTakenBack: boolean) => ({
+      content: await this.contentOf(each),
+      undone: each.undone,
+      isTakenBack,
+    })
+    const changes: LaterContent[] = []
     const made = type === "undo" ? this.history.appliedAfter(entry) : this.history.madeAfter(entry)
-    for (const each of made) {
-      const content = await this.contentOf(each)
-      changes.push(...content.filter((_, number) => !each.undone.has(number)))
-    }
+    for (const each of made) changes.push(await read(each, false))
     if (type === "redo")
-      for (const each of this.history.undoneBefore(entry)) {
-        const content = await this.contentOf(each)
-        changes.push(...content.filter((_, number) => each.undone.has(number)).map(opposite))
-      }
+      for (const each of this.history.undoneBefore(entry)) changes.push(await read(each, true))
     return changes
   }
 
@@ -368,43 +396,62 @@ export class OpenOntology {
     if (this.#isClosed) throw new Refusal("missing", "This ontology does not exist any more.")
   }
 
-  #apply(changes: AxiomChanges): AxiomChanges {
-    return this.#tell(this.#change(changes))
+  /** An edit that is undone before the next save is none. */
+  #toggleUnsaved(changeSetId: string): void {
+    if (!this.#unsaved.delete(changeSetId)) this.#unsaved.add(changeSetId)
   }
 
-  /** What is both removed and added stays as it is. */
-  #change(changes: AxiomChanges): AxiomChanges {
-    const { added, removed } = this.ontology.apply(changes)
-    const restored = removed.filter(axiom => this.ontology.has(axiom))
-    if (restored.length === 0) return { added, removed }
-    const unchanged = Ontology.of(restored)
-    const isChange = (axiom: Axiom) => !unchanged.has(axiom)
-    return { added: added.filter(isChange), removed: removed.filter(isChange) }
+  /** Puts the changed copy in the ontology's place, with all that is known of it: nobody sees a half. */
+  async #replace(
+    { ontology, content, header }: ChangedCopy,
+    step: HistoryStep,
+    revision: number,
+  ): Promise<void> {
+    const copy = new Ontology(ontology)
+    await EntityIndex.prepare(copy)
+    await OntologyHeader.prepare(copy)
+    this.#refuseClosed()
+    if (this.ontology.revision !== revision)
+      throw new Refusal("conflict", "Somebody else has changed this ontology meanwhile. Please try again.")
+    const exchange = (changes: AxiomChanges) => {
+      this.entities.exchange(EntityIndex.of(copy))
+      OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
+      this.ontology.exchange(copy)
+      this.#tellOthers(changes)
+    }
+    exchange(header)
+    await this.#store(step, content, () => exchange(opposite(header)))
+  }
+
+  #apply(changes: AxiomChanges): AxiomChanges {
+    const made = makeChanges(this.ontology, changes)
+    if (isNothing(made)) return made
+    this.entities.follow(made)
+    OntologyHeader.of(this).follow(made)
+    this.#tellOthers(made)
+    return made
   }
 
   #takeBack(made: Content): void {
     for (const changes of made.toReversed()) this.#apply(opposite(changes))
   }
 
-  #tell(changes: AxiomChanges): AxiomChanges {
-    if (isNothing(changes)) return changes
-    this.entities.follow(changes)
+  #tellOthers(changes: AxiomChanges): void {
     if ([...changes.added, ...changes.removed].some(({ type }) => type === "Prefix")) this.#names = undefined
     for (const listener of this.#listeners) listener(changes)
-    return changes
   }
 
-  /** Writes down a step whose changes are made already; they are taken back when the disk refuses. */
-  async #store(step: HistoryStep, content: Content): Promise<void> {
+  /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
+  async #store(step: HistoryStep, content: Content | Uint8Array, takeBack: () => void): Promise<void> {
     const restoreHistory = this.history.remember(step.id)
     const lastStep = this.#lastStep
     this.history.follow(step, content)
-    this.#unsaved.follow(step.id, content)
+    this.#toggleUnsaved(step.id)
     this.#steps++
     this.#lastStep = step
     const position = await this.#log.append(step, content, () => {
-      this.#takeBack(content)
-      this.#unsaved.follow(step.id, content.toReversed().map(opposite))
+      takeBack()
+      this.#toggleUnsaved(step.id)
       this.#steps--
       this.#lastStep = lastStep
       restoreHistory()
@@ -414,18 +461,31 @@ export class OpenOntology {
   }
 }
 
-function opposite({ added, removed }: AxiomChanges): AxiomChanges {
-  return { added: removed, removed: added }
+function logOf({ folder }: StoredFile): string {
+  return join(folder, "changes.log")
 }
 
-function isNothing({ added, removed }: AxiomChanges): boolean {
-  return added.length === 0 && removed.length === 0
-}
-
-function inTotal(content: Content): AxiomChanges {
-  const [only, ...others] = content
-  if (only && others.length === 0) return only
-  const total = new AxiomDifference()
-  for (const changes of content) total.follow(changes)
-  return { added: [...total.added], removed: [...total.removed] }
+function changeSetOf(
+  parts: readonly ChangePart[],
+  {
+    user,
+    entityIri,
+    entityLabel,
+    previousIri,
+    source = "Editor",
+    id = randomUUID(),
+    label = labelOfParts(parts),
+  }: ChangeOrigin & { readonly label?: string },
+): ChangeSet {
+  return {
+    id,
+    time: new Date().toISOString(),
+    user: { id: user.id, name: user.name },
+    label,
+    source,
+    ...(entityIri !== undefined && { entityIri }),
+    ...(entityLabel !== undefined && { entityLabel }),
+    ...(previousIri !== undefined && { previousIri }),
+    parts,
+  }
 }

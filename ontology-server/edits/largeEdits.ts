@@ -1,0 +1,48 @@
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
+import { EntityNames } from "../store/EntityNames.ts"
+import type { LargeEdit } from "../store/largeChanges.ts"
+import { makeEdits } from "../store/makeEdits.ts"
+import { OntologyCopy } from "../store/OntologyCopy.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import { editsOf } from "./applyOps.ts"
+import type { EditOp } from "./EditRule.ts"
+import { renaming } from "./renameEntity.ts"
+
+interface Surroundings {
+  readonly packed: PackedOntology
+  readonly imports: readonly { readonly iri: Iri; readonly packed: PackedOntology }[]
+  /** Of the stored file. */
+  readonly format: OntologyFormat
+}
+
+export type LargeEditRequest =
+  | { readonly ops: readonly EditOp[] }
+  /** A rename. */
+  | { readonly oldIri: Iri; readonly iri: Iri }
+
+export const threadTasks = { edit }
+
+function edit(surroundings: Surroundings, request: LargeEditRequest): LargeEdit {
+  const copy = new OntologyCopy(surroundings.packed)
+  const { ontology } = copy
+  const imports = surroundings.imports.map(({ iri, packed }) => ({ iri, ontology: new Ontology(packed) }))
+  const entities = EntityIndex.of(ontology)
+  const header = OntologyHeader.of(copy)
+  const names = new EntityNames(
+    ontology,
+    imports.map(each => each.ontology),
+  )
+  const apply = (changes: AxiomChanges) => {
+    const made = copy.apply(changes)
+    entities.follow(made)
+    header.follow(made)
+    return made
+  }
+  const open = { ontology, imports, names, entities }
+  const edits = "ops" in request ? editsOf(open, request.ops) : [renaming(open, request.oldIri, request.iri)]
+  const { parts, made } = makeEdits(ontology, edits, surroundings.format, apply)
+  return { parts, ...copy.changedBy(made) }
+}

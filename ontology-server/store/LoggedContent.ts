@@ -1,0 +1,41 @@
+import type { AxiomChanges } from "../owl/axioms.ts"
+import { type BodyPosition, readBody } from "./AppendLog.ts"
+import { opposite } from "./makeChanges.ts"
+
+/**
+ * The axioms that each part of a change set added and removed. Very many of them stay where they lie in the change log,
+ * or, on their way there, the JSON text that they are in it.
+ */
+export type LoggedContent = readonly AxiomChanges[] | BodyPosition | Uint8Array
+
+/** Longer texts are only read in a thread of their own. */
+export const longestAtOnce = 2_000_000
+
+/** Reads what is no trouble to read. */
+export async function readShort(log: string, content: LoggedContent): Promise<LoggedContent> {
+  return "offset" in content && content.length <= longestAtOnce ? readBody(log, content) : content
+}
+
+export function isRead(content: LoggedContent): content is readonly AxiomChanges[] {
+  return Array.isArray(content)
+}
+
+export async function readAll(log: string, content: LoggedContent): Promise<readonly AxiomChanges[]> {
+  if (content instanceof Uint8Array) return JSON.parse(Buffer.from(content).toString())
+  return "offset" in content ? readBody(log, content) : content
+}
+
+/** Changes that were made or taken back after others. */
+export interface LaterContent {
+  readonly content: LoggedContent
+  readonly undone: ReadonlySet<number>
+  /** Means the parts that were undone, else those in force. */
+  readonly isTakenBack: boolean
+}
+
+/** What is read of it already. */
+export function changesIn({ content, undone, isTakenBack }: LaterContent): readonly AxiomChanges[] {
+  if (!isRead(content)) return []
+  const changes = content.filter((_, part) => undone.has(part) === isTakenBack)
+  return isTakenBack ? changes.map(opposite) : changes
+}

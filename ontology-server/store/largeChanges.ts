@@ -1,0 +1,62 @@
+import type { AxiomChanges } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { PackedOntology } from "../owl/Ontology.ts"
+import { type PackedChanges, unpackChanges } from "../owl/PackedChanges.ts"
+import type { BodyPosition } from "./AppendLog.ts"
+import type { ChangePart, Edit } from "./ChangeSet.ts"
+import { EntityNames } from "./EntityNames.ts"
+import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
+import { makeEdits } from "./makeEdits.ts"
+import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
+import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
+
+export interface LargeEdit extends ChangedCopy {
+  /** None when nothing was changed. */
+  readonly parts: readonly ChangePart[]
+}
+
+interface LargeStep extends Pick<Step, "type" | "undone"> {
+  readonly log: string
+  readonly content: LoggedContent
+  readonly later: readonly LaterContent[]
+}
+
+/** Changes of very many axioms, for a thread of their own. */
+export const threadTasks = {
+  edit(
+    packed: PackedOntology,
+    format: OntologyFormat,
+    { changes, ...edit }: Omit<Edit, "changes"> & { readonly changes: PackedChanges },
+  ): LargeEdit {
+    const copy = new OntologyCopy(packed)
+    const edits = [{ ...edit, changes: unpackChanges(changes) }]
+    const { parts, made } = makeEdits(copy.ontology, edits, format, copy.apply)
+    return { parts, ...copy.changedBy(made) }
+  },
+
+  /** Undoes or redoes a change set. */
+  async step(
+    packed: PackedOntology,
+    { type, undone, log, ...logged }: LargeStep,
+  ): Promise<ChangedCopy & Omit<TakenStep, "made">> {
+    const copy = new OntologyCopy(packed)
+    const content = await readAll(log, logged.content)
+    const later: AxiomChanges[] = []
+    for (const each of logged.later)
+      later.push(...changesIn({ ...each, content: await readAll(log, each.content) }))
+    const nameOf = (iri: string) => new EntityNames(copy.ontology).label(iri)
+    const { made, ...taken } = takeStep(copy.ontology, { type, undone, content, later }, copy.apply, nameOf)
+    return { ...taken, ...copy.changedBy(made) }
+  },
+
+  /** Makes the changes again that the log has and the stored file lacks. */
+  async replay(
+    packed: PackedOntology,
+    log: string,
+    bodies: readonly BodyPosition[],
+  ): Promise<PackedOntology> {
+    const { ontology, apply } = new OntologyCopy(packed)
+    for (const body of bodies) for (const changes of await readAll(log, body)) apply(changes)
+    return ontology.pack(true)
+  },
+}
