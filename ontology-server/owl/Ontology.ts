@@ -17,6 +17,7 @@ export interface PackedOntology {
   readonly table: PackedAxiomTable
   readonly entityUses: Int32Array
   readonly stated: Int32Array
+  readonly places: Int32Array
   readonly counts: readonly number[]
   readonly fingerprint: readonly [number, number]
 }
@@ -90,7 +91,8 @@ type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "an
  * A set of axioms with header, prefixes and plain data, indexed by everything that they name.
  *
  * Two axioms are the same when they mean the same: the order in "A and B" or in equivalent classes does not count,
- * annotations do. Axioms come in the order in which they were first added, also after a removal was taken back.
+ * annotations do. Axioms come in the order in which they were first added, also after a removal was taken back; one can
+ * take the place of another.
  * The objects that come out are made on each call; keep them only for as long as they are needed.
  */
 export class Ontology {
@@ -99,6 +101,8 @@ export class Ontology {
   #entityUses: IntList
   /** By node: 1 for axioms that the ontology states. */
   #stated: IntList
+  /** By number of an axiom without its annotations: the place that it took over + 1, 0 for its own. */
+  #places: IntList
   #counts: number[]
   #fingerprint: [number, number]
   #revision = 0
@@ -108,6 +112,7 @@ export class Ontology {
     this.#table = new AxiomTable(packed?.table, expected)
     this.#entityUses = new IntList(packed?.entityUses ?? expected, packed?.entityUses.length)
     this.#stated = new IntList(packed?.stated ?? expected * 2, packed?.stated.length)
+    this.#places = new IntList(packed?.places, packed?.places.length)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
     this.#fingerprint = packed ? [...packed.fingerprint] : [0, 0]
   }
@@ -121,6 +126,7 @@ export class Ontology {
     ;[this.#table, other.#table] = [other.#table, this.#table]
     ;[this.#entityUses, other.#entityUses] = [other.#entityUses, this.#entityUses]
     ;[this.#stated, other.#stated] = [other.#stated, this.#stated]
+    ;[this.#places, other.#places] = [other.#places, this.#places]
     ;[this.#counts, other.#counts] = [other.#counts, this.#counts]
     ;[this.#fingerprint, other.#fingerprint] = [other.#fingerprint, this.#fingerprint]
     this.#revision++
@@ -185,17 +191,48 @@ export class Ontology {
     return this.table.read(node) as AxiomOf<Type>
   }
 
-  /** The numbers of the axioms in `table`. */
+  /** Lets an axiom stand where another one stood, as an edited value does. */
+  takePlace(axiom: Axiom, former: Axiom): void {
+    const node = this.table.bare(this.table.find(axiom))
+    const place = this.placeOf(this.table.find(former))
+    if (place !== this.placeOf(node)) this.#places.put(node, place + 1)
+  }
+
+  /** The order of the axioms, whatever annotations they carry. */
+  placeOf(node: number): number {
+    const bare = this.table.bare(node)
+    return (this.#places.items[bare] || bare + 1) - 1
+  }
+
+  /** The numbers of the axioms in `table`, in their order. */
   *nodes(type?: AxiomType): Generator<number> {
     const { nodes } = this.table
     const wanted = type && kindOf(type)
+    const isWanted = (kind: number) => (wanted === undefined ? isAxiomKind(kind) : kind === wanted)
+    const moved = this.#moved(isWanted)
+    let next = 0
     for (let node = 0; node < nodes.length; node++) {
-      const kind = nodes.kind(node)
-      if (wanted === undefined ? !isAxiomKind(kind) : kind !== wanted) continue
+      while (next < moved.length && this.placeOf(moved[next]!) < node) yield* this.#variantsOf(moved[next++]!)
+      if (!isWanted(nodes.kind(node)) || (moved.length > 0 && this.placeOf(node) !== node)) continue
       // Only annotated axioms use others.
       if (nodes.isUsed(node)) yield* this.#variantsOf(node)
       else if (this.#isStated(node)) yield node
     }
+    while (next < moved.length) yield* this.#variantsOf(moved[next++]!)
+  }
+
+  /** The axioms that took another one's place, in the order of these. */
+  #moved(isWanted: (kind: number) => boolean): Float64Array {
+    const { nodes } = this.table
+    const keys: number[] = []
+    for (let node = 0; node < this.#places.length; node++) {
+      const place = this.#places.items[node]! - 1
+      if (place >= 0 && place !== node && isWanted(nodes.kind(node))) keys.push(place * nodes.length + node)
+    }
+    // Numbers alone are put in order many times faster than with a function that compares them.
+    return Float64Array.from(keys)
+      .sort()
+      .map(key => key % nodes.length)
   }
 
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
@@ -334,6 +371,7 @@ export class Ontology {
       table: this.table.pack(isFinished),
       entityUses: pack(this.#entityUses),
       stated: pack(this.#stated),
+      places: pack(this.#places),
       counts: this.#counts,
       fingerprint: this.#fingerprint,
     }
@@ -441,8 +479,9 @@ export class Ontology {
   }
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {
-    const { table } = this
-    return axioms.sort((a, b) => table.bare(a) - table.bare(b) || a - b).map(axiom => this.read<Type>(axiom))
+    return axioms
+      .sort((one, other) => this.placeOf(one) - this.placeOf(other) || one - other)
+      .map(axiom => this.read<Type>(axiom))
   }
 }
 

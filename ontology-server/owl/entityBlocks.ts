@@ -192,6 +192,16 @@ function groupsOf(ontology: Ontology, links: Int32Array): Group[] {
   return sorted.sort((one, other) => one.place.rank - other.place.rank || compare(one.iri, other.iri))
 }
 
+/** The same for axioms of one kind about one thing and with one property. */
+export function topicOf(ontology: Ontology, axiom: number): string {
+  const { nodes } = ontology.table
+  const bare = ontology.table.bare(axiom)
+  const kind = nodes.kind(bare)
+  const place = places[kind]
+  const property = place && place.property >= 0 ? nodes.operand(bare, place.property) : -1
+  return [kind, place ? subjectOf(ontology, bare, place) : -1, property].join()
+}
+
 /** The name that an axiom is about; -1 when it is about none, or about several alike. */
 function subjectOf({ table: { nodes } }: Ontology, axiom: number, { field, general }: Place): number {
   if (field < 0) return -1

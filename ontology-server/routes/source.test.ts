@@ -52,10 +52,14 @@ test.each([
   ["owlxml", "owl"],
   ["functional", "ofn"],
   ["jsonld", "jsonld"],
+  ["manchester", "ofn"],
 ])(
   "a line touched in the %s source is the only one that changes in the stored file",
   async (format, ending) => {
-    const garden = await serverWith(await readFile("examples/garden.ofn"), "garden.ofn")
+    const text = await readFile("examples/garden.ofn", "utf8")
+    const label = 'AnnotationAssertion(rdfs:label :helga "Helga the Snail")'
+    const labels = [label, label.replace("Helga the Snail", "House Mover"), label.replace('")', '"@en)')]
+    const garden = await serverWith(text.replace(label, labels.join("\n")), "garden.ofn")
     const { content } = await garden.read("/api/ontology/{pid}/content", { format })
     const { ask, read, dataFolder } = await serverWith(content, `garden.${ending}`)
     const shown = await read("/api/ontology/{pid}/content", { format })

@@ -68,14 +68,16 @@ export class EntityIndex {
     this.#localNames = undefined
     const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
-    // Latest first, because of several equal labels the first counts.
-    for (let node = label < 0 ? -1 : table.nodes.length - 1; node >= 0; node--) {
-      if (node % stepSize === 0) yield
-      if (table.nodes.kind(node) !== ANNOTATION || table.nodes.operand(node, 0) !== label) continue
+    let count = 0
+    for (const axiom of ontology.nodes("AnnotationAssertion")) {
+      if (++count % stepSize === 0) yield
+      const node = table.bare(axiom)
+      if (table.nodes.operand(node, 0) !== label) continue
       const name = table.nodes.operand(node, 1)
       const value = table.nodes.operand(node, 2)
       const rank = 3 - this.#labelRank(value)
-      if (rank === 0 || rank < ranks[name]! || !ontology.states(node)) continue
+      // Of several equal labels the first counts.
+      if (rank <= ranks[name]!) continue
       ranks[name] = rank
       this.#labels.set(name, table.textAt(value))
     }
@@ -382,14 +384,17 @@ export class EntityIndex {
     const { ontology } = this
     const { nodes } = ontology.table
     const label = ontology.table.findName(rdfs("label"))
-    let best = 2
-    nodes.eachUse(name, (owner, place) => {
-      if (place !== 1 || nodes.kind(owner) !== ANNOTATION || nodes.operand(owner, 0) !== label) return
+    let best = 3
+    let first = 0
+    nodes.eachUse(name, (owner, field) => {
+      if (field !== 1 || nodes.kind(owner) !== ANNOTATION || nodes.operand(owner, 0) !== label) return
       const value = nodes.operand(owner, 2)
       const rank = this.#labelRank(value)
-      // The uses come latest first; of several equal labels the first counts.
-      if (rank > best || !ontology.states(owner)) return
+      const place = ontology.placeOf(owner)
+      // Of several equal labels the first counts.
+      if (rank === 3 || rank > best || (rank === best && place > first) || !ontology.states(owner)) return
       best = rank
+      first = place
       this.#labels.set(name, ontology.table.textAt(value))
     })
   }

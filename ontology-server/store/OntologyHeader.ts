@@ -199,9 +199,9 @@ export class OntologyHeader {
   }
 
   #inOrder<Kept>(axioms: ReadonlyMap<number, Kept>): Kept[] {
-    const { table } = this.#ontology
+    const ontology = this.#ontology
     return [...axioms]
-      .sort(([one], [other]) => table.bare(one) - table.bare(other) || one - other)
+      .sort(([one], [other]) => ontology.placeOf(one) - ontology.placeOf(other) || one - other)
       .map(([, axiom]) => axiom)
   }
 }
