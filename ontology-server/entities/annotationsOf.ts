@@ -29,9 +29,9 @@ export function annotationRecord({ property, value }: Annotation): AnnotationLit
   return {
     property,
     value: value.value,
-    ...(language && { language }),
-    ...(datatype && { datatype }),
-    ...(datatype === xsd("anyURI") && { valueType: "literal" as const }),
+    language: language || undefined,
+    datatype: datatype || undefined,
+    valueType: datatype === xsd("anyURI") ? "literal" : undefined,
   }
 }
 

@@ -38,8 +38,8 @@ export function classNode(open: OpenOntology, tree: ClassTree, iri: Iri): ClassN
     id: iri,
     label: open.names.label(iri),
     hasChildren: tree.hasChildren(iri),
-    ...(new KeptInferences(open).isUnsatisfiable(iri) && { isUnsatisfiable: true }),
-    ...(definitions.length > 0 && { equivalentClassesAxioms: definitions }),
+    isUnsatisfiable: new KeptInferences(open).isUnsatisfiable(iri) || undefined,
+    equivalentClassesAxioms: definitions.length > 0 ? definitions : undefined,
   }
 }
 
@@ -59,15 +59,18 @@ function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: Cl
       ? { definition: open.names.distinct(other) }
       : writeWithNames(open, write => write(other))),
     ...shapeOf(other),
-    ...(isShared && { isAllDisjointClasses: true }),
+    isAllDisjointClasses: isShared || undefined,
     ...marksOf(axiom, ontologyIri),
   }
 }
 
-function marksOf({ annotations }: OwlAxiom, ontologyIri: Iri | undefined) {
+function marksOf(
+  { annotations }: OwlAxiom,
+  ontologyIri: Iri | undefined,
+): Pick<AxiomEntry, "isAnnotated" | "ontologyIri"> {
   return {
-    ...(annotations?.length && { isAnnotated: true as const }),
-    ...(ontologyIri !== undefined && { ontologyIri }),
+    isAnnotated: Boolean(annotations?.length) || undefined,
+    ontologyIri,
   }
 }
 
@@ -95,7 +98,7 @@ function shapeOf(
         propertyIri: expression.property,
         restrictionType,
         fillerIri: filler,
-        ...("cardinality" in expression && { cardinality: expression.cardinality }),
+        cardinality: "cardinality" in expression ? expression.cardinality : undefined,
       }
   }
   return { isComplex: true, expressionType: expression.type }
@@ -117,25 +120,27 @@ const restrictionTypes: Partial<Record<Exclude<ClassExpression, string>["type"],
 }
 
 function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {
-  return findStated(open, "DisjointUnion", "class", iri).map(({ axiom, ontologyIri }) => ({
-    id: axiomId(axiom),
-    type: "DisjointUnion",
-    ...writeWithNames(open, write => axiom.classes.map(write).join(", ")),
-    members: axiom.classes.filter(member => typeof member === "string"),
-    ...(axiom.classes.some(member => typeof member !== "string") && { isComplex: true }),
-    ...marksOf(axiom, ontologyIri),
-  }))
+  return findStated(open, "DisjointUnion", "class", iri).map(
+    ({ axiom, ontologyIri }): AxiomEntry => ({
+      id: axiomId(axiom),
+      type: "DisjointUnion",
+      ...writeWithNames(open, write => axiom.classes.map(write).join(", ")),
+      members: axiom.classes.filter(member => typeof member === "string"),
+      isComplex: axiom.classes.some(member => typeof member !== "string") || undefined,
+      ...marksOf(axiom, ontologyIri),
+    }),
+  )
 }
 
 function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
-  return findStated(open, "HasKey", "class", iri).map(({ axiom, ontologyIri }) => {
+  return findStated(open, "HasKey", "class", iri).map(({ axiom, ontologyIri }): AxiomEntry => {
     const properties = [...axiom.objectProperties, ...axiom.dataProperties]
     return {
       id: axiomId(axiom),
       type: "HasKey",
       ...writeWithNames(open, write => properties.map(write).join(", ")),
       properties: properties.map(property => (typeof property === "string" ? property : property.property)),
-      ...(properties.some(property => typeof property !== "string") && { isComplex: true }),
+      isComplex: properties.some(property => typeof property !== "string") || undefined,
       ...marksOf(axiom, ontologyIri),
     }
   })
@@ -144,32 +149,36 @@ function keys(open: OpenOntology, iri: Iri): AxiomEntry[] {
 /** Axioms between expressions that name the class on either side. */
 function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
   const entries = (ontology: Ontology, ontologyIri?: Iri): AxiomEntry[] =>
-    generalAxiomsNaming(ontology, iri).map(axiom => ({
-      id: axiomId(axiom),
-      type: "SubClassOf",
-      ...writeWithNames(open, write => generalAxiomText(axiom, write)),
-      ...marksOf(axiom, ontologyIri),
-    }))
+    generalAxiomsNaming(ontology, iri).map(
+      (axiom): AxiomEntry => ({
+        id: axiomId(axiom),
+        type: "SubClassOf",
+        ...writeWithNames(open, write => generalAxiomText(axiom, write)),
+        ...marksOf(axiom, ontologyIri),
+      }),
+    )
   return [...entries(open.ontology), ...open.imports.flatMap(({ iri, ontology }) => entries(ontology, iri))]
 }
 
 function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
-  return ancestorRows(open, iri).map(({ id, ancestor, condition, isFromDefinition, ontologyIri }) => {
-    const isNamed = typeof condition === "string"
-    const text = isNamed
-      ? { definition: open.names.distinct(condition) }
-      : writeWithNames(open, write => write(condition))
-    return {
-      id,
-      type: "SubClassOf",
-      ...text,
-      ...shapeOf(condition),
-      ...(!isNamed && { manchester: text.definition }),
-      ancestorIri: ancestor,
-      ancestorLabel: open.names.distinct(ancestor),
-      fromDefinition: isFromDefinition,
-      navigable: isNamed,
-      ...(ontologyIri !== undefined && { ontologyIri }),
-    }
-  })
+  return ancestorRows(open, iri).map(
+    ({ id, ancestor, condition, isFromDefinition, ontologyIri }): AxiomEntry => {
+      const isNamed = typeof condition === "string"
+      const text = isNamed
+        ? { definition: open.names.distinct(condition) }
+        : writeWithNames(open, write => write(condition))
+      return {
+        id,
+        type: "SubClassOf",
+        ...text,
+        ...shapeOf(condition),
+        manchester: isNamed ? undefined : text.definition,
+        ancestorIri: ancestor,
+        ancestorLabel: open.names.distinct(ancestor),
+        fromDefinition: isFromDefinition,
+        navigable: isNamed,
+        ontologyIri,
+      }
+    },
+  )
 }

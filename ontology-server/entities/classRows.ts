@@ -85,7 +85,7 @@ export function ancestorRows(open: NamedOntology, iri: Iri): AncestorRow[] {
           ancestor,
           condition,
           isFromDefinition,
-          ...(ontologyIri !== undefined && { ontologyIri }),
+          ontologyIri,
         })
       }
     }
@@ -118,7 +118,7 @@ function rowOf(
   { axiom, ontologyIri }: { axiom: ClassRow["axiom"]; ontologyIri: Iri | undefined },
 ): ClassRow {
   const id = typeof other === "string" ? other : axiomId(classAxiom(type, iri, other))
-  return { type, id, other, axiom, ...(ontologyIri !== undefined && { ontologyIri }) }
+  return { type, id, other, axiom, ontologyIri }
 }
 
 /** The same statement may stand there twice, with different annotations or in an import. */

@@ -48,34 +48,38 @@ function typesOf(open: OpenOntology, iri: Iri): ClassExpression[] {
 function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
   const toIndividuals = objectAssertions
     .flatMap(type => findStated(open, type, "subject", iri))
-    .map(({ axiom }) => ({
-      id: axiomId(axiom),
-      propertyIri: targetText(open, axiom.property),
-      propertyLabel:
-        typeof axiom.property === "string"
-          ? open.names.distinct(axiom.property)
-          : open.names.expression(axiom.property),
-      isObjectProperty: true,
-      targetIri: axiom.target,
-      targetLabel: open.names.distinct(axiom.target),
-      isNegative: axiom.type === "NegativeObjectPropertyAssertion",
-      isInferred: false,
-      ...(axiom.annotations?.length && { isAnnotated: true }),
-    }))
+    .map(
+      ({ axiom }): PropertyAssertion => ({
+        id: axiomId(axiom),
+        propertyIri: targetText(open, axiom.property),
+        propertyLabel:
+          typeof axiom.property === "string"
+            ? open.names.distinct(axiom.property)
+            : open.names.expression(axiom.property),
+        isObjectProperty: true,
+        targetIri: axiom.target,
+        targetLabel: open.names.distinct(axiom.target),
+        isNegative: axiom.type === "NegativeObjectPropertyAssertion",
+        isInferred: false,
+        isAnnotated: Boolean(axiom.annotations?.length) || undefined,
+      }),
+    )
   const toValues = dataAssertions
     .flatMap(type => findStated(open, type, "subject", iri))
-    .map(({ axiom }) => ({
-      id: axiomId(axiom),
-      propertyIri: axiom.property,
-      propertyLabel: open.names.distinct(axiom.property),
-      isObjectProperty: false,
-      targetLiteral: axiom.value.value,
-      ...(axiom.value.language && { language: axiom.value.language }),
-      ...(axiom.value.datatype && { datatype: axiom.value.datatype }),
-      isNegative: axiom.type === "NegativeDataPropertyAssertion",
-      isInferred: false,
-      ...(axiom.annotations?.length && { isAnnotated: true }),
-    }))
+    .map(
+      ({ axiom }): PropertyAssertion => ({
+        id: axiomId(axiom),
+        propertyIri: axiom.property,
+        propertyLabel: open.names.distinct(axiom.property),
+        isObjectProperty: false,
+        targetLiteral: axiom.value.value,
+        language: axiom.value.language || undefined,
+        datatype: axiom.value.datatype || undefined,
+        isNegative: axiom.type === "NegativeDataPropertyAssertion",
+        isInferred: false,
+        isAnnotated: Boolean(axiom.annotations?.length) || undefined,
+      }),
+    )
   return [...toIndividuals, ...toValues, ...inferredAssertions(open, iri)]
 }
 

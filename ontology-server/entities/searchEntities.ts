@@ -77,7 +77,7 @@ export async function searchEntities(
     groups,
     truncated,
     classAncestors: [...depths].flatMap(([id, depth]) => (isAbove.has(id) ? [{ id, depth }] : [])),
-    ...(options.withWays && { classWays: waysTo(open, tree, classes, depths) }),
+    classWays: options.withWays ? waysTo(open, tree, classes, depths) : undefined,
   }
 }
 

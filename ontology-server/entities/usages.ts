@@ -50,16 +50,19 @@ function usages(open: NamedOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
   const labelOf = (target: RelationTarget) =>
     typeof target === "string" ? open.names.label(target) : open.names.expression(target)
   return [...own, ...imported].flatMap(axiom =>
-    allUses(axiom, iri, usesOf).map(({ type, subject, target, value }) => ({
-      type,
-      subject: targetText(open, subject),
-      subjectLabel: labelOf(subject),
-      ...(typeof subject === "string" && { subjectType: entityWord(open, subject) }),
-      ...(target !== undefined && { target: targetText(open, target), targetLabel: labelOf(target) }),
-      ...(typeof target === "string" && { targetType: entityWord(open, target) }),
-      ...(value !== undefined && { value }),
-      context: axiomText(open, axiom),
-    })),
+    allUses(axiom, iri, usesOf).map(
+      ({ type, subject, target, value }): UsageEntry => ({
+        type,
+        subject: targetText(open, subject),
+        subjectLabel: labelOf(subject),
+        subjectType: typeof subject === "string" ? entityWord(open, subject) : undefined,
+        target: target && targetText(open, target),
+        targetLabel: target && labelOf(target),
+        targetType: typeof target === "string" ? entityWord(open, target) : undefined,
+        value,
+        context: axiomText(open, axiom),
+      }),
+    ),
   )
 }
 

@@ -141,7 +141,7 @@ function individualViolation(
             .filter(assertion => assertion.individual === individual)
             .map(assertion => assertion.class)
             .find(stated => typeof stated === "string" && isBelow(others, stated, type))
-      return { class: label(type), ...(typeof via === "string" && { via: label(via) }) }
+      return { class: label(type), via: typeof via === "string" ? label(via) : undefined }
     }),
   }
 }

@@ -5,6 +5,7 @@ import type { JsonText } from "../JsonText.ts"
 import { Refusal } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Fields } from "./Fields.ts"
+import type { NoMore } from "./NoMore.ts"
 
 /** What a handler knows of its request. */
 export interface RequestContext<
@@ -28,19 +29,23 @@ export type Handler<Path extends string = string> = (
   context: RequestContext<Path>,
 ) => object | undefined | Promise<object | undefined>
 
-/** Reads no field and gives no answer but those that `protocol/routes/` names. */
-export type RouteHandler<Name extends RouteName> = (
-  context: RequestContext<Name, FieldName<Name, "query">, FieldName<Name, "body">>,
-) => Answer<RouteAnswer<Name>> | Promise<Answer<RouteAnswer<Name>>> | Nothing<RouteAnswer<Name>>
-
-type Answer<Record> = Record | JsonText<Record>
+/** The fields that `protocol/routes/` names are all that can be read. */
+type RouteContext<Name extends RouteName> = RequestContext<
+  Name,
+  FieldName<Name, "query">,
+  FieldName<Name, "body">
+>
 
 /** "Done" is said without a word, and a file is written into the response. */
-type Nothing<Answer> = Done extends Answer
-  ? undefined | Promise<void> | Promise<Answer | undefined>
-  : Answer extends Blob
-    ? Promise<undefined>
-    : never
+type Reply<Answer> =
+  | Answer
+  | JsonText<Answer>
+  | Promise<Answer | JsonText<Answer>>
+  | (Done extends Answer
+      ? undefined | Promise<void> | Promise<Answer | undefined>
+      : Answer extends Blob
+        ? Promise<undefined>
+        : never)
 
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */
@@ -72,7 +77,12 @@ export class Router {
   readonly requests: string[] = []
 
   /** Answers a request of the table that the page's calls are typed by (`protocol/routes/`). */
-  on<Name extends RouteName>(name: Name, handler: RouteHandler<Name>, options?: RouteOptions): void {
+  on<Name extends RouteName, Sent extends Reply<RouteAnswer<Name>>>(
+    name: Name,
+    handler: ((context: RouteContext<Name>) => Reply<RouteAnswer<Name>>) &
+      ((context: RouteContext<Name>) => Sent & NoMore<Awaited<Sent>, RouteAnswer<Name>>),
+    options?: RouteOptions,
+  ): void {
     // The routing proxy takes this word off; without a proxy the server does (`answer.ts`).
     const [method = "", path = ""] = name.replace(" /plugin-service/", " /").split(" ")
     this.#add(method, path, handler as Handler, options)

@@ -95,8 +95,10 @@ export function classRoutes(router: Router, services: Services): void {
     async ({ params, body }) => {
       const open = await whenOpen(services, params.pid)
       const property = open.names.expand(body.text("propertyIri")) ?? ""
-      const values = body.texts("iris").map(iri => [iri, preferredText(open, iri, property)])
-      return { data: Object.fromEntries(values.filter(([, value]) => value !== undefined)) }
+      const texts = body.texts("iris").map(iri => [iri, preferredText(open, iri, property)] as const)
+      return {
+        data: Object.fromEntries(texts.flatMap(([iri, text]) => (text === undefined ? [] : [[iri, text]]))),
+      }
     },
     { reads: true },
   )

@@ -160,7 +160,7 @@ export function editRoutes(router: Router, services: Services): void {
 
 /** The answer to a write; one that changes nothing has no change set. */
 export function done(changeSetId: string | undefined): Edited {
-  return { success: true, ...(changeSetId !== undefined && { changeSetId }) }
+  return { success: true, changeSetId }
 }
 
 function isRelation(name: string): name is PropertyRelationName {

@@ -35,7 +35,7 @@ export function explanationRoutes(router: Router, services: Services): void {
           const [downgradedWarning] = leftOutWarning(open, explanation)
           return {
             ...inconsistencyReport(open, explanation.justifications),
-            ...(downgradedWarning !== undefined && { downgradedWarning }),
+            downgradedWarning,
           }
         },
       }),

@@ -25,7 +25,7 @@ export function fileRoutes(router: Router, services: Services): void {
             uploadedAt: file.uploadedAt,
             uploadedBy: file.uploadedBy,
             uploadedByUserId: file.uploadedByUserId,
-            ...(record?.state === "failed" && { importFailure: record.reason }),
+            importFailure: record?.state === "failed" ? record.reason : undefined,
           }
         }),
       ),

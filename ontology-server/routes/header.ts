@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { AxiomTypeCount } from "../../protocol/routes/header.ts"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
@@ -20,7 +21,7 @@ import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Page counters that are the number of axioms of one type. */
-const countedTypes: Readonly<Record<string, AxiomType>> = {
+const countedTypes: Readonly<Record<AxiomTypeCount, AxiomType>> = {
   declarationAxiomCount: "Declaration",
   subClassOfAxiomCount: "SubClassOf",
   equivalentClassesAxiomCount: "EquivalentClasses",
@@ -59,7 +60,9 @@ export function headerRoutes(router: Router, services: Services): void {
     const { ontology } = open
     const imports = importIris(open)
     const prefixes = prefixList(open)
-    const counts = Object.entries(countedTypes).map(([name, type]) => [name, ontology.count(type)])
+    const counts = Object.fromEntries(
+      Object.entries(countedTypes).map(([name, type]) => [name, ontology.count(type)]),
+    ) as Record<AxiomTypeCount, number>
     return {
       ontologyIRI: header.statements("OntologyIri")[0]?.iri,
       versionIRI: header.statements("VersionIri")[0]?.iri,
@@ -77,7 +80,7 @@ export function headerRoutes(router: Router, services: Services): void {
       importsCount: imports.length,
       prefixCount: prefixes.length,
       tripleCount: header.tripleCount,
-      ...Object.fromEntries(counts),
+      ...counts,
     }
   })
 
@@ -298,8 +301,8 @@ function annotationList(open: OpenOntology) {
         propertyIri: property,
         property,
         value,
-        ...(language && { language }),
-        ...(type && { datatype: type }),
+        language,
+        datatype: type,
       }
     })
 }

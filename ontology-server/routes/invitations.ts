@@ -51,7 +51,7 @@ export function invitationRoutes(router: Router, services: Services): void {
         },
         alreadyAccepted,
         cancelled: isOver,
-        ...(isOver && status === "ACCEPTED" && { message: usedUp }),
+        message: isOver && status === "ACCEPTED" ? usedUp : undefined,
       }
     },
     { open: true },

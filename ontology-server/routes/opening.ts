@@ -89,7 +89,8 @@ export function openingRoutes(router: Router, services: Services): void {
       topLevelClasses: figures?.topLevelClasses ?? 0,
       filename: file.name,
       fileId: file.fileId,
-      ...(reason !== undefined && { error: reason, errorMessage: reason }),
+      error: reason,
+      errorMessage: reason,
     }
   })
 

@@ -112,7 +112,7 @@ export function undoRoutes(router: Router, services: Services): void {
         applied: done.map(({ label }) => ({ label })),
         skipped: skipped.map(({ reason }) => ({ reason })),
         alreadyReverted: direction === "undo" && entry.undone.size === entry.set.parts.length,
-        ...(auditId !== undefined && { auditId }),
+        auditId,
       }
       if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
       throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })
@@ -165,9 +165,7 @@ async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep
     source: set.source,
     affected: set.entityLabel ?? (set.entityIri === undefined ? "" : open.names.label(set.entityIri)),
     ...(set.entityIri !== undefined && { entityIRI: set.entityIri }),
-    ...(restoring !== undefined && {
-      restoring: removed.length > 1 ? `${restoring} and ${removed.length - 1} more` : restoring,
-    }),
+    restoring: restoring && removed.length > 1 ? `${restoring} and ${removed.length - 1} more` : restoring,
   }
 }
 

@@ -30,7 +30,7 @@ export function uploadRoutes(router: Router, services: Services): void {
     const usable = router.isWord("/api/ontology", id) || router.isWord("/api/projects", id) ? newId() : id
     const { projectId, filename } = await storePlainOntology(services, usable, user, receive, {
       replace: action === "replace",
-      ...(uploadKey !== undefined && { uploadKey }),
+      uploadKey,
     })
     return { success: true as const, projectId, filename }
   }
@@ -113,7 +113,7 @@ export async function storePlainOntology(
           members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
         })
     const file = await projects.addFile(record.id, received, name, user, {
-      ...(uploadKey !== undefined && { uploadKey }),
+      uploadKey,
       ...(former && { replaces: former.id, release }),
     })
     const stored = projects.find(plainId)

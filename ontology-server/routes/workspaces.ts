@@ -153,5 +153,5 @@ function foreign(): Refusal {
 }
 
 function pendingMember({ id, email, role }: Invitation, maySettle: boolean): WorkspaceMember {
-  return { email, role, status: "PENDING", ...(maySettle && { invitationToken: id }) }
+  return { email, role, status: "PENDING", invitationToken: maySettle ? id : undefined }
 }

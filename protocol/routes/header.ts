@@ -72,7 +72,19 @@ interface LiteralTags {
   readonly datatype?: string
 }
 
-export interface OntologyMetadata extends EntityCounts {
+/** How many axioms there are of single types. */
+export type AxiomTypeCount = `${
+  | "declaration"
+  | "subClassOf"
+  | "equivalentClasses"
+  | "disjointClasses"
+  | "subObjectPropertyOf"
+  | "inverseObjectProperties"
+  | `${"object" | "data"}Property${"Domain" | "Range" | "Assertion"}`
+  | "classAssertion"
+  | "annotationAssertion"}AxiomCount`
+
+export interface OntologyMetadata extends EntityCounts, Readonly<Record<AxiomTypeCount, number>> {
   readonly ontologyIRI?: string
   readonly versionIRI?: string
   readonly filename: string
@@ -89,8 +101,6 @@ export interface OntologyMetadata extends EntityCounts {
   readonly importsCount: number
   readonly prefixCount: number
   readonly tripleCount: number
-  /** How many axioms there are of single types: "subClassOfAxiomCount" … */
-  readonly [counter: `${string}AxiomCount`]: number
 }
 
 export interface HeaderAnnotation {

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import type { PrefixMapping } from "../editing/headerLists.ts"
+import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"

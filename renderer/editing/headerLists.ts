@@ -1,10 +1,6 @@
-/** The lists of an ontology's header, from whatever form a server sends them in. */
+import type { HeaderAnnotation, PrefixMapping } from "../../protocol/routes/header.ts"
 
-export interface PrefixMapping {
-  /** With its colon; ":" alone is the default prefix. */
-  readonly prefix: string
-  readonly namespace: string
-}
+/** The lists of an ontology's header, from whatever form a server sends them in. */
 
 /** Takes a list of mappings, whose fields have several names, or a map from prefix to namespace. */
 export function normalizePrefixes(prefixes: unknown): PrefixMapping[] {
@@ -19,14 +15,6 @@ export function normalizePrefixes(prefixes: unknown): PrefixMapping[] {
       ? [{ prefix: prefix.endsWith(":") ? prefix : `${prefix}:`, namespace }]
       : [],
   )
-}
-
-export interface HeaderAnnotation {
-  readonly propertyIri: string
-  readonly property: string
-  readonly value: string
-  readonly language?: string
-  readonly datatype?: string
 }
 
 /** Keeps the annotations that have a property and a value, with the property's IRI under both of its names. */

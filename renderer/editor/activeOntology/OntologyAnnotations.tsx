@@ -1,6 +1,6 @@
 import { Pencil, Trash2 } from "lucide-react"
+import type { HeaderAnnotation } from "../../../protocol/routes/header.ts"
 import { localName, prefixedName } from "../../core/iriNames.ts"
-import type { HeaderAnnotation } from "../../editing/headerLists.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"

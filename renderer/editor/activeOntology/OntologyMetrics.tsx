@@ -2,7 +2,7 @@ import { CircleDot, CirclePlus } from "lucide-react"
 import { owl2DatatypeIris, withOwnEntries } from "../../pickers/datatypes.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import type { EditorScreenModel } from "../model/types.ts"
+import type { EditorScreenModel, OntologyMetadata } from "../model/types.ts"
 
 /** The counters of the ontology's metadata, by their names on the screen. */
 const sections = {
@@ -41,7 +41,7 @@ const sections = {
     "Data assertions": "dataPropertyAssertionAxiomCount",
     "Annotation assertions": "annotationAssertionAxiomCount",
   },
-}
+} as const satisfies Readonly<Record<string, Readonly<Record<string, keyof OntologyMetadata>>>>
 
 interface Available {
   readonly name: string
@@ -58,7 +58,7 @@ const available: Readonly<Record<string, Available>> = {
 }
 
 /** Undefined when nobody has counted: a zero is a count. */
-export function shownCount(field: string, model: EditorScreenModel): number | undefined {
+export function shownCount(field: keyof OntologyMetadata, model: EditorScreenModel): number | undefined {
   const used = model.metadata?.[field]
   const isMissing = typeof used !== "number"
   if (isMissing ? field === "annotationPropertyCount" : model.availableCounts.includes(field)) {
@@ -88,7 +88,7 @@ export function OntologyMetrics() {
   )
 }
 
-function MetricRow({ label, field }: { readonly label: string; readonly field: string }) {
+function MetricRow({ label, field }: { readonly label: string; readonly field: keyof OntologyMetadata }) {
   const name = available[field]?.name
   const store = useEditorScreenStore()
   const { count, showsAvailable } = useEditorScreen(model => ({

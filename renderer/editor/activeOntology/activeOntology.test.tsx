@@ -31,12 +31,13 @@ test("a zero is a count, a missing count is none", () => {
     metadata: { axiomCount: 0, annotationPropertyCount: 3 },
     annotationProperties: [{ id: "x", label: "x", type: "AnnotationProperty" }],
   })
-  const count = (field: string) => shownCount(field, store.getState())
-  expect(["axiomCount", "tripleCount", "annotationPropertyCount"].map(count)).toEqual([0, undefined, 3])
+  const counts = (...fields: Parameters<typeof shownCount>[0][]) =>
+    fields.map(field => shownCount(field, store.getState()))
+  expect(counts("axiomCount", "tripleCount", "annotationPropertyCount")).toEqual([0, undefined, 3])
   store.setState({ availableCounts: ["annotationPropertyCount"] })
-  expect(count("annotationPropertyCount")).toBe(1)
+  expect(counts("annotationPropertyCount")).toEqual([1])
   store.setState({ metadata: null, availableCounts: [] })
-  expect(["annotationPropertyCount", "datatypeCount"].map(count)).toEqual([1, undefined])
+  expect(counts("annotationPropertyCount", "datatypeCount")).toEqual([1, undefined])
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import type { ImportResolution } from "../model/types.ts"
+import type { ImportResolution } from "../../../protocol/routes/header.ts"
 
 export interface ImportBadge {
   readonly label: string
@@ -7,7 +7,10 @@ export interface ImportBadge {
 }
 
 /** What became of an import of the open ontology. */
-export function importResolutionBadge(importIri: string, resolution: ImportResolution = {}): ImportBadge {
+export function importResolutionBadge(
+  importIri: string,
+  resolution: Partial<ImportResolution> = {},
+): ImportBadge {
   const { loaded = [], declaredOnly = [], failed } = resolution
   if (loaded.includes(importIri)) {
     return {

@@ -1,3 +1,7 @@
+import type {
+  GeneralClassAxiom as SentAxiom,
+  OntologyMetadata as SentMetadata,
+} from "../../../protocol/routes/header.ts"
 import type { CollaborationOperations } from "../../collaboration/createCollaboration.ts"
 import type { EntityCreationPreferences } from "../../core/entityPreferences.tsx"
 import type { AuthUser } from "../../core/session.ts"
@@ -49,39 +53,14 @@ export interface CurrentProject {
 }
 
 /** The ontology's header and counters, with every further field that the server sends. */
-export interface OntologyMetadata {
-  readonly ontologyIRI?: string
-  readonly versionIRI?: string
-  readonly filename?: string
-  readonly axiomCount?: number
-  readonly logicalAxiomCount?: number
-  readonly classCount?: number
-  readonly objectPropertyCount?: number
-  readonly dataPropertyCount?: number
-  readonly individualCount?: number
-  readonly annotationPropertyCount?: number
-  readonly datatypeCount?: number
-  readonly gciCount?: number
-  readonly hiddenGciCount?: number
-  readonly importResolution?: ImportResolution
-  readonly [field: string]: unknown
-}
+/** Of what the server tells about the ontology as much as is known. */
+export type OntologyMetadata = Partial<SentMetadata>
 
-export interface ImportResolution {
-  readonly loaded?: readonly string[]
-  readonly declaredOnly?: readonly string[]
-  readonly failed?: Readonly<Record<string, string>>
-}
-
-export interface GeneralClassAxiom {
-  readonly id: string
-  readonly value: string
-  readonly subClass: string
-  readonly superClass: string
+export interface GeneralClassAxiom extends Omit<SentAxiom, "type"> {
+  readonly type: string
   readonly definition: string
   readonly superClassIri: string
   readonly subExpression: string
-  readonly type: string
 }
 
 /** One of the user's projects or files. */

@@ -1,12 +1,8 @@
+import type { HeaderAnnotation, PrefixMapping } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
-import {
-  type HeaderAnnotation,
-  normalizeAnnotationValues,
-  normalizePrefixes,
-  type PrefixMapping,
-} from "../../../editing/headerLists.ts"
+import { normalizeAnnotationValues, normalizePrefixes } from "../../../editing/headerLists.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -90,7 +86,10 @@ export function applyOntologyMetadata(answer: unknown) {
  * A server that still counts says 0 everywhere. Then the `counts` of the answer and what was known before are
  * better; once any count is there, a 0 is one.
  */
-function countsOf(record: OntologyMetadata, previous: OntologyMetadata | null): EntityCounts {
+function countsOf(
+  record: OntologyMetadata & { readonly counts?: unknown },
+  previous: OntologyMetadata | null,
+): EntityCounts {
   const sent = parseEntityCounts(record) ?? {}
   const inCounts = record.counts
   const hasCounted = entityCounts.some(([name]) => sent[name])
