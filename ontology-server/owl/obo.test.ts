@@ -103,6 +103,7 @@ test("reads what people write by hand, and says where it cannot", () => {
   expect(fault("[Term]\nname: x")).toThrow(/“id:”.*line 4/)
   expect(fault("[Term]\nid: x\ndef: x")).toThrow(/quotes.*line 5/)
   expect(fault("[Term]\nid: x\nhello")).toThrow(/“name:”.*line 5/)
+  expect(fault("[Term]\nid: x\nis_a: GO:1 soup")).toThrow(/“GO:1 soup” is no id.*line 5/)
   expect(fault("[Recipe]\nid: x")).toThrow(/“\[Recipe\]”.*line 3/)
 })
 

@@ -60,7 +60,7 @@ export function readObo(text: string): Ontology {
   const ontology = new Ontology(undefined, text.length / 30)
   const { table } = ontology
   const comment = /^\uFEFF?\s*((?:![^\n]*(?:\n|$))+)/.exec(text)?.[1]
-  if (comment) ontology.add({ type: "HeadComment", text: comment.trimEnd().replace(/^! ?/gm, "") })
+  if (comment) ontology.add({ type: "HeadComment", text: comment.trimEnd().replace(/^! ?|\r/gm, "") })
 
   const firstFrame = text.search(/^\[/m)
   const header = firstFrame < 0 ? text : text.slice(0, firstFrame)
@@ -121,6 +121,7 @@ export function readObo(text: string): Ontology {
   const nameOf = (id: string): number => {
     let name = known.get(id)
     if (name === undefined) {
+      if (!/^\S+$/.test(id)) throw fault(`${quoted(id)} is no id`)
       name = table.name(names.iriOf(unescaped(id)))
       known.set(id, name)
     }
@@ -374,7 +375,12 @@ export function readObo(text: string): Ontology {
     const [id = ""] = value.split(/\s/, 1)
     const content = value.slice(id.length).trim()
     const property = table.nameAt(nameOf(id))
-    if (!content.startsWith('"')) return [property, nameOf(content)]
+    if (!/["\s]/.test(content)) return [property, nameOf(content)]
+    if (!content.startsWith('"')) {
+      // Older files leave the quotes out.
+      const [, bare = content, type] = /^(\S+)\s+(xsd:\w+)$/.exec(content) ?? []
+      return [property, literal(unescaped(bare), clause, type ? nameOf(type) : undefined)]
+    }
     const [text, datatype] = readQuoted(content)
     return [property, literal(text, clause, datatype ? nameOf(datatype) : undefined)]
   }
