@@ -5,7 +5,6 @@ import type { EntityKind } from "../../entities/entityItem.ts"
 import { ClassSelectorDialog } from "../../pickers/ClassSelectorDialog.tsx"
 import { PropertyExpressionEditor } from "../../pickers/PropertyExpressionEditor.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { editorOf } from "../model/readParameters.ts"
 import { usePickerSources } from "./Picker.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
@@ -28,17 +27,15 @@ export const changeIri: ScreenDialog<{ readonly id: string; readonly label: stri
 export const setParent: ScreenDialog<{ readonly id: string; readonly kind: EntityKind }> = {
   Dialog({ request: { id, kind }, onClose }) {
     const { projectId, classes, properties } = usePickerSources()
-    const editor = useEditorScreen(editorOf)
-    const showEdited = useEditorScreen(model => model.showEdited)
+    const addParent = useEditorScreen(model => model.addParent)
     if (!projectId) return null
-    const show = () => showEdited(kind)
     if (kind === "Classes") {
       return (
         <ClassSelectorDialog
           isOpen
           {...classes}
           title="Set parent class"
-          onSelect={parent => mutationService.addSubClassOf(projectId, id, parent.id, ...editor).then(show)}
+          onSelect={parent => addParent(kind, id, parent.id)}
           onClose={onClose}
         />
       )
@@ -51,7 +48,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
         projectId={projectId}
         propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
         propertyType={isData ? "data" : "object"}
-        onConfirm={parent => mutationService.addSubPropertyOf(projectId, id, parent, ...editor).then(show)}
+        onConfirm={parent => addParent(kind, id, parent)}
         onClose={onClose}
       />
     )

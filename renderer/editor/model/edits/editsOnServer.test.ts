@@ -117,6 +117,10 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   const before = edits().length
   await model().handleMoveClass(iri("Food"), iri("Margherita"), OWL_THING)
   await model().handleMoveClass(OWL_THING, iri("Food"))
+  // No tree has loaded what stands below Pizza.
+  await expect(model().addParent("Classes", iri("Food"), iri("Margherita"))).rejects.toThrow(
+    "cannot be its parent",
+  )
   expect(edits()).toHaveLength(before)
   expect(notices).toContain("A class cannot be moved below itself.")
 })

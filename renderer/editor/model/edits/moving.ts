@@ -2,18 +2,22 @@ import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../entities/classItem.ts"
+import type { EntityKind } from "../../../entities/entityItem.ts"
 import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
 import { LOAD_MORE_ID } from "../../../hierarchy/HierarchyNode.ts"
 import { isViewOnly } from "../access.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
+import { heldEntity } from "../trees/heldEntities.ts"
 import { expanding } from "./creation.ts"
 
 export interface MovingGroup {
   readonly operations: {
     /** Puts a class under another parent; `oldParentIri` is the one it was dragged from, since it may have several. */
     handleMoveClass(classIri: string, newParentIri: string, oldParentIri?: string | null): Promise<void>
+    /** States a further parent of a class or property; those that it has stay. A failure is worded for the user. */
+    addParent(kind: EntityKind, iri: string, parentIri: string): Promise<void>
     /** States that the selected class and its siblings have no instances in common, after a question. */
     handleMakeSiblingsDisjoint(): void
   }
@@ -25,12 +29,18 @@ const MOST_DISJOINT = 400
 export const movingGroup: ScreenGroup<MovingGroup> = {
   operations: (_set, get) => {
     /** The loaded tree may not reach down to the class; then the server knows. */
-    async function isBelow(projectId: string, classIri: string, ancestorIri: string): Promise<boolean> {
-      const ancestor = findNode(get().classHierarchy, ancestorIri)
+    async function isBelow(
+      projectId: string,
+      kind: EntityKind,
+      iri: string,
+      ancestorIri: string,
+    ): Promise<boolean> {
+      const ancestor = heldEntity(get(), kind, ancestorIri)
       if (ancestor?.hasChildren === false) return false
-      if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === classIri)) return true
+      if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === iri)) return true
+      if (kind !== "Classes") return false
       const { iris } = await mutationService.getDescendants(projectId, ancestorIri)
-      return iris.includes(classIri)
+      return iris.includes(iri)
     }
 
     return {
@@ -46,7 +56,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (newParentIri === oldParentIri) return
         const request = get().startRequest()
         try {
-          if (newParentIri !== OWL_THING && (await isBelow(projectId, newParentIri, classIri))) {
+          if (newParentIri !== OWL_THING && (await isBelow(projectId, "Classes", newParentIri, classIri))) {
             return notifyUser("A class cannot be moved below itself.", "warning")
           }
           if (!request.isCurrent()) return
@@ -65,6 +75,17 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           console.error("[Dashboard] Failed to move class:", error)
           notifyUser(apiErrorText(error, "Failed to move class in hierarchy"), "error")
         }
+      },
+
+      async addParent(kind, iri, parentIri) {
+        const { currentProjectId: projectId } = get()
+        if (!projectId) return
+        if (await isBelow(projectId, kind, parentIri, iri)) {
+          throw new Error("What stands below an entity cannot be its parent, too.")
+        }
+        const add = kind === "Classes" ? mutationService.addSubClassOf : mutationService.addSubPropertyOf
+        await add(projectId, iri, parentIri, ...editorOf(get()))
+        if (get().currentProjectId === projectId) get().showEdited(kind)
       },
 
       handleMakeSiblingsDisjoint() {
