@@ -91,10 +91,10 @@ export class Concepts {
     return properties.every(property => this.properties.isSimple(property))
   }
 
-  /** Nothing has links of both properties to the individual. */
+  /** Nothing has links of both properties to the individual, nor does that have both to anything. */
   #excludeLinks(individual: number, one: number, other: number): void {
-    const links = [one, other].map(property => this.along(individual, inverseOf(property)))
-    this.exclude(links[0]!, links[1]!)
+    this.exclude(this.along(individual, inverseOf(one)), this.along(individual, inverseOf(other)))
+    this.exclude(this.along(individual, one), this.along(individual, other))
   }
 
   /** An individual that has a link to itself has the property to itself. */

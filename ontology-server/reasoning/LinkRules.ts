@@ -1,7 +1,7 @@
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import { inverseOf } from "./Properties.ts"
 import type { PropertyTable } from "./PropertyTable.ts"
-import { HEARD, LINK, type LinkKind, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
+import { HEARD, LINK, type LinkKind, type Prototypes, SetMap, TARGET, THE_SAME } from "./Prototypes.ts"
 import { NEXT, ruleKinds, X } from "./Rules.ts"
 
 /** What the rules do with what they find about the prototype that is being thought about. */
@@ -13,6 +13,8 @@ export interface Thinking {
   hold(concept: number): void
   /** It has a link; those with the same number lead to the same thing. */
   link(prototype: number, property: number, target: number, theSame?: number): void
+  /** The concept of an individual, which may turn up only now. */
+  individual(name: string): number
   /** Something like this exists. */
   suppose(prototype: number): void
   /** Another one has to be thought about. */
@@ -27,9 +29,8 @@ export class LinkRules {
   readonly #terms: Concepts
   readonly #prototypes: Prototypes
   readonly #thinking: Thinking
-  /** Links that were found for a prototype while another one was thought about, and all that there ever were. */
-  readonly #gifts = new Map<number, (readonly [property: number, target: number])[]>()
-  readonly #given = new Set<string>()
+  /** By prototype: concepts that it turned out to belong to while another one was thought about. */
+  readonly #gifts = new SetMap()
 
   constructor(terms: Concepts, prototypes: Prototypes, thinking: Thinking) {
     this.#terms = terms
@@ -41,7 +42,7 @@ export class LinkRules {
     const gifts = this.#gifts.get(prototype)
     if (!gifts) return
     this.#gifts.delete(prototype)
-    for (const [property, target] of gifts) this.#thinking.link(prototype, property, target)
+    for (const concept of gifts) this.#thinking.hold(concept)
   }
 
   /** Tells whether a link has changed. */
@@ -57,8 +58,30 @@ export class LinkRules {
       }
     this.#countLinks(prototype)
     const { hasLimits } = this.#thinking.properties
-    if (hasLimits && (this.#findWaysBack(prototype) || this.#joinLinks(prototype))) return true
-    return this.#narrowLinks(prototype)
+    const isChanged =
+      (hasLimits && (this.#findWaysBack(prototype) || this.#joinLinks(prototype))) ||
+      this.#narrowLinks(prototype)
+    if (isChanged && hasLimits) this.#dropDoubles(prototype)
+    return isChanged
+  }
+
+  /** Links that lead to the same thing may have become the same ones; soon there would be hundreds. */
+  #dropDoubles(prototype: number): void {
+    const { links } = this.#prototypes
+    const all = links.of(prototype).slice()
+    /** By number that some links share: the new one, which is the place of the first of them. */
+    const numbers = new Map<number, number>()
+    const known = new Set<string>()
+    links.clear(prototype)
+    for (let link = 0; link < all.length; link += LINK) {
+      const [property, target, heard, theSame] = all.subarray(link, link + LINK) as unknown as number[]
+      const key = `${property} ${target} ${theSame}`
+      if (known.has(key)) continue
+      known.add(key)
+      const number = numbers.get(theSame!) ?? links.lengths[prototype]!
+      numbers.set(theSame!, number)
+      for (const item of [property!, target!, heard!, number]) links.push(prototype, item)
+    }
   }
 
   /** Where there is more than one link there cannot be at most one, nor can all lead to the same individual. */
@@ -86,6 +109,8 @@ export class LinkRules {
       const target = links[link + TARGET]!
       const limits = this.#limitsOf(target, back).filter(({ filler }) => this.#thinking.holds(filler))
       if (limits.length === 0) continue
+      const isSelf = (property: number) => limits.some(limit => this.#isCounted(property, target, limit))
+      if ([...this.#prototypes.selves.each(target)].some(isSelf)) this.#holdAll(target)
       const onward = this.#prototypes.links.of(target)
       const isSame = (one: number, other: number) => onward[one + THE_SAME] === onward[other + THE_SAME]
       const places = Array.from({ length: onward.length / LINK }, (_, index) => index * LINK)
@@ -93,35 +118,36 @@ export class LinkRules {
         limits.some(limit => this.#isCounted(onward[place]!, onward[place + TARGET]!, limit))
       for (const place of places) {
         if (!places.some(other => isSame(place, other) && isOnlyOne(other))) continue
-        for (const concept of this.#prototypes.cores.of(onward[place + TARGET]!)) this.#thinking.hold(concept)
+        this.#holdAll(onward[place + TARGET]!)
         const way = inverseOf(onward[place]!)
         if (this.#hasLink(prototype, way, target, links[link + THE_SAME]!)) continue
         this.#thinking.link(prototype, way, target, links[link + THE_SAME]!)
         isChanged = true
       }
-      if (this.#prototypes.exists[prototype] === 1)
-        for (const { filler } of limits) this.#nameOnly(prototype, back, filler, target)
+      if (this.#prototypes.exists[prototype] === 1) this.#nameOnly(prototype, back, limits[0]!.filler, target)
     }
     return isChanged
   }
 
+  /** The prototype that is being thought about turns out to be the same as another one. */
+  #holdAll(other: number): void {
+    for (const concept of this.#prototypes.cores.of(other)) this.#thinking.hold(concept)
+  }
+
   /** The only thing of a kind that has a link to an individual is an individual itself, and that one has the link back. */
   #nameOnly(prototype: number, back: number, filler: number, target: number): void {
-    for (const individual of this.#prototypes.individuals.each(target)) {
-      let [self] = this.#prototypes.individuals.each(prototype)
-      if (self === undefined) {
-        const name = this.#terms.individual(`_:${filler} ${back} of ${individual}`)
-        this.#thinking.hold(name)
-        self = this.#prototypes.of(name)
-      }
-      const key = `${individual} ${back} ${self}`
-      if (this.#given.has(key)) continue
-      this.#given.add(key)
-      const gifts = this.#gifts.get(individual)
-      if (gifts) gifts.push([back, self])
-      else this.#gifts.set(individual, [[back, self]])
-      this.#thinking.wake(individual)
+    const [individual] = this.#prototypes.individuals.each(target)
+    if (individual === undefined) return
+    let [self] = this.#prototypes.individuals.each(prototype)
+    if (self === undefined) {
+      const name = this.#thinking.individual(`_:${filler} ${back} of ${individual}`)
+      this.#thinking.hold(name)
+      self = this.#prototypes.of(name)
     }
+    const linked = this.#terms.some(back, this.#prototypes.cores.at(self, 1))
+    if (this.#prototypes.concepts.includes(individual, linked)) return
+    this.#gifts.add(individual, linked)
+    this.#thinking.wake(individual)
   }
 
   /** Links of which there is at most one lead to the same thing. */
@@ -139,8 +165,7 @@ export class LinkRules {
       let first: number | undefined
       for (let link = 0; link < links.length; link += LINK) {
         if (!this.#isCounted(links[link]!, links[link + TARGET]!, limit)) continue
-        if (isSelf)
-          for (const concept of this.#prototypes.cores.of(links[link + TARGET]!)) this.#thinking.hold(concept)
+        if (isSelf) this.#holdAll(links[link + TARGET]!)
         const other = links[link + THE_SAME]!
         first ??= other
         if (other === first) continue
@@ -154,7 +179,7 @@ export class LinkRules {
 
   /** Has each link lead to a prototype that belongs to all that its target must belong to. */
   #narrowLinks(prototype: number): boolean {
-    const { links, after, cores, linked, exists } = this.#prototypes
+    const { links, after, linked, exists } = this.#prototypes
     const all = links.of(prototype)
     const demands = after.of(prototype)
     let isChanged = false
@@ -170,8 +195,7 @@ export class LinkRules {
       if (!hasLimits && missing.length === 0) continue
       const targets = new Set(same.map(link => all[link + TARGET]!))
       if (targets.size === 1 && missing.length === 0) continue
-      const core = [...targets].flatMap(target => [...cores.of(target)])
-      const target = this.#prototypes.withCore(core.concat(missing))
+      const target = this.#bothOf(targets, missing)
       if (targets.size === 1 && targets.has(target)) continue
       for (const link of same) {
         all[link + TARGET] = target
@@ -182,6 +206,17 @@ export class LinkRules {
       isChanged = true
     }
     return isChanged
+  }
+
+  /** What is like all of these and belongs to some more concepts. */
+  #bothOf(prototypes: ReadonlySet<number>, more: readonly number[]): number {
+    const { individuals, cores, concepts } = this.#prototypes
+    const core = [...prototypes].flatMap(prototype => [...cores.of(prototype)]).concat(more)
+    const [individual] = [...prototypes].flatMap(prototype => [...individuals.each(prototype)])
+    if (individual === undefined) return this.#prototypes.withCore(core)
+    // It belongs to all that the individual does: without saying so again, many turn out to be one.
+    const isNew = (concept: number) => !concepts.includes(individual, concept)
+    return this.#prototypes.withCore([...cores.of(individual), ...core.filter(isNew)])
   }
 
   /** What a thing must belong to that some links lead to, and does not yet. */

@@ -121,10 +121,7 @@ export class Reasoner implements Classified {
 
   /** Looks closer at those of some concepts whose members might tell something new. */
   #suppose(concepts: readonly number[]): void {
-    const { prototypes } = this.#saturation
-    const doubtful = this.#saturation.doubtful()
-    const classes = concepts.filter(concept => doubtful.has(prototypes.of(concept)))
-    this.#supposed = supposeMembers(this.#knowledge.concepts, classes, prototypes)
+    this.#supposed = supposeMembers(this.#knowledge.concepts, concepts, this.#saturation)
   }
 
   /** Where a class expression belongs among the classes. */

@@ -40,6 +40,9 @@ export class Saturation implements Thinking {
   #marks: Int32Array
   #mark = 0
 
+  /** Whether its links, or how many it may have, have changed. */
+  #isRelinked = false
+
   /** The first rule that came after the last run, and by prototype whether it has to hear of that one or a later one. */
   #since = 0
   #isBehind = new Uint8Array(16)
@@ -168,21 +171,22 @@ export class Saturation implements Thinking {
   }
 
   #think(prototype: number): void {
-    const { concepts, before, links, linked } = this.prototypes
+    const { concepts, before, linked } = this.prototypes
     this.#isWaiting[prototype] = 0
     this.#begin(concepts.of(prototype))
     const known = this.#count
     const beforeThen = before.lengths[prototype]!
-    const linksThen = links.lengths[prototype]!
     let next = this.prototypes.applied[prototype]!
     if (this.#isBehind[prototype] === 1) this.#catchUp(prototype, next)
     this.#linkRules.takeGifts(prototype)
+    this.#isRelinked = false
     let isChanged = false
     do {
       while (next < this.#count) this.#apply(prototype, this.#now[next++]!)
       this.#listen(prototype)
       this.#reflect(prototype)
       isChanged = next === this.#count && this.#linkRules.apply(prototype)
+      if (isChanged) this.#isRelinked = true
     } while (next < this.#count || isChanged)
     this.prototypes.applied[prototype] = next
     concepts.append(prototype, this.#now, known, this.#count)
@@ -193,19 +197,28 @@ export class Saturation implements Thinking {
     }
     const isHeard =
       before.lengths[prototype]! > beforeThen ||
-      (this.prototypes.isSpecial[prototype] === 1 && links.lengths[prototype]! > linksThen)
+      (this.prototypes.isSpecial[prototype] === 1 && this.#isRelinked)
     if (isHeard) for (const other of linked.of(prototype)) this.wake(other)
   }
 
   #begin(concepts: Int32Array): void {
-    const { size } = this.#terms
-    if (size > this.#marks.length) {
-      this.#now = grown(this.#now, size * 2)
-      this.#marks = grown(this.#marks, size * 2)
-    }
+    this.#reachConcepts()
     this.#mark++
     this.#count = 0
     for (let index = 0; index < concepts.length; index++) this.hold(concepts[index]!)
+  }
+
+  #reachConcepts(): void {
+    const { size } = this.#terms
+    if (size <= this.#marks.length) return
+    this.#now = grown(this.#now, size * 2)
+    this.#marks = grown(this.#marks, size * 2)
+  }
+
+  individual(name: string): number {
+    const concept = this.#terms.individual(name)
+    this.#reachConcepts()
+    return concept
   }
 
   /** Applies rules that came after those which have been applied. */
@@ -276,6 +289,7 @@ export class Saturation implements Thinking {
         case AT_MOST_ONE:
           limits.set(prototype, [...(limits.get(prototype) ?? []), { property: x, filler: y }])
           this.prototypes.isSpecial[prototype] = 1
+          this.#isRelinked = true
           break
         case INDIVIDUAL:
           this.#identify(prototype, this.prototypes.of(concept))
@@ -311,6 +325,7 @@ export class Saturation implements Thinking {
     links.push(prototype, number)
     linked.push(target, prototype)
     if (this.properties.isSpecial[property]) this.prototypes.isSpecial[prototype] = 1
+    this.#isRelinked = true
     if (this.prototypes.exists[prototype] === 1) this.suppose(target)
   }
 
@@ -360,6 +375,8 @@ export class Saturation implements Thinking {
   #linkToItself(prototype: number, property: number): void {
     const { selves } = this.prototypes
     selves.add(prototype, property)
+    if (this.properties.limits[property]!.length > 0) this.prototypes.isSpecial[prototype] = 1
+    this.#isRelinked = true
     for (const other of selves.each(prototype))
       if (this.properties.areDisjoint(property, other)) this.hold(NOTHING)
     for (const concept of this.properties.starts[property]!) this.hold(concept)

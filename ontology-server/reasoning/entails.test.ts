@@ -34,6 +34,10 @@ test.each([
   ],
   ["SubObjectPropertyOf(:r :s) ObjectPropertyRange(:s :B)", "ObjectPropertyRange(:r :B)"],
   ["SubObjectPropertyOf(:r :s) SubObjectPropertyOf(:s :t)", "SubObjectPropertyOf(:r :t)"],
+  [
+    "FunctionalObjectProperty(:r) InverseObjectProperties(:r :s) ReflexiveObjectProperty(:s)",
+    "SubObjectPropertyOf(:s :r)",
+  ],
   ["InverseObjectProperties(:r :s) SymmetricObjectProperty(:s)", "EquivalentObjectProperties(:r :s)"],
   ["ReflexiveObjectProperty(:r) SubClassOf(ObjectSomeValuesFrom(:r :A) :B)", "SubClassOf(:A :B)"],
   // "Only", inverses and "at most one"
@@ -53,7 +57,19 @@ test.each([
     "SubClassOf(:A ObjectMaxCardinality(1 :r :B)) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C))) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :D)))",
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:C :D)))",
   ],
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :B)) SubClassOf(:B ObjectMaxCardinality(1 ObjectInverseOf(:r) :D)) SubClassOf(:B ObjectSomeValuesFrom(ObjectInverseOf(:r) :B)) SubClassOf(:B ObjectAllValuesFrom(:r :C)) SubClassOf(:C ObjectAllValuesFrom(ObjectInverseOf(:r) :D))",
+    "SubClassOf(:A :B)",
+  ],
   // Individuals
+  [
+    "InverseFunctionalObjectProperty(:r) SubClassOf(:A ObjectHasValue(:r :a)) SubClassOf(:A ObjectSomeValuesFrom(:s :A)) ReflexiveObjectProperty(:t)",
+    "SubClassOf(:A ObjectIntersectionOf(ObjectHasSelf(:s) ObjectHasSelf(:t)))",
+  ],
+  [
+    "DisjointObjectProperties(:r :s) InverseFunctionalObjectProperty(:r) SymmetricObjectProperty(:s) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectSomeValuesFrom(:s :A))) SubClassOf(:A ObjectHasValue(:r :a))",
+    "SubClassOf(:A owl:Nothing)",
+  ],
   [
     "FunctionalObjectProperty(:r) ObjectPropertyAssertion(:r :a :b) ObjectPropertyAssertion(:r :a :c)",
     "SameIndividual(:b :c)",

@@ -4,6 +4,7 @@ import { type Concepts, THING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import { inverseOf } from "./Properties.ts"
 import { Saturation } from "./Saturation.ts"
+import { supposeMembers } from "./supposeMembers.ts"
 import { type PackedTaxonomy, TOP } from "./Taxonomy.ts"
 import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
 
@@ -36,9 +37,14 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
   }
   // Individuals seldom matter to properties, and there may be many.
   const alone = think(false)
-  const { prototypes } = alone.prototypes.individuals.size > 0 ? think(true) : alone
+  const saturation = alone.prototypes.individuals.size > 0 ? think(true) : alone
+  const { prototypes } = saturation
+  const supposed = supposeMembers(concepts, [...examples.values()], saturation)
   // The ontology itself has no such links: nobody else needs to reckon with them.
   concepts.linking = linking
-  const order = orderOf(linkedToIt, concept => prototypes.concepts.of(prototypes.of(examples.get(concept)!)))
+  const order = orderOf(linkedToIt, concept => {
+    const example = examples.get(concept)!
+    return supposed.get(example) ?? prototypes.concepts.of(prototypes.of(example))
+  })
   return taxonomyOf(linkedToIt, order)
 }

@@ -1,16 +1,15 @@
 import { type Concepts, NOTHING } from "./Concepts.ts"
-import type { Prototypes } from "./Prototypes.ts"
 import { Saturation } from "./Saturation.ts"
 
 /**
- * What the members of some classes belong to when there are any, which may tell more about the individuals and so about the members.
- * Each class needs a world of its own for that; but what does not show when all of them have members never does, so most are done
- * with at once.
+ * What the members of some classes belong to when there are any, as far as that may tell more about the individuals and so about the
+ * members than is `known`. Each class needs a world of its own for that; but what does not show when all of them have members never
+ * does, so most are done with at once.
  */
 export function supposeMembers(
   terms: Concepts,
   classes: readonly number[],
-  known: Prototypes,
+  known: Saturation,
 ): ReadonlyMap<number, Int32Array> {
   const found = new Map<number, Int32Array>()
   const suppose = (together: readonly number[]): void => {
@@ -22,7 +21,7 @@ export function supposeMembers(
     const { isConsistent, prototypes } = saturation
     const heldBy = (each: number) => prototypes.concepts.of(prototypes.of(each))
     const isKnown = (each: number) =>
-      isConsistent && heldBy(each).length === known.concepts.lengths[known.of(each)]
+      isConsistent && heldBy(each).length === known.prototypes.concepts.lengths[known.prototypes.of(each)]
     if (together.length === 1) {
       const [only] = together
       found.set(only!, isConsistent ? heldBy(only!) : Int32Array.of(NOTHING))
@@ -33,6 +32,7 @@ export function supposeMembers(
     suppose(open.slice(0, open.length >> 1))
     suppose(open.slice(open.length >> 1))
   }
-  suppose(classes)
+  const doubtful = known.doubtful()
+  suppose(classes.filter(each => doubtful.has(known.prototypes.of(each))))
   return found
 }
