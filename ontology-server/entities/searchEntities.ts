@@ -45,9 +45,17 @@ export interface SearchOptions {
 interface Candidate {
   readonly index: EntityIndex
   readonly name: number
-  /** Its label in lower case. */
-  readonly key: string
 }
+
+function iriOf({ index, name }: Candidate): Iri {
+  return index.iriOf(name)
+}
+
+/**
+ * Shows all entities of a kind in the order of their labels, with the label in lower case. There can be very many, so
+ * only those that are met become records.
+ */
+type Candidates = (look: (index: EntityIndex, name: number, key: string) => void) => void
 
 const ANNOTATION = kindOf("AnnotationAssertion")
 
@@ -58,13 +66,13 @@ export async function searchEntities(
 ): Promise<Omit<SearchResult, "warming">> {
   const imports = options.scope === "closure" ? open.imports : []
   const indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
-  const search = new EntitySearch(open, query, options)
+  const search = new EntitySearch(open, indexes, query, options)
   const groups: Partial<Record<SearchType, SearchHit[]>> = {}
   let truncated = false
   for (const type of options.types) {
     const kind = searchTypes[type]
     const found =
-      (await search.findExactly(indexes, kind)) ?? (await search.find(candidatesOf(indexes, kind, options)))
+      (await search.findExactly(kind)) ?? (await search.find(candidatesOf(indexes, kind, options)))
     await search.giveWay()
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
@@ -81,27 +89,40 @@ export async function searchEntities(
   }
 }
 
-/** In the order of their labels. */
-function candidatesOf(
-  indexes: readonly EntityIndex[],
-  kind: EntityKind,
-  options: SearchOptions,
-): Candidate[] {
+function candidatesOf(indexes: readonly EntityIndex[], kind: EntityKind, options: SearchOptions): Candidates {
   const deprecated = new Set(options.hideDeprecated ? indexes.flatMap(deprecatedIn) : [])
   const isHidden = (iri: Iri) => deprecated.has(iri) || (options.hideBuiltins && isStandardIri(iri))
   const mayHide = options.hideBuiltins || deprecated.size > 0
-  const [own, ...imported] = indexes.map(index => {
+  const eachOf = (index: EntityIndex): Candidates => {
+    const names = index.entities(kind)
     const keys = index.entityKeys(kind)
-    const all = index.entities(kind).map((name, place) => ({ index, name, key: keys[place]! }))
-    return mayHide ? all.filter(({ name }) => !isHidden(index.iriOf(name))) : all
-  })
-  if (imported.length === 0) return own!
-  const byIri = new Map<Iri, Candidate>()
-  for (const candidate of [own!, ...imported].flat()) {
-    const iri = candidate.index.iriOf(candidate.name)
-    if (!byIri.has(iri)) byIri.set(iri, candidate)
+    return look => {
+      for (let place = 0; place < names.length; place++)
+        if (!mayHide || !isHidden(index.iriOf(names[place]!))) look(index, names[place]!, keys[place]!)
+    }
   }
-  return [...byIri.values()].sort((one, other) => (one.key < other.key ? -1 : one.key > other.key ? 1 : 0))
+  if (indexes.length === 1) return eachOf(indexes[0]!)
+  const byIri = new Map<Iri, Candidate & { readonly key: string }>()
+  for (const each of indexes.map(eachOf))
+    each((index, name, key) => {
+      const iri = index.iriOf(name)
+      if (!byIri.has(iri)) byIri.set(iri, { index, name, key })
+    })
+  const inOrder = [...byIri.values()].sort((one, other) =>
+    one.key < other.key ? -1 : one.key > other.key ? 1 : 0,
+  )
+  return look => {
+    for (const { index, name, key } of inOrder) look(index, name, key)
+  }
+}
+
+function allOf(
+  candidates: Candidates,
+  isWanted: (index: EntityIndex, name: number) => boolean = () => true,
+): Candidate[] {
+  const all: Candidate[] = []
+  candidates((index, name) => isWanted(index, name) && all.push({ index, name }))
+  return all
 }
 
 function deprecatedIn({ ontology }: EntityIndex): Iri[] {
@@ -111,11 +132,9 @@ function deprecatedIn({ ontology }: EntityIndex): Iri[] {
     .map(({ subject }) => subject)
 }
 
-/** How a label is met: as a whole, from its beginning, inside, or not at all. */
-type LabelRank = 0 | 1 | 2 | undefined
-
 class EntitySearch {
   readonly #open: OpenOntology
+  readonly #indexes: readonly EntityIndex[]
   readonly #query: TextQuery
   readonly #options: SearchOptions
   readonly #pause = timeSlices()
@@ -123,8 +142,9 @@ class EntitySearch {
   readonly #texts = new Map<EntityIndex, Uint8Array>()
   readonly #annotated = new Map<EntityIndex, ReadonlySet<number>>()
 
-  constructor(open: OpenOntology, query: TextQuery, options: SearchOptions) {
+  constructor(open: OpenOntology, indexes: readonly EntityIndex[], query: TextQuery, options: SearchOptions) {
     this.#open = open
+    this.#indexes = indexes
     this.#query = query
     this.#options = options
   }
@@ -138,67 +158,89 @@ class EntitySearch {
    * First those whose label is met, then those whose IRI and then those of which an annotation is met. One hit more than
    * the limit tells that there are others.
    */
-  async find(candidates: readonly Candidate[]): Promise<SearchHit[]> {
-    const wanted = this.#options.limit + 1
+  async find(candidates: Candidates): Promise<SearchHit[]> {
+    const { limit, inIris, inAnnotations } = this.#options
+    const wanted = limit + 1
     await this.giveWay()
-    const ranks = await this.#labelRanks(candidates)
+    const found = await this.#withLabel(candidates, wanted)
     await this.giveWay()
-    const byRank: [Candidate[], Candidate[], Candidate[]] = [[], [], []]
-    let others: Candidate[] = []
-    for (let place = 0; place < candidates.length; place++) {
-      const rank = ranks[place]
-      const group = rank === undefined ? others : byRank[rank]
-      group.push(candidates[place]!)
+    const notYetFound = () => {
+      const known = new Set(found.map(iriOf))
+      return (candidate: Candidate) => !known.has(iriOf(candidate))
     }
-    const found = byRank.flat()
-    if (this.#options.inIris && found.length < wanted) {
-      const met = new Set(await this.#withIri(others))
-      found.push(...met)
-      if (met.size > 0) others = others.filter(candidate => !met.has(candidate))
-    }
-    if (this.#options.inAnnotations && found.length < wanted)
-      found.push(...(await this.#withAnnotation(others, wanted)))
+    if (inIris && found.length < wanted) found.push(...(await this.#withIri(candidates, notYetFound())))
+    if (inAnnotations && found.length < wanted)
+      found.push(...(await this.#withAnnotation(candidates, notYetFound(), wanted)))
     return Promise.all(found.slice(0, wanted).map(candidate => this.#hit(candidate)))
   }
 
-  async findExactly(indexes: readonly EntityIndex[], kind: EntityKind): Promise<SearchHit[] | undefined> {
+  async findExactly(kind: EntityKind): Promise<SearchHit[] | undefined> {
     const { exactly } = this.#options
     if (exactly === undefined) return
-    for (const index of indexes) {
+    for (const index of this.#indexes) {
       const name = index.find(exactly)
-      if (name !== undefined && index.entities(kind).includes(name))
-        return [await this.#hit({ index, name, key: "" })]
+      if (name !== undefined && index.entities(kind).includes(name)) return [await this.#hit({ index, name })]
     }
   }
 
-  async #labelRanks(candidates: readonly Candidate[]): Promise<LabelRank[]> {
+  /** Those whose label is met as a whole, then from its beginning, then inside; of each as many as are wanted. */
+  async #withLabel(candidates: Candidates, wanted: number): Promise<Candidate[]> {
+    const byRank: [Candidate[], Candidate[], Candidate[]] = [[], [], []]
+    const put = (index: EntityIndex, name: number, start: number, isWhole: boolean) => {
+      const group = byRank[start > 0 ? 2 : isWhole ? 0 : 1]
+      if (group.length < wanted) group.push({ index, name })
+    }
     const { lowerCase } = this.#query
     if (lowerCase !== undefined)
-      return candidates.map(({ key }) => {
+      candidates((index, name, key) => {
         const start = key.indexOf(lowerCase)
-        return start < 0 ? undefined : start > 0 ? 2 : key.length === lowerCase.length ? 0 : 1
+        if (start >= 0) put(index, name, start, key.length === lowerCase.length)
       })
-    const labels = candidates.map(({ index, name }) => index.labelOf(name))
-    const ranges = await this.#query.find(labels)
-    return ranges.map(([first], place) =>
-      !first ? undefined : first[0] > 0 ? 2 : first[1] === labels[place]!.length ? 0 : 1,
+    else {
+      const all = allOf(candidates)
+      const labels = all.map(({ index, name }) => index.labelOf(name))
+      for (const [place, [first]] of (await this.#query.find(labels)).entries())
+        if (first) put(all[place]!.index, all[place]!.name, first[0], first[1] === labels[place]!.length)
+    }
+    return byRank.flat()
+  }
+
+  async #withIri(candidates: Candidates, isWanted: (candidate: Candidate) => boolean): Promise<Candidate[]> {
+    const likely = allOf(candidates, await this.#byName())
+    const iris = likely.map(iriOf)
+    const ranges = await this.#query.find(iris)
+    return likely.filter(
+      (candidate, place) => this.#inIri(iris[place]!, ranges[place]!).length > 0 && isWanted(candidate),
     )
   }
 
-  async #withIri(candidates: readonly Candidate[]): Promise<Candidate[]> {
-    await this.#searchTexts(candidates)
-    const likely = candidates.filter(({ index, name }) => this.#isMet(index, name))
-    const iris = likely.map(({ index, name }) => index.iriOf(name))
-    const ranges = await this.#query.find(iris)
-    return likely.filter((_, place) => this.#inIri(iris[place]!, ranges[place]!).length > 0)
+  /** Tells of which names the query may be part. */
+  async #byName(): Promise<(index: EntityIndex, name: number) => boolean> {
+    const { lowerCase } = this.#query
+    if (lowerCase === undefined || this.#options.inNamespaces) {
+      await this.#searchTexts()
+      return (index, name) => this.#isMet(index, name)
+    }
+    // Local names are far less to read than all texts.
+    const met = new Map(
+      this.#indexes.map(index => {
+        const { names, keys } = index.sortLocalNames()
+        return [index, new Set(names.filter((_, place) => keys[place]!.includes(lowerCase)))]
+      }),
+    )
+    return (index, name) => met.get(index)!.has(name)
   }
 
-  async #withAnnotation(candidates: readonly Candidate[], wanted: number): Promise<Candidate[]> {
-    await this.#searchTexts(candidates)
+  async #withAnnotation(
+    candidates: Candidates,
+    isWanted: (candidate: Candidate) => boolean,
+    wanted: number,
+  ): Promise<Candidate[]> {
+    await this.#searchTexts()
     const found: Candidate[] = []
-    for (const candidate of candidates) {
-      const { index, name } = candidate
-      if (!this.#likelyAnnotated(index).has(name)) continue
+    for (const candidate of allOf(candidates, (index, name) => this.#likelyAnnotated(index).has(name))) {
+      const { index } = candidate
+      if (!isWanted(candidate)) continue
       const likely = annotationsOf(candidate, value => this.#isMet(index, value))
       if (likely.length === 0) continue
       const ranges = await this.#query.find(likely.map(({ value }) => value))
@@ -227,8 +269,8 @@ class EntitySearch {
     return subjects
   }
 
-  async #searchTexts(candidates: readonly Candidate[]): Promise<void> {
-    for (const index of new Set(candidates.map(candidate => candidate.index)))
+  async #searchTexts(): Promise<void> {
+    for (const index of this.#indexes)
       if (!this.#texts.has(index)) {
         await this.giveWay()
         this.#texts.set(index, await this.#query.textsWith(index.ontology.table.texts))
