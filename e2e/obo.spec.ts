@@ -14,7 +14,10 @@ test("an OBO file is opened, edited in tree and source, and stays what it was ap
   const storedLines = async () => {
     const entries = await readdir(join(folder, "server"), { recursive: true, withFileTypes: true })
     const files = entries.filter(entry => entry.isFile())
-    const contents = await Promise.all(files.map(file => readFile(join(file.parentPath, file.name), "utf8")))
+    // Some are gone by the time they are read.
+    const contents = await Promise.all(
+      files.map(file => readFile(join(file.parentPath, file.name), "utf8").catch(() => "")),
+    )
     const stored = contents.find(content => content.startsWith("! What floats")) ?? ""
     return stored.split("\n").filter(line => !text.split("\n").includes(line))
   }
@@ -37,10 +40,9 @@ test("an OBO file is opened, edited in tree and source, and stays what it was ap
   await expect(row("Fog")).toBeVisible()
   await page.keyboard.press("Control+s")
   await expect(page.getByText("Your changes were saved.").first()).toBeVisible()
-  expect(await storedLines()).toEqual([
-    "id: http://purl.obolibrary.org/obo/cloud.owl#Fog",
-    "is_a: CLOUD:0000003 ! stratus",
-  ])
+  await expect
+    .poll(storedLines)
+    .toEqual(["id: http://purl.obolibrary.org/obo/cloud.owl#Fog", "is_a: CLOUD:0000003 ! stratus"])
 
   await page.getByRole("tab", { name: "Code View" }).click()
   await button("OBO").click()
