@@ -10,6 +10,9 @@ const secondTries: Reporter = {
   },
 }
 
+/** Whoever waits for something gives it the time that a busy machine takes. */
+const expect = { poll: { timeout: 15_000 } }
+
 const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
 
 export default defineConfig({
@@ -21,6 +24,7 @@ export default defineConfig({
         test: {
           name: "page",
           retry,
+          expect,
           environment: "jsdom",
           testTimeout: 20_000,
           hookTimeout: 60_000,
@@ -34,6 +38,7 @@ export default defineConfig({
         test: {
           name: "node",
           retry,
+          expect,
           environment: "node",
           include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
           testTimeout: 60_000,

@@ -9,7 +9,7 @@ import { expect, test } from "./application.ts"
 /** The application as it is installed: with a backend of its own and the page that it was built with. */
 const ownPage = "http://kelvarin.app.localhost"
 
-test.describe.configure({ mode: "serial", timeout: 300_000 })
+test.describe.configure({ mode: "serial" })
 
 // Copies that start at the same moment must not choose the same ports.
 const portOffset = 1000 + Math.floor(Math.random() * 10_000)
@@ -105,8 +105,7 @@ test("a start that is called off on the splash leaves nothing, and the next one 
   const splash = await cancelled.page("file:")
   await splash.getByRole("button", { name: "Show details" }).click()
   await expect(splash.getByText("Creating the local database")).toBeVisible({ timeout: 100_000 })
-  await splash.getByRole("button", { name: "Quit" }).click()
-  await splash.getByRole("button", { name: "Click again to quit" }).click()
+  await splash.getByRole("button", { name: "Quit" }).dblclick()
   expect(await cancelled.exited).toBe(0)
   expect(processesOf(folder)).toEqual([])
   const next = start(folder)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { DesktopHost } from "./DesktopHost.ts"
 import { ImportPollers } from "./ImportPollers.ts"
@@ -138,7 +138,7 @@ test("a Zotero library comes in pages, with the sealed key", async () => {
     },
   )
   host.handleDesktopHostMessage({ type: "requestZoteroLibraryMore" })
-  await vi.waitFor(() => expect(posted).toHaveLength(3))
+  await expect.poll(() => posted).toHaveLength(3)
   expect(posted).toMatchObject([
     { type: "zoteroLibraryData", hasMore: true, librarySessionId: 1, totalResults: 120, loadedSoFar: 100 },
     { type: "zoteroLibraryDataAppend", hasMore: false, loadedSoFar: 120 },

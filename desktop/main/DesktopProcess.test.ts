@@ -182,8 +182,7 @@ test("edited source text that no server knows of holds back an update and a quit
 test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
   const desktop = start("slow start")
   const splash = await desktop.page("file:")
-  await splash.getByRole("button", { name: "Quit" }).click()
-  await splash.getByRole("button", { name: "Click again to quit" }).click()
+  await splash.getByRole("button", { name: "Quit" }).dblclick()
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual(["secrets", "start", "stopped"])
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()

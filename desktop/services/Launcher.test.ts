@@ -30,7 +30,7 @@ test("keeps all output, tells progress and warnings, and a failure's last lines"
     console.error("x".repeat(400))
     process.exitCode = 4
   `)
-  await vi.waitFor(() => expect(log()).toMatch(/^line 1\n.*Tomcat started/s))
+  await expect.poll(() => log()).toMatch(/^line 1\n.*Tomcat started/s)
   const tail = exits[0]?.tail ?? []
   expect([exits[0]?.code, tail.length]).toEqual([4, 50])
   expect(tail).toContain("[out] line 60")

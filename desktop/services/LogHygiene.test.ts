@@ -10,7 +10,7 @@ import {
 } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test } from "vitest"
 import {
   appendCapped,
   createRotatingStream,
@@ -50,11 +50,11 @@ test("a chunk that crosses the limit stays whole, and the next begins a new file
   const stream = createRotatingStream(log, { maxBytes: 10 })
   stream.write("12345678")
   stream.write("abcdef")
-  await vi.waitFor(() => expect(read(".1")).toBe("12345678abcdef"))
-  await vi.waitFor(() => expect(read()).toBe(""))
+  await expect.poll(() => read(".1")).toBe("12345678abcdef")
+  await expect.poll(() => read()).toBe("")
   stream.write("next")
   stream.end()
-  await vi.waitFor(() => expect(read()).toBe("next"))
+  await expect.poll(() => read()).toBe("next")
 })
 
 test("a full crash log gives way to its next line", () => {

@@ -90,6 +90,6 @@ test("with administrator rights pg_ctl makes, starts and stops the cluster, also
   expect(lines).toContain("The database has another password; setting it anew")
   expect(existsSync(join(places.data, "password-reset.hba"))).toBe(false)
   process.kill(second.process?.pid ?? 0, "SIGKILL")
-  await vi.waitFor(() => expect(ends.at(-1)).toBe(1), 3000)
+  await expect.poll(() => ends.at(-1)).toBe(1)
   expect(guard.readRegistry()).toEqual([])
 }, 60_000)

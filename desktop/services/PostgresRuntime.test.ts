@@ -136,7 +136,7 @@ test("the lock of a running server stays; one that nobody holds goes", async () 
   await expect(clear()).rejects.toThrow(`(process ${server.pid}) is still using ${cluster}`)
   expect(existsSync(lock)).toBe(true)
   await end(server, "SIGKILL")
-  await vi.waitFor(async () => expect(await clear()).toBe(true), 5000)
+  await expect.poll(clear).toBe(true)
   // The number belongs to another program by now, or there is none.
   for (const content of [`${process.pid}\n`, "unreadable", ""]) {
     writeFileSync(lock, content)

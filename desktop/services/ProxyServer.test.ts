@@ -75,7 +75,7 @@ test("passes a request on once its service is there, and headers as they are", a
     { resumeAfterIdle: () => resumed },
   )
   const held = fetch(`${address}/api/x`, { method: "DELETE", headers: { Origin: page } })
-  await vi.waitFor(() => expect(calls).toEqual(["activity"]))
+  await expect.poll(() => calls).toEqual(["activity"])
   resume()
   const answer = await held
   expect(await answer.json()).toEqual({ method: "DELETE", url: "/api/x", host: `127.0.0.1:${port}` })
@@ -145,7 +145,7 @@ test("whatever becomes of a request, it is not counted any more", async () => {
 
   const leaving = new AbortController()
   const left = fetch(`${address}/never`, { signal: leaving.signal })
-  await vi.waitFor(() => expect(inFlight()).toBe(1))
+  await expect.poll(() => inFlight()).toBe(1)
   leaving.abort()
   await expect(left).rejects.toThrow()
 
@@ -159,7 +159,7 @@ test("whatever becomes of a request, it is not counted any more", async () => {
   const down = await fetch(`${address}/api/x`)
   expect(down.status).toBe(502)
   expect(await down.json()).toEqual({ error: expect.stringMatching(/^Backend unavailable: .*ECONNREFUSED/) })
-  await vi.waitFor(() => expect(inFlight()).toBe(0))
+  await expect.poll(() => inFlight()).toBe(0)
 })
 
 test("neither side is sent more than it reads", async () => {
@@ -205,9 +205,9 @@ test("a tunnel carries bytes both ways, and does not hold up the end", async () 
   client.write(
     `GET /plugin-service/api/reasoner/ HTTP/1.1\r\nHost: ${host}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\nfirst`,
   )
-  await vi.waitFor(() => expect(text).toContain(`/plugin-service/api/reasoner/ ${host} first`))
+  await expect.poll(() => text).toContain(`/plugin-service/api/reasoner/ ${host} first`)
   client.write(" second")
-  await vi.waitFor(() => expect(text).toMatch(/second$/))
+  await expect.poll(() => text).toMatch(/second$/)
   const closed = once(client, "close")
   await proxy.stop()
   await closed

@@ -105,7 +105,7 @@ test("the third failure switches the training off", async () => {
     lines.length = 0
     await cache.prepareCds(broken)
     await said("Startup cache build failed (training produced no archive); will retry on a later launch")
-    await vi.waitUntil(() => !existsSync(join(desktop.cacheFolder, "training.lock")))
+    await expect.poll(() => existsSync(join(desktop.cacheFolder, "training.lock"))).toBe(false)
     expect(readFileSync(join(desktop.cacheFolder, ".train-failures"), "utf8")).toBe(failures)
   }
   await cache.prepareCds(broken)

@@ -1,6 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { Konclude } from "./Konclude.ts"
@@ -59,8 +59,7 @@ test("a question that is cancelled or takes too long ends its program", async ()
   const program = join(folder, "endless")
   await writeFile(program, `#!/bin/sh\necho $$ > "${folder}/pid"\nexec tail -f /dev/null\n`, { mode: 0o700 })
   const endless = new Konclude(program)
-  const started = () =>
-    vi.waitFor(async () => expect(await readFile(join(folder, "pid"), "utf8")).toMatch(/\d\n/))
+  const started = () => expect.poll(() => readFile(join(folder, "pid"), "utf8")).toMatch(/\d\n/)
   const isRunning = async () => {
     try {
       return process.kill(Number(await readFile(join(folder, "pid"), "utf8")), 0)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { uploadForm } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -165,7 +165,7 @@ test("whoever was removed sees nothing more through an ontology that imports one
     )
   await addClass("Before")
   await as("max", "POST", `/api/ontology/warm/${projectId}--${fileId}`)
-  await vi.waitFor(async () => expect(await seen()).toContain("Before"))
+  await expect.poll(seen).toContain("Before")
   await as("mia", "DELETE", "/api/workspaces/lab/members/max")
   await addClass("After")
   expect(await seen()).not.toMatch(/Before|After/)
