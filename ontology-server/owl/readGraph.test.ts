@@ -54,6 +54,20 @@ test.each([
     ],
   ],
   [
+    "each triple once, also of a list that is data while the words for lists serve as properties",
+    `_:r owl:onProperty rdf:first . :p a owl:DatatypeProperty ; rdfs:range _:u . _:u owl:unionOf _:l .
+      _:l rdf:first rdf:langString ; rdf:rest _:m . _:m rdf:first :x ; rdf:rest rdf:nil .`,
+    [
+      "ObjectPropertyAssertion(rdf:first _:l rdf:langString)",
+      "_:r http://www.w3.org/2002/07/owl#onProperty",
+      "http://x.org/#p http://www.w3.org/2000/01/rdf-schema#range",
+      "_:u http://www.w3.org/2002/07/owl#unionOf",
+      "_:l http://www.w3.org/1999/02/22-rdf-syntax-ns#rest",
+      "_:m http://www.w3.org/1999/02/22-rdf-syntax-ns#first",
+      "_:m http://www.w3.org/1999/02/22-rdf-syntax-ns#rest",
+    ],
+  ],
+  [
     "what is said with the ends of every hierarchy",
     ":c a owl:Nothing . :p a owl:ObjectProperty ; rdfs:subPropertyOf owl:topObjectProperty . :a owl:bottomObjectProperty :b .",
     [

@@ -131,7 +131,10 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   for (const variants of annotated.values()) for (const axiom of variants) ontology.state(axiom)
   // An expression that something else refers to as a node stays a node too.
   for (const node of index.named)
-    if (expressions.isPart(node)) index.eachTriple(node, (_, __, triple) => keep(triple))
+    if (expressions.isPart(node))
+      index.eachTriple(node, (_, __, triple) => {
+        if (axioms[triple] === 0) keep(triple)
+      })
 
   /** The ontology's own node, and the nodes that annotate axioms or other annotations. */
   function survey() {
