@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react"
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
 import { classNames } from "../ui/classNames.ts"
@@ -37,18 +37,21 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
   const selectedRow = rows[selectedIndex]
 
+  // The button for more classes can only be the last row. It is no class, but comes into sight with the last one.
+  const hasMore = rows.at(-1)?.node.id === LOAD_MORE_ID
+  const last = rows.length - (hasMore ? 2 : 1)
+  const scrollTo = (index: number) => list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
+
   // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is. A search shows its
   // matches from the first on, and its end what is selected.
   const hasSelectedRow = selectedRow !== undefined
-  const latestIndex = useRef(selectedIndex)
-  latestIndex.current = selectedIndex
+  const showSelected = useEffectEvent(() => scrollTo(selectedIndex))
   const isSearching = searchQuery !== ""
   const shownId = useRef(selectedId)
   useEffect(() => {
     const isNew = shownId.current !== selectedId
     shownId.current = selectedId
-    if (selectedId && hasSelectedRow && (isNew || !isSearching))
-      list.current?.scrollToIndex(latestIndex.current)
+    if (selectedId && hasSelectedRow && (isNew || !isSearching)) showSelected()
   }, [selectedId, hasSelectedRow, isSearching])
   useEffect(() => {
     if (searchQuery) list.current?.scrollToIndex(0)
@@ -58,14 +61,11 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     if (takesFocus && document.activeElement === document.body) list.current?.focus()
   }, [takesFocus])
 
-  // The button for more classes can only be the last row. It is no class, but comes into sight with the last one.
-  const hasMore = rows.at(-1)?.node.id === LOAD_MORE_ID
-  const last = rows.length - (hasMore ? 2 : 1)
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]
     if (!row) return
     onSelect(row)
-    list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
+    scrollTo(index)
   }
 
   const openMenu = () => {
