@@ -20,7 +20,7 @@ async function firstThat<Item>(items: Iterable<Item>, isWanted: (item: Item) => 
 }
 
 /** Axioms that say a little less than this one, those that leave most out first. */
-export function* weakerAxioms(axiom: OwlAxiom): Generator<OwlAxiom> {
+function* weakerAxioms(axiom: OwlAxiom): Generator<OwlAxiom> {
   switch (axiom.type) {
     case "SubClassOf":
       for (const subClass of stricter(axiom.subClass)) yield { ...axiom, subClass }

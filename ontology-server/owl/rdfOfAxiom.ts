@@ -164,11 +164,11 @@ function pairs(members: readonly RdfValue[], predicate: Iri): RdfTriple[] {
   return (others.length > 0 ? others : [subject]).map(value => ({ subject, predicate, value }))
 }
 
-export function rdfOfProperty(property: ObjectPropertyExpression): RdfValue {
+function rdfOfProperty(property: ObjectPropertyExpression): RdfValue {
   return typeof property === "string" ? property : { properties: [[owl("inverseOf"), property.property]] }
 }
 
-export function rdfOfClass(expression: ClassExpression): RdfValue {
+function rdfOfClass(expression: ClassExpression): RdfValue {
   if (typeof expression === "string") return expression
   switch (expression.type) {
     case "ObjectIntersectionOf":
@@ -245,7 +245,7 @@ function countOf({ cardinality }: { readonly cardinality: number }): Literal {
   return { value: String(cardinality), datatype: xsd("nonNegativeInteger") }
 }
 
-export function rdfOfRange(range: DataRange): RdfValue {
+function rdfOfRange(range: DataRange): RdfValue {
   if (typeof range === "string") return range
   const datatype = (...properties: readonly RdfProperty[]): RdfNode => ({
     properties: [[rdf("type"), rdfs("Datatype")], ...properties],

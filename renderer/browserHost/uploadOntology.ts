@@ -151,7 +151,7 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
 }
 
 /** Archives and very large files stay as they are; in others missing prefixes are declared. */
-export function decodeContent(fileName: string, base64: string): Blob {
+function decodeContent(fileName: string, base64: string): Blob {
   const isArchive = fileName.toLowerCase().endsWith(".zip")
   const slices: Uint8Array<ArrayBuffer>[] = []
   for (let start = 0; start < base64.length; start += SLICE_LENGTH) {

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 
 /** The height of a line that is not wrapped: a 14-pixel font at line height 1.6. */
-export const LINE_HEIGHT_PX = 22.4
+const LINE_HEIGHT_PX = 22.4
 
 /** Rows that are drawn above and below those in sight. */
 const MARGIN = 50

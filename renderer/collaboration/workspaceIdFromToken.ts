@@ -1,4 +1,3 @@
-// Waits for uploads in pieces from the browser.
 import { decodeAuthToken } from "../core/authToken.ts"
 import { localStore } from "../core/browserStorage.ts"
 

@@ -1,4 +1,3 @@
-// Waits for reasoner runs in the editor.
 const restAfterEdit = 2_000
 const restBetweenEdits = 5_000
 const editsBelongTogether = 10_000

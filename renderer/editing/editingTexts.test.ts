@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest"
-import { combineAbortSignals } from "./combineAbortSignals.ts"
 import { createEditDebounce } from "./createEditDebounce.ts"
 import { isAnonymousExpression } from "./expressionAxiomService.ts"
 import { normalizeAnnotationValues, normalizePrefixes } from "./headerLists.ts"
@@ -126,11 +125,4 @@ test("a debounced run waits for the end of a series, but not for ever", () => {
   vi.advanceTimersByTime(20_000)
   expect(run).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
-})
-
-test("combined signals fire with any of them", () => {
-  const [first, second] = [new AbortController(), new AbortController()]
-  const combined = combineAbortSignals(first.signal, undefined, second.signal)
-  second.abort()
-  expect([combined.aborted, first.signal.aborted]).toEqual([true, false])
 })

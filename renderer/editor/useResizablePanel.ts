@@ -1,3 +1,4 @@
+// Waits for the panel of the assistant.
 import {
   type MouseEvent as ReactMouseEvent,
   type RefObject,

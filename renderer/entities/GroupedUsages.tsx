@@ -42,7 +42,7 @@ export function GroupedUsages({ entries, kinds, label, onNavigate }: ShownUsages
 }
 
 /** The uses that contain the text, each kind behind its heading. */
-export function groupUsages(
+function groupUsages(
   entries: readonly UsageEntry[],
   kinds: ReadonlyMap<string, string>,
   filter: string,

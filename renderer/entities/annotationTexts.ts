@@ -1,3 +1,4 @@
+// Waits for the notes about changes.
 /** How notes about changes write what stands in an ontology. */
 
 export function isBlankValue(value: unknown): boolean {

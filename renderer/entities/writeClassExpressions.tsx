@@ -119,7 +119,7 @@ function restrictionOperand(restriction: RestrictionData): RestrictionOperand {
 }
 
 /** A text that names classes only, by the IRIs of these classes; the server reads all others. */
-export function operandOf(
+function operandOf(
   text: string,
   classes: readonly ClassItem[],
   allowsSeveral = true,

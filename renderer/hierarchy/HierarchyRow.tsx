@@ -183,7 +183,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
 })
 
 /** Deep down the steps are small, so that names stay readable. */
-export function indentOf(level: number): number {
+function indentOf(level: number): number {
   return Math.min(level, 6) * 16 + Math.max(0, level - 6) * 4 + 4
 }
 

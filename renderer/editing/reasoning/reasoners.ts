@@ -8,8 +8,6 @@ export const reasonerTypeByName = {
   Structural: "STRUCTURAL",
 } as const satisfies Record<string, ReasonerType>
 
-export type ReasonerName = keyof typeof reasonerTypeByName
-
 const byName: ReadonlyMap<string, ReasonerType> = new Map(Object.entries(reasonerTypeByName))
 
 export const reasonerChoices: readonly string[] = [...byName.keys()]

@@ -116,7 +116,7 @@ function tellAll<Message extends readonly unknown[]>(
 }
 
 /** What plugins get as `window.kelvarinReasoningJobs`. */
-export const reasoningJobUpdates = {
+const reasoningJobUpdates = {
   subscribe: subscribeReasoningJob,
   isConnected: isReasoningPushConnected,
   isPushAvailable: isReasoningPushAvailable,

@@ -135,7 +135,7 @@ function CopyButton({ text }: { readonly text: string }) {
   )
 }
 
-export function resultsAsText(results: Results): string {
+function resultsAsText(results: Results): string {
   return Object.entries(results)
     .filter(([, entries]) => entries.length > 0)
     .map(([type, entries]) => [`${type}:`, ...entries.map(({ label }) => `  - ${label}`)].join("\n"))

@@ -115,7 +115,7 @@ function isAwaited(
 }
 
 /** A number at the end tells copies of one upload apart, but two files of a project are two ontologies. */
-export function isSameOntology(one: string, other: string | null): boolean {
+function isSameOntology(one: string, other: string | null): boolean {
   if (one === other || other === null) return one === other
   const name = (id: string) => id.replace(/-\d+$/, "")
   return !isProjectFileId(one) && !isProjectFileId(other) && name(one) === name(other)

@@ -253,7 +253,7 @@ function failureText(error: unknown, { errorType, error: reason }: SourceRefusal
   return friendlyAiError((error instanceof Error && error.message) || "Failed to reach the save endpoint")
 }
 
-export function largeReductionMessage(oldCount: number, newCount: number): string {
+function largeReductionMessage(oldCount: number, newCount: number): string {
   const start =
     oldCount > 0
       ? `This save keeps ${newCount} of ${oldCount} axioms.`

@@ -98,7 +98,7 @@ function deleteImport(
   })
 }
 
-export function describeImportOutcome(
+function describeImportOutcome(
   verb: "added" | "updated",
   { status, reason, tripleCount = 0 }: Partial<ImportOutcome> = {},
 ): { readonly level: "success" | "warning"; readonly message: string } {
