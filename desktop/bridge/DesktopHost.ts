@@ -1,5 +1,6 @@
 import { noticeTitles, type PageToHostMessage } from "../../protocol/hostMessages.ts"
 import type { ImportQueueStatus } from "../../protocol/records.ts"
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { exportOntologyViaJob } from "./exportOntologyViaJob.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
@@ -139,10 +140,8 @@ export class DesktopHost {
 
   async #readQueueStatus(projectId: string): Promise<ImportQueueStatus> {
     const headers = bearer(await getAuthToken(this.#surroundings))
-    const answer = await fetchWithTimeout(
-      `${this.#surroundings.DESKTOP_API}/api/import-queue/position/${encodeURIComponent(projectId)}`,
-      { headers },
-    )
+    const address = routeAddress("GET /api/import-queue/position/{id}", { params: { id: projectId } })
+    const answer = await fetchWithTimeout(this.#surroundings.DESKTOP_API + address, { headers })
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
     const place: QueuePlace = await answer.json()
     const {

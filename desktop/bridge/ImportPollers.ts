@@ -1,3 +1,5 @@
+import type { QueueFigures } from "../../protocol/routes/opening.ts"
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { checkImportStatus, type ImportOutcome } from "./checkImportStatus.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
@@ -86,13 +88,11 @@ export class ImportPollers {
 
   async #activeImports(token: string): Promise<readonly string[]> {
     try {
-      const answer = await fetch(`${this.#surroundings.DESKTOP_API}/api/import-queue/stats`, {
-        headers: bearer(token),
-      })
+      const address = this.#surroundings.DESKTOP_API + routeAddress("GET /api/import-queue/stats", {})
+      const answer = await fetch(address, { headers: bearer(token) })
       if (!answer.ok) return []
-      const stats: { activeProjectIds?: readonly string[]; queue?: readonly { projectId?: string }[] } =
-        await answer.json()
-      const queued = (stats.queue ?? []).map(({ projectId = "" }) => projectId)
+      const stats: Partial<QueueFigures> = await answer.json()
+      const queued = (stats.queue ?? []).map(({ projectId }) => projectId)
       return [...(stats.activeProjectIds ?? []), ...queued].filter(Boolean)
     } catch {
       return []

@@ -1,5 +1,6 @@
 import { alreadyStored, type PageToHostMessages } from "../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { bearer, type HostSurroundings } from "./HostSurroundings.ts"
 
 type PickedFile = Pick<OntologyFilePayload, "fileName" | "fileContent"> & { readonly isBase64?: boolean }
@@ -61,8 +62,9 @@ export class LocalFiles {
   }
 
   async #findStored(projectId: string, fileName: string, headers: Record<string, string>) {
-    const query = new URLSearchParams({ fileName })
-    const answer = await fetch(`${this.#filesOf(projectId)}/check?${query}`, { headers })
+    const request = { params: { projectId }, query: { fileName } }
+    const address = routeAddress("GET /api/projects/{projectId}/files/check", request)
+    const answer = await fetch(this.#surroundings.DESKTOP_API + address, { headers })
     const { exists, existingFile }: { exists?: boolean; existingFile?: StoredFile } = await readJson(answer)
     const uploadedFileId = existingFile?.fileId || existingFile?.id
     if (!exists || !uploadedFileId) return undefined
@@ -75,17 +77,18 @@ export class LocalFiles {
     form.append("file", new Blob([content], { type: "application/rdf+xml" }), file.fileName)
     form.append("fileName", file.fileName)
     form.append("fileType", "owl")
-    const answer = await fetch(this.#filesOf(projectId), { method: "POST", headers, body: form })
+    const address = routeAddress("POST /api/projects/{projectId}/files", { params: { projectId } })
+    const answer = await fetch(this.#surroundings.DESKTOP_API + address, {
+      method: "POST",
+      headers,
+      body: form,
+    })
     const stored: StoredFile & { error?: string } = await readJson(answer)
     // The proxy before a stopped server tells its port.
     if ([502, 503, 504].includes(answer.status)) throw new Error(unreachable)
     if (!answer.ok) throw new Error(stored.error || `Upload failed (${answer.status})`)
     const uploadedFileId = stored.fileId || stored.id
     return { ...(uploadedFileId && { uploadedFileId }), uploadedFileName: stored.filename || file.fileName }
-  }
-
-  #filesOf(projectId: string): string {
-    return `${this.#surroundings.DESKTOP_API}/api/projects/${encodeURIComponent(projectId)}/files`
   }
 }
 

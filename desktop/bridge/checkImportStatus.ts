@@ -1,3 +1,4 @@
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
@@ -25,7 +26,7 @@ export async function checkImportStatus(
   projectId: string,
   surroundings: Pick<HostSurroundings, "DESKTOP_API" | "request" | "localStorage">,
 ): Promise<ImportOutcome> {
-  const id = encodeURIComponent(projectId)
+  const params = { id: projectId }
   const headers = { "Content-Type": "application/json", ...bearer(await getAuthToken(surroundings)) }
   const ask = async (path: string): Promise<Answer | null> => {
     try {
@@ -36,7 +37,7 @@ export async function checkImportStatus(
     }
   }
 
-  const queue = await ask(`/api/import-queue/status/${id}`)
+  const queue = await ask(routeAddress("GET /api/import-queue/status/{id}", { params }))
   if (queue) {
     const { status = "NOT_IN_QUEUE", progress = 0, statusMessage } = queue
     if (status === "COMPLETED" || status === "NOT_IN_QUEUE") return { kind: "done" }
@@ -44,14 +45,16 @@ export async function checkImportStatus(
     return { kind: "progress", progress, message: statusMessage || "Importing…" }
   }
 
-  if ((await ask(`/api/ontology/cache-status/${id}`))?.owlapiReady === true) return { kind: "done" }
+  const cache = await ask(routeAddress("GET /api/ontology/cache-status/{id}", { params }))
+  if (cache?.owlapiReady === true) return { kind: "done" }
 
-  const ontology = await ask(`/api/ontology/status/${id}`)
+  const ontology = await ask(routeAddress("GET /api/ontology/status/{id}", { params }))
   const status = ontology?.data?.status ?? ontology?.status
   if (status === "ERROR" || status === "FAILED") return { kind: "failed", reason: ontology?.errorMessage }
   if (status === "COMPLETED") return { kind: "done" }
 
-  const top = await ask(`/api/ontology/classes/top-level/${id}?limit=5`)
+  const firstClasses = { params: { pid: projectId }, query: { limit: 5 } }
+  const top = await ask(routeAddress("GET /api/ontology/classes/top-level/{pid}", firstClasses))
   const classes = top?.classes ?? top
   return { kind: Array.isArray(classes) && classes.length > 0 ? "done" : "undecided" }
 }

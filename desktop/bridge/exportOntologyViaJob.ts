@@ -1,3 +1,4 @@
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
@@ -20,15 +21,21 @@ export async function exportOntologyViaJob(
   { projectId, format, filename }: ExportRequest,
   surroundings: HostSurroundings,
 ): Promise<string | undefined> {
-  const exports = `${surroundings.DESKTOP_API}/api/ontology/export-async`
+  const { DESKTOP_API } = surroundings
   const headers = bearer(await getAuthToken(surroundings))
   const jobId = await submitExportJob(
-    `${exports}/${encodeURIComponent(projectId)}?format=${encodeURIComponent(format)}`,
+    DESKTOP_API +
+      routeAddress("POST /api/ontology/export-async/{pid}", {
+        params: { pid: projectId },
+        query: { format },
+      }),
     headers,
   )
-  await waitForExportJob(`${exports}/status/${encodeURIComponent(jobId)}`, headers)
+  const params = { jobId }
+  const statusAddress = routeAddress("GET /api/ontology/export-async/status/{jobId}", { params })
+  await waitForExportJob(DESKTOP_API + statusAddress, headers)
   const file = await fetchWithTimeout(
-    `${exports}/download/${encodeURIComponent(jobId)}`,
+    DESKTOP_API + routeAddress("GET /api/ontology/export-async/download/{jobId}", { params }),
     { headers },
     300_000,
   )

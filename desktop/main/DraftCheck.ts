@@ -1,4 +1,7 @@
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
+import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { textOf } from "../services/textOf.ts"
+
 /** What the check asks before the main window closes. */
 export interface DraftCheckParts {
   /** The ontology that the page shows, if any. */
@@ -33,8 +36,8 @@ export function draftRequests(
   editorUrl: string,
   launchKey: string,
 ): Pick<DraftCheckParts, "hasDraft" | "save"> {
-  const request = (method: string, action: string, projectId: string, timeoutMs: number) =>
-    fetch(`${editorUrl}/api/desktop/${action}/${encodeURIComponent(projectId)}`, {
+  const request = (method: string, address: string, timeoutMs: number) =>
+    fetch(editorUrl + address, {
       method,
       headers: { "X-Kelvarin-Desktop-Key": launchKey },
       signal: AbortSignal.timeout(timeoutMs),
@@ -42,15 +45,17 @@ export function draftRequests(
   return {
     async hasDraft(projectId) {
       try {
-        const answer = await request("GET", "draft-status", projectId, 3000)
-        const { hasDraft }: { hasDraft?: unknown } = await answer.json()
+        const route = "GET /api/desktop/draft-status/{id}"
+        const answer = await request("GET", routeAddress(route, { params: { id: projectId } }), 3000)
+        const { hasDraft }: Partial<RouteAnswer<typeof route>> = await answer.json()
         return answer.ok && hasDraft === true
       } catch {
         return false
       }
     },
     async save(projectId) {
-      const answer = await request("POST", "save", projectId, 60_000)
+      const address = routeAddress("POST /api/desktop/save/{id}", { params: { id: projectId } })
+      const answer = await request("POST", address, 60_000)
       if (answer.ok) return
       const { message }: { message?: string } = await answer.json().catch(() => ({}))
       throw new Error(message || `The server answered ${answer.status}.`)

@@ -1,5 +1,5 @@
 import { isSameExpression } from "../entities/axiomId.ts"
-import { chainText, characteristics, targetText } from "../entities/propertyItem.ts"
+import { chainText, targetText } from "../entities/propertyItem.ts"
 import {
   type PropertyKind,
   type PropertyRelation,
@@ -8,7 +8,7 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "../entities/propertyRelations.ts"
-import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type AxiomOf, characteristics, type Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"

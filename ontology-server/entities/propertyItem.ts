@@ -1,5 +1,11 @@
 import type { PropertyItem } from "../../protocol/entities.ts"
-import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
+import {
+  type AxiomOf,
+  characteristics,
+  type Iri,
+  type ObjectPropertyCharacteristic,
+  type ObjectPropertyExpression,
+} from "../owl/axioms.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { findStated } from "./findStated.ts"
@@ -11,16 +17,6 @@ import {
   type RelationTarget,
 } from "./propertyRelations.ts"
 import { namesInRows } from "./writeWithNames.ts"
-
-export const characteristics = [
-  "Functional",
-  "InverseFunctional",
-  "Transitive",
-  "Symmetric",
-  "Asymmetric",
-  "Reflexive",
-  "Irreflexive",
-] as const
 
 /** Undefined for what is no property. */
 export function propertyItem(

@@ -117,14 +117,18 @@ export type RuleAtom =
       readonly second: Individual | Variable
     }
 
-export type ObjectPropertyCharacteristic =
-  | "FunctionalObjectProperty"
-  | "InverseFunctionalObjectProperty"
-  | "TransitiveObjectProperty"
-  | "SymmetricObjectProperty"
-  | "AsymmetricObjectProperty"
-  | "ReflexiveObjectProperty"
-  | "IrreflexiveObjectProperty"
+/** What can hold of a property as such; of a data property only the first. */
+export const characteristics = [
+  "Functional",
+  "InverseFunctional",
+  "Transitive",
+  "Symmetric",
+  "Asymmetric",
+  "Reflexive",
+  "Irreflexive",
+] as const
+
+export type ObjectPropertyCharacteristic = `${(typeof characteristics)[number]}ObjectProperty`
 
 /** The statements that OWL 2 calls axioms. */
 export type OwlAxiom = Annotated &

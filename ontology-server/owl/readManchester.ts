@@ -1,15 +1,16 @@
-import type {
-  Annotation,
-  AnnotationValue,
-  ClassExpression,
-  EntityKind,
-  Individual,
-  Iri,
-  Literal,
-  ObjectPropertyExpression,
-  OwlAxiom,
-  RuleAtom,
-  Variable,
+import {
+  type Annotation,
+  type AnnotationValue,
+  type ClassExpression,
+  characteristics,
+  type EntityKind,
+  type Individual,
+  type Iri,
+  type Literal,
+  type ObjectPropertyExpression,
+  type OwlAxiom,
+  type RuleAtom,
+  type Variable,
 } from "./axioms.ts"
 import { FileNames } from "./FileNames.ts"
 import { headComment } from "./headComment.ts"
@@ -39,16 +40,6 @@ export const variableNamespace = "urn:swrl:var#"
 export const ownMark = "#| "
 
 const builtInNamespace = "http://www.w3.org/2003/11/swrlb#"
-
-const characteristics = [
-  "Functional",
-  "InverseFunctional",
-  "Transitive",
-  "Symmetric",
-  "Asymmetric",
-  "Reflexive",
-  "Irreflexive",
-] as const
 
 /** Reads one item of each section of a frame, by the section's keyword. */
 type Sections = Readonly<Record<string, (() => OwlAxiom) | undefined>>

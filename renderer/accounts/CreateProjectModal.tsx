@@ -7,8 +7,8 @@ import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { DescriptionField } from "./DescriptionField.tsx"
 import { validateDescription, validateProjectName } from "./inputValidation.ts"
 import { LengthCounter } from "./LengthCounter.tsx"
 import { ProjectShareSelector } from "./ProjectShareSelector.tsx"
@@ -136,26 +136,13 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
           />
         )}
       </Field>
-      <Field
+      <DescriptionField
         label="Description"
-        hint={
-          <span className="flex justify-between gap-3">
-            Describe your project (optional)
-            <LengthCounter text={description} max={1000} warnAbove={900} />
-          </span>
-        }
-      >
-        {field => (
-          <TextArea
-            {...field}
-            rows={3}
-            maxLength={1000}
-            placeholder="Enter project description"
-            value={description}
-            onChange={event => setDescription(event.target.value)}
-          />
-        )}
-      </Field>
+        hint="Describe your project (optional)"
+        placeholder="Enter project description"
+        value={description}
+        onChange={setDescription}
+      />
       {isShareable && (
         <fieldset className="flex flex-col gap-2">
           <legend className="mb-1.5 text-sm font-medium text-muted">Share with</legend>

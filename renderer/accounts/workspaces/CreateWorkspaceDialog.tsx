@@ -6,8 +6,8 @@ import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
-import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
+import { DescriptionField } from "../DescriptionField.tsx"
 import { validateDescription, validateWorkspaceName } from "../inputValidation.ts"
 import { LengthCounter } from "../LengthCounter.tsx"
 import { findFreeName } from "./findFreeName.ts"
@@ -110,27 +110,14 @@ export function CreateWorkspaceDialog({ onClose, onCreated, askToConfirm }: Crea
           />
         )}
       </Field>
-      <Field
+      <DescriptionField
         label="Description (Optional)"
-        hint={
-          <span className="flex justify-between gap-3">
-            Describe your workspace
-            <LengthCounter text={description} max={1000} warnAbove={900} />
-          </span>
-        }
-      >
-        {field => (
-          <TextArea
-            {...field}
-            rows={3}
-            maxLength={1000}
-            placeholder="A workspace for my ontology projects..."
-            disabled={creating}
-            value={description}
-            onChange={event => setDescription(event.target.value)}
-          />
-        )}
-      </Field>
+        hint="Describe your workspace"
+        placeholder="A workspace for my ontology projects..."
+        disabled={creating}
+        value={description}
+        onChange={setDescription}
+      />
     </ModalFrame>
   )
 }
