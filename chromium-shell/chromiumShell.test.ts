@@ -104,7 +104,7 @@ test("long texts arrive whole and in their order", async () => {
   expect(await run("bridge.ask(news[1]).then(([back]) => back === news[1])")).toBe(true)
   expect(await run("news[1]")).toBe(letters)
   await run("stop()")
-}, 60_000)
+})
 
 test("a message event of the bridge reaches the page with data, source and origin", async () => {
   const received = await run(`new Promise(resolve => {

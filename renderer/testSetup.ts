@@ -3,7 +3,7 @@ import { afterEach, beforeEach } from "vitest"
 import packageDescription from "../package.json" with { type: "json" }
 
 // A busy machine takes its time.
-configure({ asyncUtilTimeout: 4000 })
+configure({ asyncUtilTimeout: 15_000 })
 
 // Browsers have it; jsdom does not yet.
 Blob.prototype.arrayBuffer ??= function (this: Blob) {

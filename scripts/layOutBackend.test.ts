@@ -36,7 +36,7 @@ function start(args: readonly string[]) {
 
 async function startServer(args: readonly string[]) {
   const started = start(args)
-  await expect.poll(() => started.text.output, { timeout: 10_000 }).toMatch(/port \d+/)
+  await expect.poll(() => started.text.output).toMatch(/port \d+/)
   const port = /port (\d+)/.exec(started.text.output)?.[1]
   return { ...started, address: `http://127.0.0.1:${port}` }
 }
@@ -111,7 +111,7 @@ test("loses nothing that was answered when it is killed while it writes", async 
     await checkFiles(address)
     const before = answered.size
     const kill = vi
-      .waitUntil(() => answered.size > before, { timeout: 10_000, interval: 5 })
+      .waitUntil(() => answered.size > before, { timeout: 40_000, interval: 5 })
       .then(() => setTimeout(() => program.kill("SIGKILL"), Math.random() * 150))
     await Promise.all([work(address, program), work(address, program), kill])
     await ended

@@ -61,7 +61,7 @@ test("backend and proxy start before the window; a proxy that won't stop does no
   await desktop.control.pressTrayItem("Quit")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
-}, 120_000)
+})
 
 /** Presses each link twice: once as it is, once for a new window. */
 async function followLinks(page: Page, ...addresses: readonly string[]): Promise<void> {
@@ -92,7 +92,7 @@ test("a failed start is in the crash log before the user has seen the reason", a
   expect(readFileSync(join(userData, "crash.log"), "utf8")).toContain("startupFailed: Error: No free port")
   await desktop.control.answerDialog("OK")
   expect(await desktop.exited).toBe(0)
-}, 120_000)
+})
 
 test("closing the window during the shut-down changes nothing; a second quit ends at once", async () => {
   const desktop = start("held stop")
@@ -109,7 +109,7 @@ test("closing the window during the shut-down changes nothing; a second quit end
   void impatient.control.quit().catch(() => {})
   expect(await impatient.exited).toBe(0)
   expect(said(impatient)).not.toContain("stopped")
-}, 120_000)
+})
 
 test("a start that comes during the shut-down follows it, with its file", async () => {
   const desktop = start("held stop")
@@ -129,29 +129,29 @@ test("a start that comes during the shut-down follows it, with its file", async 
   expect(await desktop.exited).toBe(0)
   // The new process is nobody's child.
   const lock = join(userData, "instance", "lock")
-  await expect.poll(() => existsSync(lock), { timeout: 40_000 }).toBe(true)
+  await expect.poll(() => existsSync(lock)).toBe(true)
   const next = Number(readFileSync(lock, "utf8"))
   expect(next).not.toBe(desktop.process.pid)
   expect(readFileSync(`/proc/${next}/cmdline`, "utf8").split("\0")).toContain(file)
   process.kill(next)
   await expect.poll(() => existsSync(lock)).toBe(false)
-}, 120_000)
+})
 
 test("a quit during the start is no failure", async () => {
   const early = start()
   // Chromium is on its way by then, and no window is there.
-  await expect.poll(() => existsSync(join(userData, "chromium")), { timeout: 15_000 }).toBe(true)
+  await expect.poll(() => existsSync(join(userData, "chromium"))).toBe(true)
   await early.control.quit()
   expect(await early.exited, early.output()).toBe(0)
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 
   const desktop = start("slow start")
-  await expect.poll(() => said(desktop), { timeout: 40_000 }).toContain("start")
+  await expect.poll(() => said(desktop)).toContain("start")
   await desktop.control.quit()
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
-}, 120_000)
+})
 
 test("edited source text that no server knows of holds back an update and a quit until the user lets it go", async () => {
   const desktop = start()
@@ -177,7 +177,7 @@ test("edited source text that no server knows of holds back an update and a quit
   await desktop.control.answerDialog("Leave Without Saving")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
-}, 120_000)
+})
 
 test("two clicks on the splash's Quit stop the start and end the application without a word", async () => {
   const desktop = start("slow start")
@@ -186,7 +186,7 @@ test("two clicks on the splash's Quit stop the start and end the application wit
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual(["secrets", "start", "stopped"])
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
-}, 120_000)
+})
 
 test("without a Java runtime nothing starts, and the download page opens on request", async () => {
   const desktop = start("no java")
@@ -196,4 +196,4 @@ test("without a Java runtime nothing starts, and the download page opens on requ
   await desktop.control.answerDialog("Open Download Page")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual([])
-}, 120_000)
+})

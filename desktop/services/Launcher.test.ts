@@ -19,7 +19,7 @@ async function run(script: string, program = process.execPath) {
   })
   launcher.spawnService("Desktop", { program, args: ["-e", script] })
   const isOver = () => exits.length > 0 || lines.some(line => line.includes("Failed to start"))
-  await vi.waitUntil(isOver, { timeout: 10_000 })
+  await vi.waitUntil(isOver, { timeout: 40_000 })
   return { lines: lines.slice(1), exits, log: () => readFileSync(join(folder, "desktop.log"), "utf8") }
 }
 

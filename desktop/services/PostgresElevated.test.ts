@@ -92,4 +92,4 @@ test("with administrator rights pg_ctl makes, starts and stops the cluster, also
   process.kill(second.process?.pid ?? 0, "SIGKILL")
   await expect.poll(() => ends.at(-1)).toBe(1)
   expect(guard.readRegistry()).toEqual([])
-}, 60_000)
+})

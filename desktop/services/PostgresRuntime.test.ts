@@ -42,7 +42,7 @@ beforeAll(async () => {
   await layOutPostgres(root)
   cluster = join(folder, "cluster")
   await prepareCluster(root, cluster, password, { log })
-}, 60_000)
+})
 vi.setConfig({ testTimeout: 60_000 })
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
 

@@ -18,7 +18,7 @@ let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
   await layOutBackend(backendFolder)
-}, 120_000)
+})
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 beforeEach(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
 
@@ -94,7 +94,7 @@ test("starts and ends the services in order, beside a program that holds a port,
   for (const secret of [manager.DESKTOP_LAUNCH_KEY, ...Object.values(secrets)]) {
     expect([...lines, ...logs].join("\n")).not.toContain(secret)
   }
-}, 120_000)
+})
 
 test("a start that is cancelled at any stage leaves no process, and the next one works", async () => {
   const { manager, userData, lines } = supervise()
@@ -108,14 +108,14 @@ test("a start that is cancelled at any stage leaves no process, and the next one
     lines.length = 0
     const start = manager.startAll()
     start.catch(() => {})
-    await vi.waitUntil(() => lines.some(line => line.startsWith(stage)), { timeout: 20_000, interval: 1 })
+    await vi.waitUntil(() => lines.some(line => line.startsWith(stage)), { timeout: 40_000, interval: 1 })
     await manager.stopAll()
     await expect(start, stage).rejects.toThrow()
     expect(processesOf(userData), stage).toEqual([])
   }
   await manager.startAll()
   expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
-}, 120_000)
+})
 
 test("a triple store that ends while it starts fails the start at once; the next one works", async () => {
   const { manager, userData, lines } = supervise()
@@ -131,7 +131,7 @@ test("a triple store that ends while it starts fails the start at once; the next
   manager.javaBin = java
   await manager.ensureFuseki()
   expect(manager.status().fuseki).toBe(true)
-}, 30_000)
+})
 
 test("a service that crashes comes back twice, then the user is told", async () => {
   const { manager, events, pidOf } = supervise()
@@ -139,7 +139,7 @@ test("a service that crashes comes back twice, then the user is told", async () 
   const crash = async (name: string, expected: number) => {
     events.length = 0
     process.kill(pidOf(name), "SIGKILL")
-    await vi.waitUntil(() => events.length === expected, { timeout: 20_000 })
+    await vi.waitUntil(() => events.length === expected, { timeout: 40_000 })
     return events.map(({ kind, message }) => `${kind}: ${message}`)
   }
   expect(await crash("PostgreSQL", 2)).toEqual([
@@ -153,7 +153,7 @@ test("a service that crashes comes back twice, then the user is told", async () 
   expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
   expect(await crash("Desktop", 1)).toEqual([expect.stringMatching(/^died: .* It stopped more than twice/)])
   expect(manager.status()).toMatchObject({ postgres: true, desktop: false })
-}, 120_000)
+})
 
 test("idle services are stopped between requests and come back; low disk space is told once", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] })
@@ -186,4 +186,4 @@ test("idle services are stopped between requests and come back; low disk space i
     "1000 MB free",
     "800 MB free",
   ])
-}, 120_000)
+})

@@ -22,7 +22,7 @@ let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
   await layOutBackend(backendFolder)
-}, 120_000)
+})
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 
 let userData: string
@@ -95,7 +95,7 @@ test("the first launch runs the shipped jar and trains; the next runs what was t
   expect(await next.cache.prepareCds(next.desktop)).toEqual({ jar: next.desktop.jar, cacheSwitches: [] })
   expect(next.lines).toEqual(["[Desktop] CDS cache missing/stale (JVM or jar changed) — regenerating"])
   expect(existsSync(folder)).toBe(false)
-}, 120_000)
+})
 
 test("the third failure switches the training off", async () => {
   const { cache, desktop, said, lines } = launch()
@@ -110,7 +110,7 @@ test("the third failure switches the training off", async () => {
   }
   await cache.prepareCds(broken)
   await said("Startup cache disabled after 3 failed attempts")
-}, 120_000)
+})
 
 test("a training waits for memory, and gives up for this launch", async () => {
   const { cache, desktop, said, lines } = launch({ freeMemory: () => 1 })
@@ -133,7 +133,7 @@ test("the end of the application ends a training and leaves nothing of it", asyn
       [],
     )
   }
-}, 120_000)
+})
 
 test.runIf(process.platform === "linux")(
   "a cache that cannot be deleted does not keep the service from starting",

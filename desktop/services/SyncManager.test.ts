@@ -19,7 +19,7 @@ beforeAll(async () => {
   // The daemon of a test speaks to nobody but this machine.
   sync = new SyncManager({ ...options, port: await freePort(), reach: { listenAddresses: [sharingAddress] } })
   expect(await sync.start()).toBe(true)
-}, 40_000)
+})
 
 afterAll(async () => {
   await sync.stop()

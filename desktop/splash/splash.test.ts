@@ -7,7 +7,7 @@ let browser: Browser
 beforeAll(async () => {
   await buildWindows()
   browser = await chromium.launch({ executablePath: findChromium() })
-}, 40_000)
+})
 afterAll(() => browser.close())
 
 /** The splash page with a bridge that notes the quit; `say` plays the desktop process. */

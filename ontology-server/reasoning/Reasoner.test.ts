@@ -119,7 +119,7 @@ test("a query finds what single questions find, whatever was asked before", () =
 
 const konclude = Konclude.find()
 
-test.skipIf(!konclude)("single questions are answered as by Konclude", { timeout: 120_000 }, async () => {
+test.skipIf(!konclude)("single questions are answered as by Konclude", async () => {
   let count = 0
   for (const seed of seeds.slice(0, 5)) {
     const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))

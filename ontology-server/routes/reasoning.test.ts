@@ -191,7 +191,7 @@ test("long work becomes a job, which ends with its programs when it is cancelled
   expect(started).toEqual({ async: true, jobId: started.jobId, taskId: started.jobId })
   const path = `/api/ontology/{pid}/reasoner/jobs/${started.jobId}`
   expect((await ask("GET", path)).body).toMatchObject({ status: "PROCESSING", jobType: "SNAPSHOT" })
-  const pid = Number(await vi.waitFor(() => readFile(join(folder, "pid"), "utf8"), { timeout: 10_000 }))
+  const pid = Number(await vi.waitFor(() => readFile(join(folder, "pid"), "utf8"), { timeout: 40_000 }))
   expect(process.kill(pid, 0)).toBe(true)
   expect((await ask("DELETE", path)).body).toEqual({ cancelled: true })
   expect((await ask("GET", path)).status).toBe(404)

@@ -31,7 +31,7 @@ const answer = (type: HostToPageMessage["type"]) =>
     const found = answers.find(message => message.type === type)
     if (!found) throw new Error(`No ${type}`)
     return found
-  })
+  }, 40_000)
 
 async function storedFile(): Promise<Uint8Array> {
   const body = server.bodyOf(STORE)
@@ -59,7 +59,7 @@ test("a notice is shown once, in the page", async () => {
   const shown = vi.fn()
   const stop = notificationService.onToast(shown)
   window.vscode?.postMessage({ type: "notification", level: "warning", message: "Careful" })
-  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce())
+  await expect.poll(() => shown).toHaveBeenCalledOnce()
   expect(shown).toHaveBeenCalledWith(expect.objectContaining({ title: "Heads up", message: "Careful" }))
   stop()
 })

@@ -72,7 +72,7 @@ describe("an upload in pieces", () => {
     const uploaded = uploadBlobInChunks("a b", new Blob(["<rdf/>"]), "a.owl", "http://s", {
       action: "replace",
     })
-    await vi.waitFor(() => expect(times).toHaveLength(1))
+    await expect.poll(() => times).toHaveLength(1)
     await vi.advanceTimersByTimeAsync(6000)
     expect(await uploaded).toEqual({ ok: true, status: 200, text: "{}" })
     expect(times[1]! - times[0]!).toBe(2000)

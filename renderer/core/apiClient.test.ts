@@ -224,7 +224,7 @@ describe("through the code editor", () => {
     localStorage.setItem("authToken", testToken({ userId: "u1" }))
     const { client, sent } = openInCodeEditor()
     const requests = [client.get("/api/a", { x: 1 }), client.post("/api/b", { y: 2 })]
-    await vi.waitFor(() => expect(sent).toHaveLength(2))
+    await expect.poll(() => sent).toHaveLength(2)
     expect(sent).toMatchObject([
       { type: "apiGet", url: "/api/a", params: { x: 1 }, headers: { Authorization: expect.any(String) } },
       { type: "apiPost", url: "/api/b", body: { y: 2 } },
@@ -249,7 +249,7 @@ describe("through the code editor", () => {
     const maintenance = vi.fn()
     client.setMaintenanceCallback(maintenance)
     const failure = failureOf(client.get("/api/a"))
-    await vi.waitFor(() => expect(sent).toHaveLength(1))
+    await expect.poll(() => sent).toHaveLength(1)
     answer(sent[0], { error: { status: 503, message: "Busy", data: { maintenance: true, message: "Noon" } } })
     expect(await failure).toMatchObject({ status: 503, message: "Busy" })
     expect(maintenance).toHaveBeenCalledExactlyOnceWith("Noon")
@@ -262,7 +262,7 @@ describe("through the code editor", () => {
     form.append("name", "two")
     form.append("file", new File(["é"], "Wine.TTL"))
     void client.post("/api/projects/p/files", form)
-    await vi.waitFor(() => expect(sent).toHaveLength(1))
+    await expect.poll(() => sent).toHaveLength(1)
     expect(sent[0]).toMatchObject({
       body: {
         name: "two",

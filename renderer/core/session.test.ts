@@ -91,7 +91,7 @@ describe("opening the page", () => {
     localStorage.setItem("authToken", testToken(ann))
     const { logout, switchWorkspace, refreshPermissions } = openPage().getState()
     expect(state().user).toMatchObject({ userId: "desktop-user-local", token: "", username: "Desktop User" })
-    await vi.waitFor(() => expect(state().user?.username).toBe("Zoë"))
+    await expect.poll(() => state().user?.username).toBe("Zoë")
     logout()
     switchWorkspace()
     clearSessionCache()
@@ -182,8 +182,8 @@ describe("while signed in", () => {
     openPage()
     answers["GET /api/auth/refresh"] = refreshed
     apiClient.onUnauthorized?.()
-    await vi.waitFor(() => expect(requests).toContain("GET /api/auth/refresh"))
-    await vi.waitFor(() => expect(state().user?.userId).toBe(userId))
+    await expect.poll(() => requests).toContain("GET /api/auth/refresh")
+    await expect.poll(() => state().user?.userId).toBe(userId)
   })
 
   test("somebody who signs in in another tab is signed in here too", () => {

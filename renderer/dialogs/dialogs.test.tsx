@@ -126,7 +126,7 @@ describe("DeleteClassDialog", () => {
 
   test("a class without descendants shows no count", async () => {
     render(dialog("Wine", async () => ({ iris: [], truncated: false })))
-    await vi.waitFor(() => expect(all().disabled).toBe(false))
+    await expect.poll(() => all().disabled).toBe(false)
     expect(screen.queryByText(/found/)).toBeNull()
   })
 })

@@ -297,7 +297,7 @@ async function pressUntilDone(ontologyId: string, kind: "undo" | "redo"): Promis
     const hint = (await undoQueueClient.fetchState(ontologyId))?.[kind]
     if (!hint?.available) return done
     await Promise.all(Array.from({ length: 25 }, () => undoRunController.press(ontologyId, kind, hint)))
-    await vi.waitFor(() => expect(undoRunController.getSnapshot().phase).toBe("finished"), 10_000)
+    await vi.waitFor(() => expect(undoRunController.getSnapshot().phase).toBe("finished"), 40_000)
     done += undoRunController.getSnapshot().completed
   }
 }

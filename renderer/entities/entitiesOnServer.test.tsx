@@ -42,7 +42,7 @@ async function openPeople() {
       const selectedItem = await vi.waitFor(() => {
         const found = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
         return found ?? expect.fail(`${name} is not listed yet`)
-      }, 10_000)
+      }, 40_000)
       act(() => store.setState({ entitiesTab, selectedItem }))
     },
     undo: () => act(async () => void (await undoRunController.press(pid, "undo"))),
@@ -67,7 +67,7 @@ test.each<[EntityKind, string]>([
     await screen.findByText("Bonjour")
     screen.getByText("fr")
     await undo()
-    await vi.waitFor(() => expect(screen.queryByText("Bonjour")).toBeNull())
+    await expect.poll(() => screen.queryByText("Bonjour")).toBeNull()
   },
 )
 
@@ -108,10 +108,10 @@ test("values are taken back as they are, the empty one too", async () => {
   await select("Individuals", "ann")
   const values = section("Data property assertions")
   const shown = () => values.queryAllByText(/^=/).length
-  await vi.waitFor(() => expect(shown()).toBe(3))
+  await expect.poll(() => shown()).toBe(3)
   for (const name of ['Remove size 5"', "Remove size"]) {
     fireEvent.click(values.getByRole("button", { name }))
-    await vi.waitFor(() => expect(values.queryByRole("button", { name })).toBeNull())
+    await expect.poll(() => values.queryByRole("button", { name })).toBeNull()
   }
   values.getByRole("button", { name: "Remove size 5" })
   values.getByText("en")

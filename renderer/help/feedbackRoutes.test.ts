@@ -45,7 +45,7 @@ test.each([
 test("closing leads back to where it was opened, or to the start after a typed address", async () => {
   openFeedbackPage("bug")
   closeFeedbackPage()
-  await vi.waitFor(() => expect(address()).toBe("/projects"))
+  await expect.poll(() => address()).toBe("/projects")
 
   goTo("/report-bug")
   closeFeedbackPage()

@@ -115,7 +115,7 @@ test("without a host the page uploads the bytes itself and tells why it failed",
   const answers: HostToPageMessage[] = []
   window.addEventListener("message", ({ data }) => answers.push(data))
   const failure = { type: "importFailed", error: "The workspace is full", filename: "é.owl" }
-  await vi.waitFor(() => expect(answers.at(-1)).toMatchObject(failure))
+  await expect.poll(() => answers.at(-1)).toMatchObject(failure)
 })
 
 test("a file of a user without workspaces makes a project of its name", () => {

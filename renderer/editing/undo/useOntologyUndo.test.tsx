@@ -102,7 +102,7 @@ test("a code editor's own keys reach the ontology, and it knows when they should
   const user = userEvent.setup()
   const { unmount } = render(<EditorScreen />)
   const lastContext = (ontology: boolean) =>
-    vi.waitFor(() => expect(postMessage).toHaveBeenLastCalledWith({ type: "focusContext", ontology }))
+    expect.poll(() => postMessage).toHaveBeenLastCalledWith({ type: "focusContext", ontology })
   await lastContext(true)
   await user.click(screen.getByLabelText("Label"))
   await lastContext(false)

@@ -47,7 +47,7 @@ test("an effect that fails keeps no other from running", async () => {
     { reads: model => [model.searchQuery], run: model => void seen.push(model.searchQuery) },
   ])
   store.setState({ searchQuery: "pizza" })
-  await vi.waitFor(() => expect(seen).toEqual(["", "pizza"]))
+  await expect.poll(() => seen).toEqual(["", "pizza"])
   end()
   expect(report).toHaveBeenCalled()
 })

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startEffects } from "./effects.ts"
 import { releaseNotesGroup } from "./releaseNotes.ts"
@@ -12,9 +12,9 @@ function start() {
 test("the notes of a version open until they were closed once", async () => {
   localStorage.clear()
   const { getState } = start()
-  await vi.waitFor(() => expect(getState().dialogs.releaseNotes).toBeDefined())
+  await expect.poll(() => getState().dialogs.releaseNotes).toBeDefined()
   getState().markReleaseNotesSeen()
   const next = start()
-  await vi.waitFor(() => expect(next.getState().appVersion).not.toBe(""))
+  await expect.poll(() => next.getState().appVersion).not.toBe("")
   expect(next.getState().dialogs.releaseNotes).toBeUndefined()
 })

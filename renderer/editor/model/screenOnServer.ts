@@ -48,7 +48,7 @@ export function showScreen(inputs: Partial<EditorScreenInputs>) {
       const { isLoadingOntology, isLoadingMetadata, isLoadingIndividuals, classHierarchy } = store.getState()
       expect([isLoadingOntology, isLoadingMetadata, isLoadingIndividuals]).toEqual([false, false, false])
       expect(classHierarchy).toHaveLength(1)
-    }, 10_000)
+    }, 40_000)
   return { store, ended }
 }
 

@@ -33,7 +33,7 @@ function codeView(answers: Answers = {}) {
   return {
     store,
     shown,
-    until: (expected: string) => vi.waitFor(() => expect(shown()).toBe(expected)),
+    until: (expected: string) => expect.poll(() => shown()).toBe(expected),
     type: (typed: string) => store.getState().handleCodeViewEdit(new SourceText(typed)),
     saves: () => requests.filter(({ name }) => name.includes("code-view-save")).map(({ body }) => body),
     changeElsewhere: () => {
@@ -59,16 +59,16 @@ test("the last format asked for is shown, whatever order the answers come in; a 
   })
   await until("p rdfxml 1.")
   void store.getState().fetchCodeViewContent("turtle")
-  await vi.waitFor(() => expect(waiting.has("turtle")).toBe(true))
+  await expect.poll(() => waiting.has("turtle")).toBe(true)
   void store.getState().fetchCodeViewContent("jsonld")
-  await vi.waitFor(() => expect(waiting.has("jsonld")).toBe(true))
+  await expect.poll(() => waiting.has("jsonld")).toBe(true)
   waiting.get("jsonld")?.({ success: true, content: "{}" })
   await until("{}")
   waiting.get("turtle")?.({ success: true, content: "late" })
   void store.getState().fetchCodeViewContent("manchester")
-  await vi.waitFor(() => expect(waiting.has("manchester")).toBe(true))
+  await expect.poll(() => waiting.has("manchester")).toBe(true)
   waiting.get("manchester")?.({ success: false, error: "No room for rules" })
-  await vi.waitFor(() => expect(store.getState().isCodeViewLoading).toBe(false))
+  await expect.poll(() => store.getState().isCodeViewLoading).toBe(false)
   expect([shown(), store.getState().codeViewFormat, store.getState().codeViewLoadFailure]).toEqual([
     "{}",
     "jsonld",
@@ -85,9 +85,9 @@ test("a text that an edit has overtaken is loaded again; one that cannot be load
     "GET /api/ontology/p/content": () => new Promise(resolve => (answer = resolve)),
   })
   const reply = async (content: object) => {
-    await vi.waitFor(() =>
-      expect(store.getState().isCodeViewLoading || store.getState().isCodeViewRefreshing).toBe(true),
-    )
+    await expect
+      .poll(() => store.getState().isCodeViewLoading || store.getState().isCodeViewRefreshing)
+      .toBe(true)
     await new Promise(resolve => setTimeout(resolve, 20))
     answer({ success: true, sourceVersion: 1, ...content })
   }
@@ -98,7 +98,7 @@ test("a text that an edit has overtaken is loaded again; one that cannot be load
   await until("after")
   changeElsewhere()
   await reply({ success: false, error: "Too many names" })
-  await vi.waitFor(() => expect(store.getState().codeViewLoadFailure).not.toBeNull())
+  await expect.poll(() => store.getState().codeViewLoadFailure).not.toBeNull()
   await new Promise(resolve => setTimeout(resolve, 20))
   expect([shown(), store.getState().isCodeViewRefreshing]).toEqual(["after", false])
 })
@@ -126,7 +126,7 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   type("")
   changeElsewhere()
   type("<mine/>")
-  await vi.waitFor(() => expect(store.getState().codeViewStale).toBe(true))
+  await expect.poll(() => store.getState().codeViewStale).toBe(true)
   store.getState().setCurrentProjectId("q")
   await until("q rdfxml 3.")
   expect(store.getState().hasUnsavedCodeViewChanges).toBe(false)
@@ -178,7 +178,7 @@ test("a text that was loaded during a save is not taken for the saved one, nor d
   await until("p rdfxml 1.")
   type("<one/>")
   const first = store.getState().saveCodeView()
-  await vi.waitFor(() => expect(saves()).toHaveLength(1))
+  await expect.poll(() => saves()).toHaveLength(1)
   type("<two/>")
   const second = store.getState().saveCodeView()
   await store.getState().fetchCodeViewContent("turtle")
@@ -236,7 +236,7 @@ test("a save that deletes most of the ontology, or names what nobody declares, i
   await saveCodeView(pendingSaveText ?? undefined, { skipLint: true })
   expect(store.getState().dialogs.confirm?.message).toMatch(/^This save keeps 2 of 90 axioms\./)
   store.getState().dialogs.confirm?.onConfirm()
-  await vi.waitFor(() => expect(store.getState().hasUnsavedCodeViewChanges).toBe(false))
+  await expect.poll(() => store.getState().hasUnsavedCodeViewChanges).toBe(false)
 })
 
 test("a text that is plainly broken is not sent", async () => {
@@ -266,7 +266,7 @@ test("a text that is too large comes in pages, which lead to any line and are ne
   await until("from 24999")
   store.getState().handleShowInCodeView("OWLXML", 12_345)
   await until("from 12345")
-  await vi.waitFor(() => expect([...(store.getState().highlightedLineNumbers ?? [])]).toEqual([[1, "full"]]))
+  await expect.poll(() => [...(store.getState().highlightedLineNumbers ?? [])]).toEqual([[1, "full"]])
   expect(await store.getState().saveCodeView()).toBe(false)
   expect(saves()).toEqual([])
 })
@@ -297,7 +297,7 @@ test("an answer for an ontology that was left opens nothing", async () => {
   await until("p rdfxml 1.")
   type("<mine/>")
   const saved = store.getState().saveCodeView()
-  await vi.waitFor(() => expect(store.getState().preSaveIssues).toEqual([]))
+  await expect.poll(() => store.getState().preSaveIssues).toEqual([])
   await new Promise(resolve => setTimeout(resolve))
   store.getState().setCurrentProjectId("q")
   refuse(Object.assign(new Error("refused"), { status: 409 }))

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"
@@ -14,10 +14,10 @@ test("after many edits and savings, Back asks once and Leave leaves at once", as
   }
   store.setState({ hasUnsavedChanges: true, draftCount: 1 })
   window.history.back()
-  await vi.waitFor(() => expect(store.getState().dialogs.leave).toBeDefined())
+  await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
   expect(window.location.pathname).toBe("/file")
   store.getState().dialogs.leave?.onLeave()
-  await vi.waitFor(() => expect(window.location.pathname).toBe("/library"))
+  await expect.poll(() => window.location.pathname).toBe("/library")
 })
 
 test("nothing is asked once all is saved", async () => {
@@ -28,6 +28,6 @@ test("nothing is asked once all is saved", async () => {
   store.setState({ hasUnsavedChanges: true, draftCount: 1 })
   store.setState({ hasUnsavedChanges: false, draftCount: 0 })
   window.history.back()
-  await vi.waitFor(() => expect(window.location.pathname).toBe("/library"))
+  await expect.poll(() => window.location.pathname).toBe("/library")
   expect(store.getState().dialogs.leave).toBeUndefined()
 })

@@ -61,14 +61,14 @@ test("a class goes where its dialog says, whatever is selected by then", async (
   model().handleAddItem("subclass")
   select("Soup")
   await model().createEntityFromDialog("Red Pizza")
-  await vi.waitFor(() => expect(tree()).toContain("Pizza(Margherita Red Pizza)"))
+  await expect.poll(() => tree()).toContain("Pizza(Margherita Red Pizza)")
   expect(await details("Red_Pizza")).toMatchObject({ annotations: { [RDFS_LABEL]: "Red Pizza" } })
 
   select("Food")
   model().handleAddItem("sibling")
   expect(model().dialogs.createClass).toMatchObject({ type: "sibling", parentLabel: "Food" })
   await model().createEntityFromDialog("Drink")
-  await vi.waitFor(() => expect(tree()).toMatch(/^owl:Thing\(Dessert\(Pie\) Drink Food/))
+  await expect.poll(() => tree()).toMatch(/^owl:Thing\(Dessert\(Pie\) Drink Food/)
 
   // It stands deeper in the tree, where the page has never looked.
   await expect(model().createEntityFromDialog("Margherita")).rejects.toThrow("already exists")
@@ -83,8 +83,8 @@ test("what is edited in the inferred view shows in the asserted one", async () =
   model().handleAddItem("subclass")
   await model().createEntityFromDialog("Vegan")
   expect([mode(), model().selectedItem?.label]).toEqual(["asserted", "Vegan"])
-  await vi.waitFor(() => expect(tree()).toContain("Pizza(Margherita(Vegan))"))
-  await vi.waitFor(() => expect(model().expandedNodes).toContain(iri("Margherita")))
+  await expect.poll(() => tree()).toContain("Pizza(Margherita(Vegan))")
+  await expect.poll(() => model().expandedNodes).toContain(iri("Margherita"))
 
   asInferred()
   await model().handleRenameItem(iri("Soup"), "Broth")
@@ -108,11 +108,11 @@ test("what is edited in the inferred view shows in the asserted one", async () =
 test("a class dragged from one of its parents keeps the other, and never goes below itself", async () => {
   const { model, tree, edits, notices } = await openPizza()
   await model().handleMoveClass(iri("Pie"), iri("Soup"), iri("Dessert"))
-  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert Food(Pie Pizza Soup(Pie)))"), 3000)
+  await expect.poll(() => tree()).toBe("owl:Thing(Dessert Food(Pie Pizza Soup(Pie)))")
 
   // It stands at the top because nothing is said of it.
   await model().handleMoveClass(iri("Dessert"), iri("Food"), OWL_THING)
-  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Food(Dessert Pie Pizza Soup(Pie)))"), 3000)
+  await expect.poll(() => tree()).toBe("owl:Thing(Food(Dessert Pie Pizza Soup(Pie)))")
 
   const before = edits().length
   await model().handleMoveClass(iri("Food"), iri("Margherita"), OWL_THING)
@@ -133,9 +133,9 @@ test("what belongs to OWL stays; a deleted class leaves its individuals", async 
 
   select("Pizza")
   await model().handleDeleteClasses([iri("Pizza"), iri("Margherita")])
-  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Soup))"))
+  await expect.poll(() => tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Soup))")
   expect(model().selectedItem).toBeNull()
-  await vi.waitFor(() => expect(model().individuals.map(({ label }) => label)).toEqual(["lunch"]))
+  await expect.poll(() => model().individuals.map(({ label }) => label)).toEqual(["lunch"])
 })
 
 test("a class with two parents is acted on where the user chose it", async () => {
@@ -154,7 +154,7 @@ test("a class with two parents is acted on where the user chose it", async () =>
 
   // Nothing holds it there any more.
   await model().handleMoveClass(iri("Pie"), iri("Soup"))
-  await vi.waitFor(() => expect(actedOn(model())?.parentIri).toBe(iri("Dessert")), 5000)
+  await expect.poll(() => actedOn(model())?.parentIri).toBe(iri("Dessert"))
 })
 
 test("siblings become disjoint in one edit, after a question", async () => {
@@ -164,9 +164,9 @@ test("siblings become disjoint in one edit, after a question", async () => {
   expect(model().dialogs.confirm?.message).toContain("3 sibling classes")
   expect(edits()).toHaveLength(0)
   model().dialogs.confirm?.onConfirm()
-  await vi.waitFor(() => expect(edits()).toHaveLength(1))
+  await expect.poll(() => edits()).toHaveLength(1)
   expect(edits()[0]?.[1]).toMatchObject({ ops: { length: 3 } })
-  await vi.waitFor(() => expect(notices.at(-1)).toContain("made 3 classes pairwise disjoint"))
+  await expect.poll(() => notices.at(-1)).toContain("made 3 classes pairwise disjoint")
 
   // Every pair is sent: thousands of siblings would make millions.
   const many = Array.from({ length: 500 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
@@ -187,7 +187,7 @@ test("a refused IRI leaves both entities as they are, a new one leaves the class
   await expect(change("Soup of the day")).rejects.toThrow()
   expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Soup))")
   await change(iri("Broth"))
-  await vi.waitFor(() => expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Broth))"))
+  await expect.poll(() => tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Broth))")
   await model().toggleNode(iri("Pizza"))
   await change(iri("Pitsa"), "Pizza")
   expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pitsa(Margherita) Broth))")
@@ -228,7 +228,7 @@ test("Save is offered after every kind of change, also in a file opened again", 
   store.setState({ hasUnsavedChanges: false, draftCount: 0 })
   model().setCurrentProjectId(currentProjectId)
   await model().fetchData(currentProjectId ?? "")
-  await vi.waitFor(() => expect(model()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1 }))
+  await expect.poll(() => model()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1 })
 
   const saving = model().handleSave()
   await model().handleSave()

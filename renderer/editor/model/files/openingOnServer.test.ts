@@ -32,9 +32,9 @@ test("a stored file opens by itself; its search finds what is not loaded", async
   })
 
   store.setState({ searchQuery: "margh" })
-  await vi.waitFor(() =>
-    expect(outline(store.getState().filterRecursively())).toBe("owl:Thing(Food(Pizza(Margherita)))"),
-  )
+  await expect
+    .poll(() => outline(store.getState().filterRecursively()))
+    .toBe("owl:Thing(Food(Pizza(Margherita)))")
   expect(store.getState().openNodes()).toContain(iri("Pizza"))
   expect(store.getState().expandedNodes).not.toContain(iri("Pizza"))
 

@@ -66,7 +66,7 @@ test("the way to a class that is found deep below is loaded and expanded", async
   const store = openScreen()
   store.setState({ searchQuery: "cheese" })
   store.getState().openSearchResult({ type: "CLASS", id: x("Riesling"), label: "Riesling" })
-  await vi.waitFor(() => expect(store.getState().expandedNodes).toContain(x("Wine")))
+  await expect.poll(() => store.getState().expandedNodes).toContain(x("Wine"))
   expect(store.getState()).toMatchObject({ searchQuery: "", selectedItem: { id: x("Riesling") } })
 })
 
