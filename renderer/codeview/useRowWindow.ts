@@ -4,10 +4,14 @@ import { flushSync } from "react-dom"
 /** The height of a line that is not wrapped: a 14-pixel font at line height 1.6. */
 const LINE_HEIGHT_PX = 22.4
 
-/** Rows that are drawn above and below those in sight. */
-const MARGIN = 50
+/** Rows that are drawn above and below those in sight: fewer where each key lays them out anew. */
+const MARGIN = 100
+const EDITED_MARGIN = 50
 /** Up to here all rows that are only read are drawn, so that selecting and finding text work as on any page. */
 const PLAIN_ROWS = 600
+
+/** Browsers draw nothing beyond 17 million pixels; the room for more rows than that is made smaller. */
+const MAX_ROOM_PX = 15_000_000
 
 /** A far row is not scrolled to past everything between. */
 type Place = "middle" | "middleAtOnce" | "inSight"
@@ -25,12 +29,16 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
   const [inSight, setInSight] = useState(40)
   const [target, setTarget] = useState<{ readonly row: number; readonly place: Place } | null>(null)
 
+  const margin = isEdited ? EDITED_MARGIN : MARGIN
   const isPlain = !isEdited && rowCount <= PLAIN_ROWS
   // Rows that are typed or deleted push none out or in, which would lay out a whole text field anew.
   const added = rowCount - wanted.rowCount
-  const size = inSight + 2 * MARGIN + (Math.abs(added) < MARGIN / 2 ? added : 0)
+  const size = inSight + 2 * margin + (Math.abs(added) < margin / 2 ? added : 0)
   const first = isPlain ? 0 : Math.max(0, Math.min(wanted.first, rowCount - size))
   const end = isPlain ? rowCount : Math.min(rowCount, first + size)
+
+  /** What a row that is not drawn takes up. */
+  const rowRoom = Math.min(LINE_HEIGHT_PX, MAX_ROOM_PX / rowCount)
 
   useLayoutEffect(() => {
     const element = scroller.current
@@ -63,7 +71,7 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     if (!view || !rows) return 0
     const edge = view.getBoundingClientRect().top
     const { top, bottom } = rows.getBoundingClientRect()
-    if (edge < top || edge >= bottom) return Math.floor(view.scrollTop / LINE_HEIGHT_PX)
+    if (edge < top || edge >= bottom) return Math.floor(view.scrollTop / rowRoom)
     let low = 0
     let high = rows.children.length - 1
     while (low < high) {
@@ -74,14 +82,14 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     return first + low
   }
 
-  const drawAround = (row: number) => setWanted({ first: Math.max(0, row - MARGIN), rowCount })
+  const drawAround = (row: number) => setWanted({ first: Math.max(0, row - margin), rowCount })
 
   /** Draws other rows when those in sight come near the edge of what is drawn. */
   const followScroll = () => {
     if (isPlain || isHeld.current) return
     const top = topRow()
     const isFine =
-      (first === 0 || top - first >= MARGIN / 4) && (end === rowCount || end - top - inSight >= MARGIN / 4)
+      (first === 0 || top - first >= margin / 4) && (end === rowCount || end - top - inSight >= margin / 4)
     // Before the browser paints, so that no empty rows flash up.
     if (!isFine) flushSync(() => drawAround(top))
   }
@@ -96,8 +104,8 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     topRow,
     drawAround,
     followScroll,
-    roomAbove: first * LINE_HEIGHT_PX,
-    roomBelow: (rowCount - end) * LINE_HEIGHT_PX,
+    roomAbove: first * rowRoom,
+    roomBelow: (rowCount - end) * rowRoom,
     /** Brings a row into the middle of the view, or just into sight. */
     showRow(row: number, place: "middle" | "inSight" = "middle") {
       const isNear = row >= first && row < end

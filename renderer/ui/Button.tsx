@@ -9,6 +9,8 @@ export interface ButtonProps extends ComponentProps<"button"> {
   readonly icon?: ReactNode
   /** Shows a spinner and takes no clicks; the button keeps the focus. */
   readonly busy?: boolean
+  /** Takes no clicks for a moment; unlike a disabled button it keeps the focus. */
+  readonly "aria-disabled"?: boolean
 }
 
 const looks = {
@@ -42,10 +44,10 @@ export function Button({
       {...rest}
       type={type}
       aria-busy={busy || undefined}
-      onClick={busy ? undefined : onClick}
+      onClick={busy || rest["aria-disabled"] ? undefined : onClick}
       className={classNames(
         "inline-flex shrink-0 items-center justify-center whitespace-nowrap rounded border font-medium select-none",
-        "disabled:opacity-45 disabled:pointer-events-none",
+        "disabled:opacity-45 disabled:pointer-events-none aria-disabled:opacity-45",
         looks[look],
         sizes[size],
         busy && "cursor-progress",

@@ -32,16 +32,18 @@ export function Notice({
     <div
       role={tone === "error" ? "alert" : "status"}
       className={classNames(
-        "flex items-start gap-2 rounded border border-line bg-sunken px-3 py-2",
+        "flex items-center gap-2 rounded border border-line bg-sunken px-3 py-2",
         className,
       )}
     >
-      <Icon size={15} aria-hidden className={classNames("mt-0.5 shrink-0", noticeInks[tone])} />
-      <div className="min-w-0 flex-1 wrap-break-word">
-        {title && <div className="font-medium">{title}</div>}
-        {children && <div className="text-muted">{children}</div>}
+      <div className="flex min-w-0 flex-1 items-start gap-2">
+        <Icon size={15} aria-hidden className={classNames("mt-0.5 shrink-0", noticeInks[tone])} />
+        <div className="min-w-0 flex-1 wrap-break-word">
+          {title && <div className="font-medium">{title}</div>}
+          {children && <div className="text-muted">{children}</div>}
+        </div>
       </div>
-      {actions && <div className="flex shrink-0 gap-1">{actions}</div>}
+      {actions && <div className="flex shrink-0 items-center gap-1">{actions}</div>}
     </div>
   )
 }

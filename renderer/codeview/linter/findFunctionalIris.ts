@@ -10,7 +10,8 @@ const axiomKinds = [
 const axiomStart = new RegExp(`(?:${axiomKinds.join("|")})\\(`)
 const declaration =
   /Declaration\(\s*(?:Class|ObjectProperty|DataProperty|AnnotationProperty|NamedIndividual|Datatype)\(\s*([^\s)]+)\s*\)\s*\)/g
-const names = /<[^>]*>|[\p{L}\p{N}_-]*:[\p{L}\p{N}_.-]+/gu
+/** Also literals and anonymous individuals, which may look as if they held names. */
+const terms = /"(?:[^"\\]|\\.)*(?:"|$)|_:[\w.-]+|<[^>]*>|[\p{L}\p{N}_-]*:[\p{L}\p{N}_.-]+/gu
 
 export function findFunctionalIris(text: string): FoundIris {
   const prefixes = new Map<string, string>()
@@ -42,8 +43,8 @@ export function findFunctionalIris(text: string): FoundIris {
     // What stands behind a second axiom on the line stands behind the first one too.
     const start = content.search(axiomStart)
     if (start < 0) return
-    for (const [term] of content.slice(start).matchAll(names))
-      referenced.push({ iri: resolve(term), line: index + 1 })
+    for (const [term] of content.slice(start).matchAll(terms))
+      if (!/^(?:"|_:)/.test(term)) referenced.push({ iri: resolve(term), line: index + 1 })
   })
   return {
     declared,

@@ -3,18 +3,24 @@ import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
 const MANCHESTER_LINT_KEYWORDS = new Set([
   ...["and", "or", "not", "some", "only", "min", "max", "exactly", "value", "that"],
   ...["Functional", "InverseFunctional", "Transitive", "Symmetric", "Asymmetric", "Reflexive", "Irreflexive"],
+  ...["Self", "inverse", "true", "false", "length", "minLength", "maxLength", "pattern", "langRange"],
 ])
 const MANCHESTER_REFERENCE_SECTIONS = new Set([
   ...["SubClassOf", "EquivalentTo", "DisjointWith", "Types", "SubPropertyOf", "Domain", "Range"],
   ...["InverseOf", "SameAs", "DifferentFrom", "Facts"],
 ])
-const MANCHESTER_SECTION_KEYWORDS = [...MANCHESTER_REFERENCE_SECTIONS, "Annotations", "Characteristics"]
+const MANCHESTER_SECTION_KEYWORDS = [
+  ...MANCHESTER_REFERENCE_SECTIONS,
+  ...["Annotations", "Characteristics", "HasKey", "SubPropertyChain", "DisjointUnionOf"],
+]
 
 const frameStart = /^(?:Class|ObjectProperty|DataProperty|AnnotationProperty|Individual|Datatype):\s*(\S+)/
 const sectionStart = new RegExp(`^\\s*(${MANCHESTER_SECTION_KEYWORDS.join("|")}):(.*)$`)
-/** An IRI in angle brackets, a name of the default prefix, or any other word. */
-const names =
-  /<[^>\s]*>|(?<![\p{L}\p{N}_.-]):[\p{L}\p{N}_.-]+|[\p{L}\p{N}_][\p{L}\p{N}_.-]*(?::[\p{L}\p{N}_.-]+)?/gu
+/** A literal, the start of annotations, an IRI in angle brackets, a name of the default prefix, or any other word. */
+const words =
+  /"(?:[^"\\]|\\.)*(?:"(?:@[\w-]+)?|$)|Annotations:(?!\S)|<[^>\s]*>|(?<![\p{L}\p{N}_.-]):[\p{L}\p{N}_.-]+|[\p{L}\p{N}_][\p{L}\p{N}_.-]*(?::[\p{L}\p{N}_.-]+)?/gu
+/** Literals, annotations, anonymous individuals and numbers. */
+const noName = /^"|:$|^_:|^\d[\d.]*(?:e[+-]?\d+)?f?$/i
 
 export function findManchesterIris(text: string): FoundIris {
   const prefixes = new Map<string, string>()
@@ -43,10 +49,12 @@ export function findManchesterIris(text: string): FoundIris {
     }
     const start = sectionStart.exec(content)
     if (start) section = start[1]
+    // A rule, or an axiom about several entities.
+    else if (/^[A-Z]\w*:/.test(content)) frame = undefined
     if (frame === undefined || !section || !MANCHESTER_REFERENCE_SECTIONS.has(section)) return
     const values = start ? start[2]! : /^\s{2,}\S/.test(content) ? content : ""
-    for (const [word] of values.matchAll(names))
-      if (!MANCHESTER_LINT_KEYWORDS.has(word) && !/^\d+$/.test(word))
+    for (const [word] of values.matchAll(words))
+      if (!MANCHESTER_LINT_KEYWORDS.has(word) && !noName.test(word))
         referenced.push({ iri: resolve(word), line: frame })
   })
   return {

@@ -52,6 +52,12 @@ ObjectProperty: hasTail
 Individual: <urn:citation:AB1>
     Types: :Own
 Class: :Own
+Individual: _:somebody
+    Types: Annotations: hasTail "Never seen"@en hasTail Self, hasTail value _:nobody
+    Facts: hasTail 12.5, hasTail -1e3, hasTail "no name"
+    HasKey: hasTail
+Rule:
+    Cat(?cat) -> Bird(?cat)
 `,
   functional: `Prefix(:=<http://x.org/p#>)
 Ontology(<http://x.org/p>
@@ -60,6 +66,7 @@ Declaration( Class( <http://x.org/p#Cat> ) )
 SubClassOf(:Cat ObjectIntersectionOf(:Bird <http://x.org/p#Pet>))
 Declaration(Class(<http://x.org/pDog>))
 Declaration(NamedIndividual(<urn:citation:AB1>))
+DataPropertyAssertion(:Cat _:somebody "no:name")
 )
 `,
   jsonld: `{ "@context": { "p": "http://x.org/p#", "owl": "http://www.w3.org/2002/07/owl#" }, "@graph": [

@@ -63,7 +63,7 @@ export function CodeViewTab() {
           ))}
         </fieldset>
         <Tooltip text="Reload content (preserves inserted citations)">
-          <Button size="small" icon={<RefreshCw size={13} />} disabled={view.isLoading} onClick={reload}>
+          <Button size="small" icon={<RefreshCw size={13} />} busy={view.isLoading} onClick={reload}>
             {view.isLoading ? "Refreshing..." : "Refresh"}
           </Button>
         </Tooltip>

@@ -37,14 +37,16 @@ export function PartialSourceNotice({
             <>
               <Button
                 size="small"
-                disabled={isLoading || page.startLine <= 0}
+                disabled={page.startLine <= 0}
+                aria-disabled={isLoading}
                 onClick={() => void loadPage(page.startLine - PAGE_STEP)}
               >
                 ← Prev
               </Button>
               <Button
                 size="small"
-                disabled={isLoading || page.startLine + page.lineCount >= page.totalLines}
+                disabled={page.startLine + page.lineCount >= page.totalLines}
+                aria-disabled={isLoading}
                 onClick={() => void loadPage(page.startLine + page.lineCount)}
               >
                 Next →
@@ -55,11 +57,12 @@ export function PartialSourceNotice({
                 placeholder="Go to line…"
                 min={1}
                 max={page.totalLines}
-                disabled={isLoading}
-                className="h-6 w-28"
+                readOnly={isLoading}
+                className="w-28"
                 onKeyDown={event => {
                   const line = Number(event.currentTarget.value)
-                  if (event.key === "Enter" && Number.isInteger(line) && line >= 1) void loadPage(line - 1)
+                  if (event.key === "Enter" && !isLoading && Number.isInteger(line) && line >= 1)
+                    void loadPage(line - 1)
                 }}
               />
             </>
