@@ -45,8 +45,8 @@ test("a dish is described completely, taken back and described again", async ({ 
   await test.step("a parent, from the keyboard", async () => {
     await add(page, "SubClass Of").press("Enter")
     await keyboard.type("pizza")
-    await page.getByRole("dialog").getByRole("treeitem", { name: "Pizza" }).waitFor()
     await keyboard.press("Enter")
+    await expect(page.getByRole("dialog").getByRole("tree")).toBeFocused()
     await keyboard.press("Enter")
     await expect(section(page, "SubClass Of")).toContainText("Pizza")
   })

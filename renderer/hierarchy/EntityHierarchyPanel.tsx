@@ -254,6 +254,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const panel = useRef<HTMLElement>(null)
   const focusTree = () => panel.current?.querySelector<HTMLElement>('[role="tree"]')?.focus()
   const [leavingSearch, setLeavingSearch] = useState<string | null>(null)
+  const [isArriving, setArriving] = useState(false)
   const leaveSearch = useEffectEvent((text: string) => {
     const found = text ? rows.filter(({ node }) => matchedIds?.has(node.id)) : []
     const best = bestMatch(
@@ -263,13 +264,21 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     const row = found.find(({ node }) => node === best)
     if (text && !row) return
     if (row) select(row)
-    focusTree()
+    setArriving(true)
   })
   useEffect(() => {
     if (leavingSearch === null || leavingSearch !== shownText) return
     setLeavingSearch(null)
     leaveSearch(leavingSearch)
   }, [leavingSearch, shownText])
+  // Only now has everybody taken over the choice, which the next key may confirm.
+  const arrive = useEffectEvent(() => {
+    setArriving(false)
+    focusTree()
+  })
+  useEffect(() => {
+    if (isArriving) arrive()
+  }, [isArriving])
 
   const showParents = (seen: readonly HierarchyRowModel[]) => {
     const ids = seen.flatMap(({ node, parentId }) => [parentId ?? [], expanded.has(node.id) ? node.id : []])

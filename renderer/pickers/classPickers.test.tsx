@@ -1,4 +1,4 @@
-import { screen, waitFor } from "@testing-library/react"
+import { fireEvent, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
@@ -71,6 +71,17 @@ test("a class that was never loaded is found by its name, and the picker waits f
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onSelect.mock.calls.map(([{ id }]) => id)).toEqual([iri("Pie"), iri("Pie")])
+})
+
+test("a key that follows at once confirms what the search has found", async () => {
+  const onSelect = vi.fn()
+  drawDialog(<ClassSelectorDialog isOpen classHierarchy={tree} onSelect={onSelect} onClose={() => {}} />)
+  screen.getByRole("tree").addEventListener("focus", ({ currentTarget }) => {
+    fireEvent.keyDown(currentTarget as Element, { key: "Enter" })
+  })
+  await userEvent.keyboard("food{Enter}")
+  await waitFor(() => expect(onSelect).toHaveBeenCalledOnce())
+  expect(onSelect.mock.calls[0]?.[0]).toMatchObject({ label: "Food" })
 })
 
 test("several classes: one under two parents counts once, and one that is not loaded stays", async () => {
