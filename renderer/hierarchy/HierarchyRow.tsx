@@ -149,7 +149,10 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         </span>
       )}
       {props.iri && (
-        <span className="min-w-0 shrink-[99] truncate font-mono text-xs text-faint">{props.iri}</span>
+        // It gives way before the name does, and its end tells most.
+        <span dir="rtl" className="min-w-0 shrink-[99999] truncate font-mono text-xs text-faint">
+          <bdi dir="ltr">{props.iri}</bdi>
+        </span>
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isShown={props.showsInferences} />
