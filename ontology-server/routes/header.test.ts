@@ -70,7 +70,7 @@ test("changes and deletes exactly the annotation that was meant", async () => {
   const change = { propertyIri: label, oldValue: "Pizza", newValue: "Pizzas", datatype: "xsd:string" }
   expect((await ask("PUT", at("/annotations"), change)).status).toBe(200)
   await ask("DELETE", at(`/annotations?propertyIri=${encodeURIComponent(label)}&value=Pizza&datatype=en`))
-  expect(await list("/annotations")).toMatchObject([{ value: "Round" }, { value: "Pizzas" }])
+  expect(await list("/annotations")).toMatchObject([{ value: "Pizzas" }, { value: "Round" }])
   expect((await ask("PUT", at("/annotations"), change)).status).toBe(409)
   expect((await ask("POST", at("/annotations"), { propertyIri: "no property", value: "x" })).status).toBe(400)
 })

@@ -67,8 +67,9 @@ export class OntologyHeader {
     return header
   }
 
-  /** Has it ready for an ontology that nobody changes yet, while others have their turn. */
+  /** Has it ready, with the `EntityIndex`, for an ontology that nobody changes yet; others have their turn meanwhile. */
   static async prepare(ontology: Ontology): Promise<void> {
+    await EntityIndex.prepare(ontology)
     const header = new OntologyHeader(ontology)
     await inSlices(header.#read())
     headers.set(ontology, header)

@@ -8,7 +8,6 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Access } from "./Access.ts"
-import { countAllTriples } from "./countTriples.ts"
 import { download } from "./download.ts"
 import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
@@ -150,6 +149,7 @@ export class OntologyImports {
         return { iri, ...(reason && { reason }), children: [] }
       }
       const { ontology } = await readOntology(copy)
+      await OntologyHeader.prepare(ontology)
       const declared = [...ontology.axioms("Import")].map(axiom => axiom.iri)
       const children = path.includes(iri) ? [] : await this.#resolveAll(declared, from, [...path, iri])
       return { iri, ontology, children }
@@ -216,7 +216,7 @@ export class OntologyImports {
     }
     const node = (await this.#resolve(open)).find(node => node.iri === iri)
     if (!node?.ontology) return { status: "failed", reason: node?.reason ?? "Its content could not be read." }
-    return { status: "loaded", tripleCount: countAllTriples(node.ontology) }
+    return { status: "loaded", tripleCount: OntologyHeader.of({ ontology: node.ontology }).tripleCount }
   }
 
   async #load(iri: Iri): Promise<Buffer | undefined> {

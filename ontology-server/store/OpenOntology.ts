@@ -138,7 +138,6 @@ export class OpenOntology {
     const { log, entries } = await AppendLog.open<LogRecord, Content>(logOf(file))
     const open = new OpenOntology(file, stored, log, touched)
     await open.#replay(entries)
-    await EntityIndex.prepare(open.ontology)
     await OntologyHeader.prepare(open.ontology)
     return open
   }
@@ -408,7 +407,6 @@ export class OpenOntology {
     revision: number,
   ): Promise<void> {
     const copy = new Ontology(ontology)
-    await EntityIndex.prepare(copy)
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
     if (this.ontology.revision !== revision)

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
-import { countAllTriples } from "./countTriples.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
 
 test.each([
   "SubClassOf(:A ObjectIntersectionOf(:B ObjectSomeValuesFrom(ObjectInverseOf(:p) :C) ObjectComplementOf(:D)))",
@@ -31,5 +31,5 @@ test.each([
   const lines = ontologyText(ontology, "ntriples")
     .split("\n")
     .filter(line => /^[<_]/.test(line))
-  expect(countAllTriples(ontology)).toBe(lines.length)
+  expect(OntologyHeader.of({ ontology }).tripleCount).toBe(lines.length)
 })

@@ -1,5 +1,4 @@
 import { type AxiomTable, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
-import type { Ontology } from "../owl/Ontology.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 
 const { NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED } = nodeKinds
@@ -63,12 +62,6 @@ const standalone = new Set(
 
 /** Axioms that hold no expressions: most of any ontology. */
 const single = new Set(["Declaration", "AnnotationAssertion", "DataPropertyAssertion", "Triple"].map(kindOf))
-
-export function countAllTriples(ontology: Ontology): number {
-  let count = 0
-  for (const node of ontology.nodes()) count += countTriples(ontology.table, node)
-  return count
-}
 
 /** How many RDF triples say what the axiom or expression with this number says. */
 export function countTriples(table: AxiomTable, node: number): number {
