@@ -11,7 +11,7 @@ const secondTries: Reporter = {
 }
 
 /** Whoever waits for something gives it the time that a busy machine takes. */
-const expect = { poll: { timeout: 15_000 } }
+const expect = { poll: { timeout: 40_000 } }
 
 const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
 

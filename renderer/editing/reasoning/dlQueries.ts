@@ -89,7 +89,7 @@ function jobOf(jobId: string, answer: RouteAnswer<"GET /api/dl-query/jobs/{jobId
   return {
     jobId,
     status: hasResults ? "COMPLETED" : success === false ? "FAILED" : status,
-    result: answer,
+    result: { ...answer, results: results ?? {} },
     queuePosition: answer.queuePosition || 0,
     estimatedWaitTimeMs: answer.estimatedWaitTimeMs || 0,
     ...(executionTimeMs !== undefined && { executionTimeMs }),

@@ -60,6 +60,10 @@ test("a queued query shows what was left out, whichever way its answer comes", a
   firePageEvent("dlQueryJobUpdate", { jobId: "j", status: "COMPLETED", result: { instances: [] } })
   await pass(0)
   expect(model().dlQueryRun).toMatchObject({ state: "done", result: { results: { instances: [] } } })
+
+  answers.push({ status: "COMPLETED" })
+  await model().runDlQuery("A")
+  expect(model().dlQueryRun).toHaveProperty("result.results", {})
 })
 
 test("a job that the server has lost ends the wait; other failures of a poll do not", async () => {
