@@ -15,12 +15,15 @@ import { exportRoutes } from "./exports.ts"
 import { fileRoutes } from "./files.ts"
 import { generalAxiomRoutes } from "./generalAxioms.ts"
 import { headerRoutes } from "./header.ts"
+import { headerAnnotationRoutes } from "./headerAnnotations.ts"
 import { healthRoutes } from "./health.ts"
+import { importRoutes } from "./imports.ts"
 import { invitationRoutes } from "./invitations.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
 import { pluginRoutes } from "./plugins.ts"
+import { prefixRoutes } from "./prefixes.ts"
 import { projectRoutes } from "./projects.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
@@ -43,6 +46,9 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   ontologyRoutes,
   openingRoutes,
   headerRoutes,
+  headerAnnotationRoutes,
+  importRoutes,
+  prefixRoutes,
   generalAxiomRoutes,
   classRoutes,
   entityRoutes,

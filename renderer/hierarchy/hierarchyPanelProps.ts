@@ -1,0 +1,59 @@
+import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import type { EntityKind } from "../entities/entityItem.ts"
+import type { HierarchyNode, HierarchyViewMode } from "./HierarchyNode.ts"
+import type { AddMode } from "./hierarchyCommands.ts"
+
+export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
+  readonly entitiesTab: EntityKind
+  readonly filteredData: readonly Node[]
+  readonly selectedItem?: { readonly id: string; readonly label: string } | null
+  readonly expandedNodes?: readonly string[]
+  readonly loadingNodes?: ReadonlySet<string>
+  readonly searchQuery?: string
+  readonly onSearchQueryChange?: (text: string) => void
+  /** What the rows show of a search: its text and what matched, apart from the company that these are shown in. */
+  readonly matchedText?: string
+  readonly matches?: readonly HierarchyNode[] | undefined
+  readonly searchMatchSubtreeDepth?: number
+  readonly onSearchMatchSubtreeDepthChange?: (depth: number) => void
+  /** `parentId` is the parent of the chosen row: a class can stand under several. */
+  readonly onSelectItem?: (node: Node, parentId: string | null) => void
+  readonly onToggleNode?: (id: string) => void
+  /** Told of the open nodes of which the user sees the row or a child. */
+  readonly onShowParents?: (ids: readonly string[]) => void
+  readonly onAddItem?: (mode: AddMode) => void
+  readonly onDeleteItem?: () => void
+  readonly onMakeSiblingsDisjoint?: () => void
+  /** `parentId` is the parent of the dragged row. */
+  readonly onMoveClass?: (draggedId: string, targetId: string, parentId: string | null) => void
+  readonly onOpenPreferences?: () => void
+  readonly onRenameItem?: (id: string, label: string) => void
+  readonly onChangeEntityIri?: (node: Node) => void
+  readonly onQuickSetParent?: (node: Node) => void
+  readonly onQuickAddNote?: (node: Node) => void
+  readonly viewMode?: HierarchyViewMode
+  readonly onViewModeChange?: (mode: HierarchyViewMode) => void
+  readonly displayMode?: HierarchyDisplayMode
+  readonly onDisplayModeChange?: (mode: HierarchyDisplayMode) => void
+  readonly customTemplate?: string
+  readonly annotationValues?: Readonly<Record<string, string>>
+  /** Tell entities of one name apart. */
+  readonly prefixes?: readonly PrefixMapping[]
+  /** The compact form for dialogs. */
+  readonly hideToolbarActions?: boolean
+  /** Rows have check boxes: a click or the space bar checks, the arrows only move. */
+  readonly multiSelectMode?: boolean
+  readonly selectedProperties?: readonly string[]
+  readonly onCheckItem?: (node: Node) => void
+  /** Says beside each class how many individuals it has. */
+  readonly countsInstances?: boolean
+  /** Entities that cannot be chosen, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
+  readonly isViewOnly?: boolean
+  readonly onViewOnlyAction?: () => void
+  readonly isLoading?: boolean
+  readonly onLoadMoreTopLevel?: () => void
+  readonly isLoadingMoreTopLevel?: boolean
+  readonly topLevelTotal?: number
+}

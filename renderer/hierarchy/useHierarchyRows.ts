@@ -1,0 +1,63 @@
+import { useCallback, useDeferredValue, useMemo } from "react"
+import { entityKindLooks } from "../entities/entityKinds.ts"
+import { sharedLabels } from "../ui/sharedLabels.ts"
+import { type HierarchyNode, repeatedIds, visibleRows } from "./HierarchyNode.ts"
+import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
+import { rowLabel } from "./rowLabel.ts"
+
+const noIds: readonly string[] = []
+const noValues = {}
+
+/** The rows that a tree or list shows, how they are called, and what a search has found among them. */
+export function useHierarchyRows<Node extends HierarchyNode>({
+  entitiesTab: kind,
+  filteredData,
+  expandedNodes = noIds,
+  displayMode = "label",
+  customTemplate = "{label} ({id})",
+  annotationValues = noValues,
+  matches,
+  matchedText = "",
+}: EntityHierarchyPanelProps<Node>) {
+  const { isTree } = entityKindLooks[kind]
+  const expanded = useMemo(() => new Set(expandedNodes), [expandedNodes])
+  const current = useMemo(
+    () => ({
+      kind,
+      rows: visibleRows<HierarchyNode>(filteredData, expanded, isTree),
+      matchedIds: matches && new Set(matches.map(({ id }) => id)),
+      matchedText: matches ? matchedText.trim() : "",
+    }),
+    [kind, filteredData, expanded, isTree, matches, matchedText],
+  )
+  // A search can bring hundreds of answers: drawing them waits for whoever types.
+  const deferred = useDeferredValue(current)
+  const {
+    rows,
+    matchedIds,
+    matchedText: searched,
+  } = deferred.kind === kind && deferred.rows.length > 0 ? deferred : current
+  const repeated = useMemo(() => (kind === "Classes" ? repeatedIds(rows) : new Set<string>()), [rows, kind])
+
+  const labelOf = useCallback(
+    (node: HierarchyNode) => rowLabel(node, { displayMode, customTemplate, annotationValues }),
+    [displayMode, customTemplate, annotationValues],
+  )
+  const shared = useMemo(
+    () => sharedLabels(rows.map(({ node }) => ({ id: node.id, label: labelOf(node).text }))),
+    [rows, labelOf],
+  )
+
+  return {
+    rows,
+    expanded,
+    labelOf,
+    /** Entities whose name others in sight have, too. */
+    shared,
+    /** Classes that stand there several times. */
+    repeated,
+    matchedIds,
+    /** The text of the search that the rows show already. */
+    searched,
+  }
+}
