@@ -96,9 +96,15 @@ class App
   }
 
   requestSingleInstanceLock(): boolean {
-    return takeSingleInstanceLock(this.getPath("userData"), ({ argv, workingDirectory }) =>
-      this.emit("second-instance", new PreventableEvent(), argv, workingDirectory, null),
-    )
+    const folder = this.getPath("userData")
+    try {
+      return takeSingleInstanceLock(folder, ({ argv, workingDirectory }) =>
+        this.emit("second-instance", new PreventableEvent(), argv, workingDirectory, null),
+      )
+    } catch (error) {
+      console.error(`The application cannot write to its folder ${folder}. ${error}`)
+      process.exit(1)
+    }
   }
 
   /** Closes every window first; one that is kept open calls the quit off. */

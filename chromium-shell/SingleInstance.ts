@@ -30,7 +30,8 @@ export function takeSingleInstanceLock(
 ): boolean {
   const folder = join(userData, "instance")
   const lock = join(folder, "lock")
-  mkdirSync(folder, { recursive: true })
+  // The first that anybody makes of the application's folder, which is the user's own.
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const notes = () => readdirSync(folder).filter(name => name.endsWith(".json"))
 
   if (!take(lock)) {
@@ -58,12 +59,21 @@ function take(lock: string): boolean {
   try {
     writeFileSync(lock, String(process.pid), { flag: "wx" })
     return true
-  } catch {
+  } catch (error) {
+    if (!existsAlready(error)) {
+      // On a full disk an empty lock is left, which would keep the next start out.
+      rmSync(lock, { force: true })
+      throw error
+    }
     if (isHeld(lock)) return false
     rmSync(lock, { force: true })
     writeFileSync(lock, String(process.pid), { flag: "wx" })
     return true
   }
+}
+
+function existsAlready(error: unknown): boolean {
+  return error instanceof Error && "code" in error && error.code === "EEXIST"
 }
 
 function isHeld(lock: string): boolean {

@@ -40,7 +40,8 @@ export function backendPlaces(userData: string, backendFolder: string, platform 
 export function ensureDirs(places: BackendPlaces): void {
   const { cluster, tripleStoreData, ontologies, blobs, logs, tripleStoreBase, diagnostics } = places
   for (const folder of [cluster, tripleStoreData, ontologies, blobs, logs, tripleStoreBase, diagnostics]) {
-    mkdirSync(folder, { recursive: true })
+    // Other accounts of the computer have no business there.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
   }
 }
 
