@@ -14,7 +14,10 @@ const page = join(root, ".data/installed/page")
 await Promise.all([layOutBackend(join(resources, "backend")), buildPage(page)])
 const application = spawn(
   process.execPath,
-  ["--import", "tsx", join(root, "chromium-shell/launch.ts"), ...process.argv.slice(2)],
+  [
+    ...["--import", "tsx", "--import", import.meta.resolve("./endWithParent.ts")],
+    ...[join(root, "chromium-shell/launch.ts"), ...process.argv.slice(2)],
+  ],
   {
     env: {
       SHELL_USER_DATA: join(root, ".data/packaged"),
