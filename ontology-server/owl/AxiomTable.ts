@@ -1,3 +1,4 @@
+import type { Steps } from "../timeSlices.ts"
 import {
   type Annotation,
   type Axiom,
@@ -280,12 +281,13 @@ export class AxiomTable {
     return numbers
   }
 
-  pack(isFinished: boolean): PackedAxiomTable {
-    return {
-      texts: this.texts.pack(),
-      nodes: this.nodes.pack(isFinished),
-      nameCount: this.#nameCount,
-    }
+  pack(): PackedAxiomTable {
+    return { texts: this.texts.pack(), nodes: this.nodes.pack(), nameCount: this.#nameCount }
+  }
+
+  /** The same for one who goes on adding to the table. */
+  *copying(): Steps<PackedAxiomTable> {
+    return { ...this.pack(), nodes: yield* this.nodes.copying() }
   }
 
   /** The node that a text alone makes: a name, or a literal without language and datatype. -1 when there is none. */

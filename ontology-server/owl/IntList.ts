@@ -1,3 +1,7 @@
+import type { Steps } from "../timeSlices.ts"
+
+const copiedAtOnce = 100_000
+
 /**
  * A growing list of whole numbers in shared memory, so that a worker thread reads it without a copy.
  * Room that is never used costs nothing, growing does: ask for plenty.
@@ -36,9 +40,23 @@ export function sharedInts(length: number): Int32Array {
   return new Int32Array(new SharedArrayBuffer(Math.ceil(length) * 4))
 }
 
+export function sharedBytes(length: number): Uint8Array {
+  return new Uint8Array(new SharedArrayBuffer(length))
+}
+
 /** Room for a table of about this many entries. */
 export function bucketsFor(entries: number): Int32Array {
   return sharedInts(2 ** Math.ceil(Math.log2(Math.max(entries, 1024) * 2)))
+}
+
+/** The numbers in memory of their own; new memory takes most of the time. */
+export function* copiedInts(items: Int32Array): Steps<Int32Array> {
+  const copy = sharedInts(items.length)
+  for (let start = 0; start < items.length; start += copiedAtOnce) {
+    copy.set(items.subarray(start, start + copiedAtOnce), start)
+    yield
+  }
+  return copy
 }
 
 /** A longer or shorter copy. The old array stays as it was: a worker thread may still be reading it. */

@@ -1,4 +1,5 @@
-import { bucketsFor, grownInts, IntList, sharedInts } from "./IntList.ts"
+import type { Steps } from "../timeSlices.ts"
+import { bucketsFor, copiedInts, IntList, sharedInts } from "./IntList.ts"
 
 export interface PackedNodes {
   readonly nodes: Int32Array
@@ -127,9 +128,13 @@ export class NodeTable {
   }
 
   /** Uses are written into nodes that exist already, so a table that goes on growing gives away a copy of these. */
-  pack(isFinished: boolean): PackedNodes {
+  *copying(): Steps<PackedNodes> {
+    return { ...this.pack(), nodes: yield* copiedInts(this.#nodes.items.subarray(0, this.#nodes.length)) }
+  }
+
+  pack(): PackedNodes {
     return {
-      nodes: isFinished ? this.#nodes.items : grownInts(this.#nodes.items, this.#nodes.length),
+      nodes: this.#nodes.items,
       nodeCount: this.length,
       operands: this.#operands.items,
       operandCount: this.#operands.length / OPERAND,

@@ -1,3 +1,4 @@
+import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import {
   AxiomTable,
   fieldsOf,
@@ -10,7 +11,7 @@ import {
   UNKNOWN,
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
-import { grownInts, IntList } from "./IntList.ts"
+import { copiedInts, grownInts, IntList, sharedBytes } from "./IntList.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 export interface PackedOntology {
@@ -26,7 +27,7 @@ export interface PackedOntology {
 export function unshared<Packed>(packed: Packed): Packed {
   if (packed instanceof Int32Array) return grownInts(packed, packed.length) as Packed
   if (packed instanceof Uint8Array) {
-    const copy = new Uint8Array(new SharedArrayBuffer(packed.length))
+    const copy = sharedBytes(packed.length)
     copy.set(packed)
     return copy as Packed
   }
@@ -79,6 +80,11 @@ const TRIPLE = kindOf("Triple")
 /** What is counted for each name: the kinds, and that an older vocabulary calls it a property without saying which. */
 const usesPerName = entityKinds.length + 1
 const SOME_PROPERTY = entityKinds.length
+/** What is looked at in one step. */
+const namesAtOnce = 10_000
+const axiomsAtOnce = 100_000
+/** Somebody who edits without a break must not keep others from reading. */
+const mostTries = 5
 const [OBJECT_PROPERTY, DATA_PROPERTY, ANNOTATION_PROPERTY] = [
   entityKinds.indexOf("ObjectProperty"),
   entityKinds.indexOf("DataProperty"),
@@ -365,10 +371,10 @@ export class Ontology {
    * so only one side may go on changing the ontology: the receiver when the giver `isFinished` with it, else the giver.
    */
   pack(isFinished: boolean): PackedOntology {
-    const pack = ({ items, length }: IntList) =>
-      isFinished ? items.subarray(0, length) : grownInts(items, length)
+    if (!isFinished) return atOnce(this.copying())
+    const pack = ({ items, length }: IntList) => items.subarray(0, length)
     return {
-      table: this.table.pack(isFinished),
+      table: this.table.pack(),
       entityUses: pack(this.#entityUses),
       stated: pack(this.#stated),
       places: pack(this.#places),
@@ -377,23 +383,45 @@ export class Ontology {
     }
   }
 
+  /** What `pack(false)` gives, as long as nothing changes before the last step: see `whileUnchanged`. */
+  *copying(): Steps<PackedOntology> {
+    const packed = this.pack(true)
+    return {
+      ...packed,
+      table: yield* this.table.copying(),
+      entityUses: yield* copiedInts(packed.entityUses),
+      stated: yield* copiedInts(packed.stated),
+      places: yield* copiedInts(packed.places),
+      counts: [...this.#counts],
+      fingerprint: [...this.#fingerprint],
+    }
+  }
+
   /**
    * What it states now, for a thread that only reads it while this one goes on changing the ontology. Next to nothing is copied, so
    * that a large ontology takes no time either.
    */
   snapshot(): OntologySnapshot {
+    return atOnce(this.takingSnapshot())
+  }
+
+  /** The same, as long as nothing changes before the last step. */
+  *takingSnapshot(): Steps<OntologySnapshot> {
     const { nameCount } = this.table
     const { items, length } = this.#entityUses
-    const kinds = new Uint8Array(nameCount)
-    for (let place = 0; place < length; place++) {
-      const use = place % usesPerName
-      if (items[place]! > 0 && use !== SOME_PROPERTY) kinds[(place - use) / usesPerName]! |= 1 << use
+    const kinds = sharedBytes(nameCount)
+    for (let name = 0; name < nameCount; name++) {
+      for (let use = 0; use < SOME_PROPERTY; use++)
+        if (name * usesPerName + use < length && items[name * usesPerName + use]! > 0)
+          kinds[name]! |= 1 << use
+      if (name % namesAtOnce === 0) yield
     }
-    return {
-      table: this.table.pack(true),
-      kinds,
-      isStated: new Uint8Array(this.#stated.items.subarray(0, this.#stated.length)),
+    const isStated = sharedBytes(this.#stated.length)
+    for (let start = 0; start < isStated.length; start += axiomsAtOnce) {
+      isStated.set(this.#stated.items.subarray(start, Math.min(start + axiomsAtOnce, isStated.length)), start)
+      yield
     }
+    return { table: this.table.pack(), kinds, isStated }
   }
 
   #isStated(node: number): boolean {
@@ -490,4 +518,14 @@ function scattered(number: number): number {
   const first = Math.imul(number ^ (number >>> 16), 0x85ebca6b)
   const second = Math.imul(first ^ (first >>> 13), 0xc2b2ae35)
   return second ^ (second >>> 16)
+}
+
+/** Reads an ontology in steps that let others have their turn, and anew when one of them has changed it. */
+export async function whileUnchanged<Result>(ontology: Ontology, read: () => Steps<Result>): Promise<Result> {
+  for (let tries = 0; tries < mostTries; tries++) {
+    const { revision } = ontology
+    const result = await inSlices(read())
+    if (ontology.revision === revision) return result
+  }
+  return atOnce(read())
 }

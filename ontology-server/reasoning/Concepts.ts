@@ -28,6 +28,8 @@ export class Concepts {
   hasLocalLimits = false
   /** While axioms are taken back: the concepts that have lost a rule. */
   retracted: Set<number> | undefined
+  /** Whether not everything was thought through that follows from links, since that would have taken too long. */
+  isCut = false
   readonly individuals: number[] = []
   /** Individuals with a name of their own. */
   readonly named = new Set<number>()

@@ -140,6 +140,7 @@ export class LinkRules {
     if (individual === undefined) return
     let [self] = this.#prototypes.individuals.each(prototype)
     if (self === undefined) {
+      if (!this.#prototypes.mayCombine()) return
       const name = this.#thinking.individual(`_:${filler} ${back} of ${individual}`)
       this.#thinking.hold(name)
       self = this.#prototypes.of(name)
@@ -196,7 +197,7 @@ export class LinkRules {
       const targets = new Set(same.map(link => all[link + TARGET]!))
       if (targets.size === 1 && missing.length === 0) continue
       const target = this.#bothOf(targets, missing)
-      if (targets.size === 1 && targets.has(target)) continue
+      if (target === undefined || (targets.size === 1 && targets.has(target))) continue
       for (const link of same) {
         all[link + TARGET] = target
         all[link + HEARD] = 0
@@ -209,7 +210,7 @@ export class LinkRules {
   }
 
   /** What is like all of these and belongs to some more concepts. */
-  #bothOf(prototypes: ReadonlySet<number>, more: readonly number[]): number {
+  #bothOf(prototypes: ReadonlySet<number>, more: readonly number[]): number | undefined {
     const { individuals, cores, concepts } = this.#prototypes
     const core = [...prototypes].flatMap(prototype => [...cores.of(prototype)]).concat(more)
     const [individual] = [...prototypes].flatMap(prototype => [...individuals.each(prototype)])

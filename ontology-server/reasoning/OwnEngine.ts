@@ -1,7 +1,7 @@
 import { once } from "node:events"
 import type { Worker } from "node:worker_threads"
 import type { ClassExpression } from "../owl/axioms.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
 import { unpackConclusions } from "./packConclusions.ts"
 import type {
@@ -67,7 +67,9 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, statedOnly } = this.#classified
-    const snapshots = ontologies.map(ontology => ontology.snapshot())
+    const snapshots: OntologySnapshot[] = []
+    for (const ontology of ontologies)
+      snapshots.push(await whileUnchanged(ontology, () => ontology.takingSnapshot()))
     const answer = await this.#ask<PackedConclusions>(
       { type: "classify", ontologies: snapshots, statedOnly, isSame },
       signal,

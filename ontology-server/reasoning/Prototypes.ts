@@ -8,6 +8,9 @@ export const HEARD = 2
 export const THE_SAME = 3
 export const LINK = 4
 
+/** Some ontologies ask for more combinations of concepts than there is memory for; with this many, thinking takes some seconds. */
+const mostCombinations = 50_000
+
 /** Links of the property, or of one below it, to members of a concept. */
 export interface LinkKind {
   readonly property: number
@@ -51,6 +54,7 @@ export class Prototypes {
   #byConcept: Int32Array
   readonly #byCore = new Map<string, number>()
   #size = 0
+  #combinations = 0
 
   /** `expected` is a guess at how many will come. */
   constructor(terms: Concepts, expected: number) {
@@ -78,17 +82,24 @@ export class Prototypes {
     return made
   }
 
-  /** The prototype that belongs to all of these concepts, the top one among them. */
-  withCore(core: readonly number[]): number {
+  /** The prototype that belongs to all of these concepts, the top one among them; undefined when that would be one too many. */
+  withCore(core: readonly number[]): number | undefined {
     const ordered = [...new Set(core)].sort((one, other) => one - other)
     if (ordered.length <= 2) return this.of(ordered[1] ?? ordered[0]!, ordered[0])
     const key = ordered.join()
     let prototype = this.#byCore.get(key)
-    if (prototype === undefined) {
+    if (prototype === undefined && this.mayCombine()) {
       prototype = this.#make(ordered)
       this.#byCore.set(key, prototype)
     }
     return prototype
+  }
+
+  /** Whether one more thing may be told apart from others; when not, the conclusions are no longer complete. */
+  mayCombine(): boolean {
+    this.#combinations++
+    if (this.#combinations > Math.max(mostCombinations, this.#terms.size * 4)) this.#terms.isCut = true
+    return !this.#terms.isCut
   }
 
   /** Whether everything like the prototype belongs to the concept. */

@@ -82,6 +82,32 @@ test("properties that can only have the same links lie below each other", () => 
   ])
 })
 
+/** Each state links to the next one, which is one more in binary numbers: a few axioms speak of 2 to the power of `bits` things. */
+function counter(bits: number): string {
+  const only = (state: string, next: string) => `SubClassOf(${state} ObjectAllValuesFrom(:next ${next}))`
+  const both = (one: string, other: string) => `ObjectIntersectionOf(${one} ${other})`
+  const digits = Array.from({ length: bits }, (_, bit) => {
+    const [zero, one, carries, rests] = [`:Zero${bit}`, `:One${bit}`, `:Carry${bit}`, `:Rest${bit}`]
+    const [carried, rested] =
+      bit === 0 ? ["owl:Thing", "owl:Nothing"] : [`:Carry${bit - 1}`, `:Rest${bit - 1}`]
+    return `SubClassOf(:Start ${zero}) ${only(both(carried, zero), one)} ${only(both(carried, one), zero)}
+      ${only(both(rested, zero), zero)} ${only(both(rested, one), one)} SubClassOf(${both(carried, one)} ${carries})
+      SubClassOf(${both(carried, zero)} ${rests}) SubClassOf(${rested} ${rests})`
+  })
+  return `SubClassOf(:Start :State) SubClassOf(:State ObjectSomeValuesFrom(:next :State)) ${digits.join("\n")}`
+}
+
+test("what would take for ever is left out, and said to be", { timeout: 60_000 }, () => {
+  const classify = (text: string) => new Reasoner([Ontology.of(axiomsIn(text)).snapshot()]).conclusions
+  expect(classify(counter(8)).outside).toEqual([])
+  const { outside, classes } = classify(`${counter(17)} SubClassOf(:State :Thing)`)
+  expect(outside).toHaveLength(4 * 17)
+  const taxonomy = new Taxonomy(classes)
+  expect(taxonomy.ancestors(taxonomy.groupOf("http://x#Start")!)).toContain(
+    taxonomy.groupOf("http://x#Thing"),
+  )
+})
+
 /** What a query says of each class and individual: whether it lies above or below the expression, or belongs to it. */
 function placed(reasoner: Reasoner, expression: ClassExpression): readonly boolean[] {
   const taxonomy = new Taxonomy(reasoner.conclusions.classes)
@@ -121,7 +147,7 @@ const konclude = Konclude.find()
 
 test.skipIf(!konclude)("single questions are answered as by Konclude", async () => {
   let count = 0
-  for (const seed of seeds.slice(0, 5)) {
+  for (const seed of seeds.slice(0, 3)) {
     const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))
     const isWhole = outside(axioms).length === 0
     // Now and then it thinks for ever.

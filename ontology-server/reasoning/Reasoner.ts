@@ -5,6 +5,7 @@ import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import { individualsOf } from "./individualsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
+import { mentions } from "./mentions.ts"
 import type { NumberLists } from "./NumberLists.ts"
 import { type Classified, placeQuery } from "./placeQuery.ts"
 import { alternatives } from "./plainExpression.ts"
@@ -17,6 +18,21 @@ import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
 
 /** Nobody reads more of them, and they go to another thread one by one. */
 const mostOutside = 1000
+
+/** What can make many different things of one that a link leads to. */
+const aboutLinks: ReadonlySet<string> = new Set([
+  "ObjectAllValuesFrom",
+  "ObjectMaxCardinality",
+  "ObjectExactCardinality",
+  "ObjectInverseOf",
+  "ObjectHasValue",
+  "ObjectOneOf",
+  "ObjectPropertyRange",
+  "FunctionalObjectProperty",
+  "InverseFunctionalObjectProperty",
+  "InverseObjectProperties",
+  "SymmetricObjectProperty",
+])
 
 /** For more changes it is quicker to begin anew. */
 const mostChanges = 1000
@@ -50,7 +66,7 @@ export class Reasoner implements Classified {
    * more, and a new one has to begin anew.
    */
   update(ontologies: readonly OntologySnapshot[]): boolean {
-    if (!this.#conclusions.isConsistent) return false
+    if (!this.#conclusions.isConsistent || this.#knowledge.concepts.isCut) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
@@ -84,8 +100,19 @@ export class Reasoner implements Classified {
     return {
       ...(isConsistent ? this.#describe() : new Reasoner([]).conclusions),
       isConsistent,
-      outside: this.#knowledge.outside.slice(0, mostOutside),
+      outside: this.#outside().slice(0, mostOutside),
     }
+  }
+
+  /** Where thinking was cut short, what speaks of links was taken in only in part. */
+  #outside(): readonly OwlAxiom[] {
+    const { outside, concepts } = this.#knowledge
+    if (!concepts.isCut) return outside
+    const stated = this.#stated.flatMap(axioms => [...axioms.read(() => true)])
+    const inPart = stated.filter(axiom => mentions(axiom, aboutLinks))
+    // Never none, which would stand for a complete answer.
+    const all = inPart.length > 0 ? [...outside, ...inPart] : stated
+    return [...new Map(all.map(axiom => [JSON.stringify(axiom), axiom])).values()]
   }
 
   #think(concepts: readonly number[]): void {
@@ -149,7 +176,7 @@ export class Reasoner implements Classified {
       const held = this.#supposed.get(concept)
       return held ? held.includes(wanted) || held.includes(NOTHING) : holders[prototypes.of(concept)] === 1
     }
-    return { ...placeQuery(this, possible, isIn), isComplete }
+    return { ...placeQuery(this, possible, isIn), isComplete: isComplete && !concepts.isCut }
   }
 }
 

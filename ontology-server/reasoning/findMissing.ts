@@ -2,6 +2,7 @@ import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Inquiry, type Search } from "./Inquiry.ts"
 import { joined, type Konclude, type KoncludeOptions } from "./Konclude.ts"
+import { mentions } from "./mentions.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
@@ -125,11 +126,7 @@ const equating: ReadonlySet<string> = new Set([
 
 /** Whether anything could make two names stand for one individual. */
 function mayBeSame(axioms: Iterable<OwlAxiom>): boolean {
-  const mentions = (part: unknown): boolean =>
-    typeof part === "object" &&
-    part !== null &&
-    (("type" in part && equating.has(String(part.type))) || Object.values(part).some(mentions))
-  for (const axiom of axioms) if (mentions(axiom)) return true
+  for (const axiom of axioms) if (mentions(axiom, equating)) return true
   return false
 }
 

@@ -1,6 +1,9 @@
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import { Saturation } from "./Saturation.ts"
 
+/** Prototypes in all worlds together. To think about them takes a minute or two. */
+const mostPrototypes = 2_000_000
+
 /**
  * What the members of some classes belong to when there are any, as far as that may tell more about the individuals and so about the
  * members than is `known`. Each class needs a world of its own for that; but what does not show when all of them have members never
@@ -12,13 +15,16 @@ export function supposeMembers(
   known: Saturation,
 ): ReadonlyMap<number, Int32Array> {
   const found = new Map<number, Int32Array>()
+  let left = mostPrototypes
   const suppose = (together: readonly number[]): void => {
-    if (together.length === 0) return
+    if (left < 0) terms.isCut = true
+    if (together.length === 0 || left < 0) return
     const saturation = new Saturation(terms)
     saturation.supposeIndividuals()
     for (const each of together) saturation.suppose(saturation.prototypes.of(each))
     saturation.run()
     const { isConsistent, prototypes } = saturation
+    left -= prototypes.size
     const heldBy = (each: number) => prototypes.concepts.of(prototypes.of(each))
     const isKnown = (each: number) =>
       isConsistent && heldBy(each).length === known.prototypes.concepts.lengths[known.prototypes.of(each)]
