@@ -1,15 +1,11 @@
+import { standardNamespaces } from "../core/iriNames.ts"
+
 /** Prefixes that files often use without declaring them. */
 const knownNamespaces: ReadonlyMap<string, string> = new Map([
-  ["rdf", "http://www.w3.org/1999/02/22-rdf-syntax-ns#"],
-  ["rdfs", "http://www.w3.org/2000/01/rdf-schema#"],
-  ["owl", "http://www.w3.org/2002/07/owl#"],
-  ["xsd", "http://www.w3.org/2001/XMLSchema#"],
-  ["dc", "http://purl.org/dc/elements/1.1/"],
-  ["dcterms", "http://purl.org/dc/terms/"],
+  ...Object.entries(standardNamespaces),
   ["terms", "http://purl.org/dc/terms/"],
   ["bibo", "http://purl.org/ontology/bibo/"],
   ["foaf", "http://xmlns.com/foaf/0.1/"],
-  ["skos", "http://www.w3.org/2004/02/skos/core#"],
   ["prov", "http://www.w3.org/ns/prov#"],
   ["schema", "http://schema.org/"],
   ["vann", "http://purl.org/vocab/vann/"],

@@ -1,6 +1,7 @@
 import { Copy, Download, Eye, Pencil, Save, WrapText } from "lucide-react"
 import { type FormEvent, type ReactNode, useState } from "react"
 import { Button } from "../ui/Button.tsx"
+import { keyLabel } from "../ui/command.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { Tooltip } from "../ui/Tooltip.tsx"
@@ -89,7 +90,7 @@ export function CodeToolbar({
           </Tooltip>
         )}
         {onSave && (
-          <Tooltip text="Save changes (Ctrl+S)">
+          <Tooltip text={`Save changes (${keyLabel("Ctrl+S")})`}>
             <Button look="primary" size="small" icon={<Save size={13} />} onClick={onSave}>
               Save
             </Button>

@@ -51,7 +51,8 @@ export function iriLocalName(iri: string | null | undefined): string {
   return iri ? lastSegment(iri) || iri : ""
 }
 
-const namespaces = {
+/** The vocabularies whose prefixes mean the same to everybody. */
+export const standardNamespaces = {
   rdfs: "http://www.w3.org/2000/01/rdf-schema#",
   owl: "http://www.w3.org/2002/07/owl#",
   rdf: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",
@@ -61,7 +62,13 @@ const namespaces = {
   dc: "http://purl.org/dc/elements/1.1/",
 }
 
-const prefixes = Object.entries(namespaces)
+const prefixes = Object.entries(standardNamespaces)
+
+/** Whether a prefix, with or without its colon, means what everybody takes it to mean. */
+export function isStandardPrefix(prefix: string, namespace: string): boolean {
+  const name = prefix.replace(/:$/, "")
+  return prefixes.some(([standard, meaning]) => standard === name && meaning === namespace)
+}
 
 /** With the prefix of a standard vocabulary, such as "rdfs:label"; other IRIs by their short name. */
 export function prefixedName(iri: string): string {
@@ -104,7 +111,7 @@ export function entityShortName(iri: string): string {
   if (iri.includes("XMLSchema#")) return `xsd:${fragment}`
   if (iri.includes("rdf-syntax-ns#")) return `rdf:${fragment}`
   if (iri.includes("rdf-schema#")) return `rdfs:${fragment}`
-  if (iri.startsWith(namespaces.owl)) return `owl:${fragment}`
+  if (iri.startsWith(standardNamespaces.owl)) return `owl:${fragment}`
   if (iri.includes("#")) return fragment || iri
   return lastSegment(iri.replace(/\/+$/, "")) || iri
 }

@@ -1,7 +1,7 @@
 import { Pencil, Trash2 } from "lucide-react"
+import { isStandardPrefix } from "../../core/iriNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { isStandardPrefix } from "./isStandardPrefix.ts"
 import { PanelHeader } from "./PanelHeader.tsx"
 import { useHeaderEdit } from "./useHeaderEdit.ts"
 

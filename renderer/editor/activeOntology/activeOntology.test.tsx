@@ -1,12 +1,12 @@
 import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test } from "vitest"
+import { isStandardPrefix } from "../../core/iriNames.ts"
 import { findAxiomFault } from "../../editing/generalAxioms.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import { ActiveOntologyTab } from "./ActiveOntologyTab.tsx"
 import { importResolutionBadge } from "./importResolutionBadge.ts"
-import { isStandardPrefix } from "./isStandardPrefix.ts"
 import { shownCount } from "./OntologyMetrics.tsx"
 
 test.each([

@@ -9,6 +9,7 @@ import { flattenTree } from "../../hierarchy/entityTree.ts"
 import { LOAD_MORE_ID } from "../../hierarchy/HierarchyNode.ts"
 import { TreePicker } from "../../pickers/TreePicker.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { keyLabel } from "../../ui/command.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -140,7 +141,7 @@ function QueryColumn() {
           disabled={isEmpty && !isRunning}
           onClick={() => void runDlQuery(expression)}
         >
-          Execute (Ctrl+Enter)
+          Execute ({keyLabel("Ctrl+Enter")})
         </Button>
         {isRunning && (
           <Button icon={<Square size={12} />} onClick={stopDlQuery}>
