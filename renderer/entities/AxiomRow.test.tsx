@@ -5,7 +5,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { AnnotationList } from "./AnnotationList.tsx"
 import { AxiomRow } from "./AxiomRow.tsx"
-import { AxiomSection } from "./AxiomSection.tsx"
+import { AxiomSection } from "./classes/AxiomSection.tsx"
 import type { AxiomEntry } from "./classItem.ts"
 import { SectionItemRow } from "./SectionItemRow.tsx"
 

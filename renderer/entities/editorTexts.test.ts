@@ -8,10 +8,10 @@ import { annotationRows, keepPlaces } from "./annotationRows.ts"
 import { formatIriRef, formatLiteral, formatValue } from "./annotationTexts.ts"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { copyIriToClipboard } from "./CopyIriButtons.tsx"
+import { conflictIriCacheKey } from "./classes/conflictIriCache.ts"
+import { buildDefinitionLookup, describeAncestorOrigin } from "./classes/describeAncestorOrigin.ts"
 import type { AxiomEntry } from "./classItem.ts"
-import { conflictIriCacheKey } from "./conflictIriCache.ts"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
-import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
 import { describeRequestError } from "./describeRequestError.ts"
 
 afterEach(() => {

@@ -7,7 +7,7 @@ import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { isPublicEditing } from "../../../editing/drafts/draftRequests.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasonerSnapshots.ts"
-import { forgetConflicts } from "../../../entities/conflictIriCache.ts"
+import { forgetConflicts } from "../../../entities/classes/conflictIriCache.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 

@@ -1,9 +1,9 @@
 import { act, fireEvent, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { ApiError } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { notificationService } from "../core/notificationService.ts"
-import { detailsOf, iri, openClassEditor } from "./testClassEditor.tsx"
+import { ApiError } from "../../core/apiClient.ts"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { notificationService } from "../../core/notificationService.ts"
+import { detailsOf, iri, openClassEditor } from "../testClassEditor.tsx"
 
 beforeEach(() => {
   vi.useFakeTimers()

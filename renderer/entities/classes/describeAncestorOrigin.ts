@@ -1,5 +1,5 @@
-import { isEntityId, lastSegment } from "../core/iriNames.ts"
-import { type AncestorOrigin, type AxiomEntry, isTrueFlag } from "./classItem.ts"
+import { isEntityId, lastSegment } from "../../core/iriNames.ts"
+import { type AncestorOrigin, type AxiomEntry, isTrueFlag } from "../classItem.ts"
 
 type DefinitionLookup = (iri: string) => string | undefined
 

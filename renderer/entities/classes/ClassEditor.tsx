@@ -1,10 +1,10 @@
-import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { draftParams } from "../../editing/drafts/draftRequests.ts"
+import { EntityEditor } from "../EntityEditor.tsx"
+import { usualTabs } from "../editorTabs.ts"
+import type { EntityEditorProps } from "../entityEditorProps.ts"
+import type { UsageSource } from "../UsageTab.tsx"
 import { ClassDescription } from "./ClassDescription.tsx"
-import { EntityEditor } from "./EntityEditor.tsx"
-import { usualTabs } from "./editorTabs.ts"
-import type { EntityEditorProps } from "./entityEditorProps.ts"
-import type { UsageSource } from "./UsageTab.tsx"
 
 /** Everything that the ontology says about a class. */
 export function ClassEditor(props: EntityEditorProps) {

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react"
-import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
-import { AxiomRow, type AxiomRowHandlers } from "./AxiomRow.tsx"
-import type { AxiomEntry } from "./classItem.ts"
-import { SectionFrame, type SectionTheme } from "./SectionFrame.tsx"
+import { AxiomInlineEditor } from "../AxiomInlineEditor.tsx"
+import { AxiomRow, type AxiomRowHandlers } from "../AxiomRow.tsx"
+import type { AxiomEntry } from "../classItem.ts"
+import { SectionFrame, type SectionTheme } from "../SectionFrame.tsx"
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly title: string

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
-import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
-import { isClassUnsatisfiable } from "../editing/reasoning/reasonerSnapshots.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { draftParams } from "../../editing/drafts/draftRequests.ts"
+import { isClassUnsatisfiable } from "../../editing/reasoning/reasonerSnapshots.ts"
 import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
 
 interface ConflictInputs {

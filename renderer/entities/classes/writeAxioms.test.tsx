@@ -1,9 +1,9 @@
 import type { ReactElement } from "react"
 import { beforeEach, expect, test } from "vitest"
-import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
-import { type AnsweredRequest, answerRequests } from "../editor/model/answerRequests.ts"
-import type { PickerSources } from "../pickers/pickerSources.ts"
-import type { AxiomEntry, RestrictionData } from "./classItem.ts"
+import type { MutationBatch, MutationOp } from "../../../protocol/mutations.ts"
+import { type AnsweredRequest, answerRequests } from "../../editor/model/answerRequests.ts"
+import type { PickerSources } from "../../pickers/pickerSources.ts"
+import type { AxiomEntry, RestrictionData } from "../classItem.ts"
 import { classSections } from "./classSections.ts"
 import type { EditedRow, WrittenClass } from "./WriteAxiom.ts"
 

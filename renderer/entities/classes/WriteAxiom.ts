@@ -1,8 +1,8 @@
-import type { OpenPicker } from "../pickers/pickerSources.ts"
-import type { AxiomEditKind } from "./AxiomRow.tsx"
-import type { AxiomEntry, RestrictionData } from "./classItem.ts"
-import type { Navigate } from "./ManchesterDefinition.tsx"
-import type { EntityEdits } from "./useEntityEdits.ts"
+import type { OpenPicker } from "../../pickers/pickerSources.ts"
+import type { AxiomEditKind } from "../AxiomRow.tsx"
+import type { AxiomEntry, RestrictionData } from "../classItem.ts"
+import type { Navigate } from "../ManchesterDefinition.tsx"
+import type { EntityEdits } from "../useEntityEdits.ts"
 
 /** The class about which somebody writes. */
 export interface WrittenClass {

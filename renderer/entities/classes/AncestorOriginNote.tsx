@@ -1,5 +1,5 @@
-import type { AncestorOrigin } from "./classItem.ts"
-import type { Navigate } from "./ManchesterDefinition.tsx"
+import type { AncestorOrigin } from "../classItem.ts"
+import type { Navigate } from "../ManchesterDefinition.tsx"
 
 /** Says behind a condition where it is stated. */
 export function AncestorOriginNote({
