@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
 import { ApiError } from "../core/apiClient.ts"
-import { refuseFile, uploadFailureText } from "./fileUploads.ts"
+import { refuseFile, uploadFailureText } from "./library/fileUploads.ts"
+import { newOntologyBaseIri, newOntologyDocument } from "./library/newOntologyDocument.ts"
 import { localDate } from "./localDate.ts"
-import { newOntologyBaseIri, newOntologyDocument } from "./newOntologyDocument.ts"
 import { canManageFile, formatFileDate, formatFileSize } from "./projectFiles.ts"
 
 const gibibyte = 1024 ** 3

@@ -6,7 +6,7 @@ import type { PageToHostMessage } from "../../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../../protocol/records.ts"
 // Loaded beforehand, so that no test waits for the screens' code or ends while it still loads.
 import "../../accounts/ProjectDashboard.tsx"
-import "../../accounts/ProjectLibrary.tsx"
+import "../../accounts/library/ProjectLibrary.tsx"
 import "../../editor/Dashboard.tsx"
 import { AuthProvider, useAuth } from "../AuthContext.tsx"
 import { ApiError, apiClient } from "../apiClient.ts"

@@ -6,7 +6,7 @@ export const DeploymentChooser = screenOnDemand(
   async () => (await import("../../accounts/DeploymentChooser.tsx")).DeploymentChooser,
 )
 export const ProjectLibrary = screenOnDemand(
-  async () => (await import("../../accounts/ProjectLibrary.tsx")).ProjectLibrary,
+  async () => (await import("../../accounts/library/ProjectLibrary.tsx")).ProjectLibrary,
 )
 export const VerificationScreen = screenOnDemand(
   async () => (await import("./VerificationScreen.tsx")).VerificationScreen,

@@ -1,4 +1,4 @@
-import { ImportQueuePosition } from "../../accounts/ImportQueuePosition.tsx"
+import { ImportQueuePosition } from "../../accounts/library/ImportQueuePosition.tsx"
 import { cancelExport } from "../../core/exportDownload.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"

@@ -1,5 +1,5 @@
 import { type ComponentType, type KeyboardEvent, useEffect, useRef, useState } from "react"
-import { ImportQueueStats } from "../../accounts/ImportQueueStats.tsx"
+import { ImportQueueStats } from "../../accounts/library/ImportQueueStats.tsx"
 import { UndoStatusIndicator } from "../../editing/undo/UndoStatusIndicator.tsx"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"

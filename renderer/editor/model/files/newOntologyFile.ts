@@ -1,5 +1,5 @@
 import { sameName } from "../../../../protocol/ontologyFiles.ts"
-import { newOntologyDocument } from "../../../accounts/newOntologyDocument.ts"
+import { newOntologyDocument } from "../../../accounts/library/newOntologyDocument.ts"
 
 const autoCreateBaseIri = "http://www.kelvarin.example/ontologies/"
 

@@ -1,4 +1,4 @@
-import { importKey } from "../../../accounts/fileImports.ts"
+import { importKey } from "../../../accounts/library/fileImports.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"

@@ -1,4 +1,4 @@
-import { importKey } from "../../../accounts/fileImports.ts"
+import { importKey } from "../../../accounts/library/fileImports.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { localStore } from "../../../core/browserStorage.ts"

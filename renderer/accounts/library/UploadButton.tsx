@@ -1,7 +1,7 @@
 import { Upload } from "lucide-react"
 import { useRef } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
-import { Button, type ButtonProps } from "../ui/Button.tsx"
+import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import { Button, type ButtonProps } from "../../ui/Button.tsx"
 
 interface UploadButtonProps extends Pick<ButtonProps, "look" | "size" | "className" | "children"> {
   readonly canUpload: boolean

@@ -1,5 +1,5 @@
-import { Button } from "../ui/Button.tsx"
-import { Notice } from "../ui/Notice.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Notice } from "../../ui/Notice.tsx"
 import type { UploadProblem } from "./useFileUploads.ts"
 
 /** The files that did not get into the project. They stay until the user has dealt with them. */

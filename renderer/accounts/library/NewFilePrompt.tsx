@@ -1,6 +1,6 @@
-import { PromptDialog } from "../dialogs/PromptDialog.tsx"
+import { PromptDialog } from "../../dialogs/PromptDialog.tsx"
+import { refuseTypedName } from "../projectFiles.ts"
 import { refuseFileName } from "./fileUploads.ts"
-import { refuseTypedName } from "./projectFiles.ts"
 
 interface NewFilePromptProps {
   readonly isOpen: boolean

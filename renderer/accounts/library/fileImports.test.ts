@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import { ApiError } from "../core/apiClient.ts"
+import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
+import { ApiError } from "../../core/apiClient.ts"
+import { testServer } from "../testServer.ts"
 import { createFileImports } from "./createFileImports.ts"
 import { estimateImportTime, formatImportStatus, readImportRecord, resolveQueueInfo } from "./fileImports.ts"
-import { testServer } from "./testServer.ts"
 
 const queue = (queuePosition: number, rest = {}) => ({ inQueue: true as const, queuePosition, ...rest })
 

@@ -1,7 +1,7 @@
-import type { ImportQueueFigures } from "../../protocol/records.ts"
-import { ProgressBar } from "../ui/ProgressBar.tsx"
-import { Spinner } from "../ui/Spinner.tsx"
-import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
+import type { ImportQueueFigures } from "../../../protocol/records.ts"
+import { ProgressBar } from "../../ui/ProgressBar.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
+import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import type { RunningUpload } from "./useFileUploads.ts"
 
 const importSizeHint =

@@ -1,10 +1,11 @@
 import { Clock, Ellipsis, Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
-import { Badge } from "../ui/Badge.tsx"
-import { classNames } from "../ui/classNames.ts"
-import { MenuItem } from "../ui/Menu.tsx"
-import { MenuButton } from "../ui/MenuButton.tsx"
-import { CardList } from "./CardList.tsx"
+import { Badge } from "../../ui/Badge.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { MenuItem } from "../../ui/Menu.tsx"
+import { MenuButton } from "../../ui/MenuButton.tsx"
+import { CardList } from "../CardList.tsx"
+import { formatFileDate, formatFileSize } from "../projectFiles.ts"
 import { importTexts, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
@@ -15,7 +16,6 @@ import {
   ImportProgress,
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
-import { formatFileDate, formatFileSize } from "./projectFiles.ts"
 
 export function LibraryGridView({
   files,

@@ -1,10 +1,10 @@
 import { FileSearch, FileUp, TriangleAlert } from "lucide-react"
 import type { ReactNode } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
-import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
-import { EmptyState } from "../ui/EmptyState.tsx"
-import type { ViewMode } from "./SearchAndView.tsx"
+import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { EmptyState } from "../../ui/EmptyState.tsx"
+import type { ViewMode } from "../SearchAndView.tsx"
 
 /** What stands in the place of the files while there are none to show. */
 

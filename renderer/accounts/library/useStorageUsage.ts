@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react"
-import { apiClient } from "../core/apiClient.ts"
+import { apiClient } from "../../core/apiClient.ts"
 
 export interface StorageUsage {
   readonly usedMB: number | string

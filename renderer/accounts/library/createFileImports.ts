@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
-import type { ImportQueueFigures, ImportQueueStatus } from "../../protocol/records.ts"
-import { ApiError, apiClient } from "../core/apiClient.ts"
+import type { ImportQueueFigures, ImportQueueStatus } from "../../../protocol/records.ts"
+import { ApiError, apiClient } from "../../core/apiClient.ts"
+import type { ProjectFile } from "../projectFiles.ts"
 import {
   formatImportStatus,
   type ImportQueueStatsRecord,
@@ -10,7 +11,6 @@ import {
   readImportRecord,
   resolveQueueInfo,
 } from "./fileImports.ts"
-import type { ProjectFile } from "./projectFiles.ts"
 
 interface FileImportsState {
   /** By file id; a file without an entry has had no import since the page was opened. */

@@ -1,8 +1,8 @@
 import { ArrowLeft, FilePlus, Network } from "lucide-react"
-import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
-import { IconButton } from "../ui/IconButton.tsx"
-import { ScreenHeader } from "./ScreenHeader.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { ScreenHeader } from "../ScreenHeader.tsx"
 import { UploadButton } from "./UploadButton.tsx"
 import type { StorageUsage } from "./useStorageUsage.ts"
 

@@ -1,8 +1,9 @@
 import { Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
-import { classNames } from "../ui/classNames.ts"
-import { IconButton } from "../ui/IconButton.tsx"
-import { CardList } from "./CardList.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { CardList } from "../CardList.tsx"
+import { formatFileDate, formatFileSize } from "../projectFiles.ts"
 import { importTexts, isBusy, isImporting } from "./fileLook.ts"
 import {
   FileIcon,
@@ -12,7 +13,6 @@ import {
   ImportProgress,
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
-import { formatFileDate, formatFileSize } from "./projectFiles.ts"
 
 const columns = "grid grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
 

@@ -1,9 +1,9 @@
 import { act, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { refuse, type TestServer, testServer } from "../testServer.ts"
 import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
 import { ImportQueueStats } from "./ImportQueueStats.tsx"
-import { refuse, type TestServer, testServer } from "./testServer.ts"
 
 const STATS = "GET /api/import-queue/stats"
 let server: TestServer

@@ -1,13 +1,13 @@
 import { Clock, Info } from "lucide-react"
 import { useEffect, useState } from "react"
-import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
-import type { ImportQueueStatus } from "../../protocol/records.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { isTrustedMessage } from "../core/hostEnvironment.ts"
-import { formatEta } from "../editing/importMessages.ts"
-import { classNames } from "../ui/classNames.ts"
-import { Spinner } from "../ui/Spinner.tsx"
+import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { ImportQueueStatus } from "../../../protocol/records.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { formatEta } from "../../editing/importMessages.ts"
+import { classNames } from "../../ui/classNames.ts"
+import { Spinner } from "../../ui/Spinner.tsx"
 
 /** One ontology's place in the import queue, as the server, a host or the live connection tells it. */
 export interface QueueStatusRecord extends ImportQueueStatus {

@@ -1,11 +1,11 @@
 import { Clock } from "lucide-react"
 import { useEffect, useState } from "react"
-import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
-import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import type { ImportQueueFigures } from "../../protocol/records.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { isTrustedMessage } from "../core/hostEnvironment.ts"
-import { Spinner } from "../ui/Spinner.tsx"
+import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
+import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { ImportQueueFigures } from "../../../protocol/records.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { Spinner } from "../../ui/Spinner.tsx"
 
 const BUSY_INTERVAL = 3000
 const IDLE_INTERVAL = 30_000

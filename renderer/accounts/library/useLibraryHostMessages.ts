@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from "react"
-import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
-import { sameName } from "../../protocol/ontologyFiles.ts"
-import { delay } from "../core/delay.ts"
-import { isTrustedMessage } from "../core/hostEnvironment.ts"
-import type { ProjectFile } from "./projectFiles.ts"
+import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
+import { sameName } from "../../../protocol/ontologyFiles.ts"
+import { delay } from "../../core/delay.ts"
+import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import type { ProjectFile } from "../projectFiles.ts"
 
 const LOOKUPS = 3
 const LOOKUP_INTERVAL = 1000

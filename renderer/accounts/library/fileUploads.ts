@@ -3,10 +3,10 @@ import {
   LARGEST_FILE,
   listExtensions,
   UPLOAD_EXTENSIONS,
-} from "../../protocol/ontologyFiles.ts"
-import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
-import { readField } from "../core/readField.ts"
-import { findStoredFile } from "./projectFiles.ts"
+} from "../../../protocol/ontologyFiles.ts"
+import { apiErrorText, serverReason } from "../../core/apiErrorText.ts"
+import { readField } from "../../core/readField.ts"
+import { findStoredFile } from "../projectFiles.ts"
 
 const MEBIBYTE = 1024 * 1024
 
