@@ -57,17 +57,21 @@ function join(last: TextEdit, next: TextEdit): TextEdit | undefined {
   return undefined
 }
 
-/** The smallest replacement that makes one text into another. */
-export function editBetween(before: string, after: string): TextEdit {
+/**
+ * The smallest replacement that makes one text into another. Where several are as small, such as for one more blank
+ * among others, it is the one that ends at the caret.
+ */
+export function editBetween(before: string, after: string, caret = 0): TextEdit {
   const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) start++
+  const behindCaret = Math.min(shorter, after.length - caret)
   let end = 0
   while (
-    end < shorter - start &&
+    end < behindCaret &&
     before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
   )
     end++
+  let start = 0
+  while (start < shorter - end && before.charCodeAt(start) === after.charCodeAt(start)) start++
   return {
     start,
     removed: before.slice(start, before.length - end),

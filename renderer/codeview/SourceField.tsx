@@ -183,7 +183,7 @@ export function SourceField({
   }, [])
 
   const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
-    const local = editBetween(text, target.value)
+    const local = editBetween(text, target.value, target.selectionEnd)
     const edit = { ...local, start: from + local.start }
     history.add(edit)
     const next = source.replace(edit.start, edit.start + edit.removed.length, edit.inserted)

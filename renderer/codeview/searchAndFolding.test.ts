@@ -114,3 +114,11 @@ test("typing in one go is one step back, and forward again", () => {
   type("abcd", 9000)
   expect(history.redo()).toBeUndefined()
 })
+
+test("what is typed before the same letters is one step too", () => {
+  const history = new EditHistory()
+  history.add(editBetween("  x", "a  x", 1), 0)
+  history.add(editBetween("a  x", "a   x", 2), 10)
+  history.add(editBetween("a   x", "a b  x", 3), 20)
+  expect(history.undo()).toEqual({ start: 0, removed: "a b", inserted: "" })
+})
