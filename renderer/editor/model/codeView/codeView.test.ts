@@ -139,10 +139,14 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   await until("p turtle 3.")
 })
 
-test("typed text outlives a reload of the page", async () => {
+test("typed text outlives reloads of the page, also when nobody has opened the editor in between", async () => {
   const { store, until, type } = codeView()
   await until("p rdfxml 1.")
   type("p <mine/> 1.")
+  window.dispatchEvent(new Event("pagehide"))
+  vi.resetModules()
+  await import("./keptSources.ts")
+  store.setState({ hasUnsavedCodeViewChanges: false })
   window.dispatchEvent(new Event("pagehide"))
   vi.resetModules()
   const { takeKeptSource } = await import("./keptSources.ts")

@@ -90,6 +90,10 @@ function askBeforeUnload(event: BeforeUnloadEvent): void {
   event.preventDefault()
 }
 
+// After a reload the window may be closed, or the page loaded once more, before anybody opens the editor.
+window.addEventListener("pagehide", storeSources)
+warnBeforeLoss()
+
 export const keptSourceEffects: readonly ScreenEffect[] = [
   {
     reads: () => [],
@@ -98,7 +102,6 @@ export const keptSourceEffects: readonly ScreenEffect[] = [
         if (model.currentProjectId !== former.currentProjectId) keepUnsavedSource(former)
       })
       screen = store
-      window.addEventListener("pagehide", storeSources)
       return () => {
         screen = undefined
         unsubscribe()
