@@ -1,6 +1,7 @@
 import { act, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { CollaborationContext } from "../collaboration/CollaborationContext.tsx"
 import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
@@ -73,6 +74,12 @@ test.each([
   await userEvent.keyboard(keys)
   expect(screen.queryByRole("textbox", { name: "New label" })).toBeNull()
   expect(onRenameItem.mock.calls).toEqual(label ? [[idOf("Soup"), label]] : [])
+})
+
+test("the field for a new name is there before the next key", () => {
+  drawPanel()
+  firePageEvent("triggerRename", { itemId: idOf("Soup") })
+  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "New label" }))
 })
 
 test("a class that stands in two rows is renamed in the one that was pressed", async () => {

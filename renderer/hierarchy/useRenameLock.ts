@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react"
+import { flushSync } from "react-dom"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { useRowPresence } from "./useRowPresence.ts"
@@ -18,7 +19,8 @@ export function useRenameLock() {
 
   const start = (id: string) => {
     const holder = heldByOther(id)
-    if (holder === undefined) return setNodeId(id)
+    // The field must be there for the next key.
+    if (holder === undefined) return flushSync(() => setNodeId(id))
     notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
   }
   const latestStart = useRef(start)

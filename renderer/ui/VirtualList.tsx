@@ -82,12 +82,20 @@ export function VirtualList<Item>({
     handle,
     () => ({
       scrollToIndex: index => {
-        if (isPlain) scroller.current?.children[index]?.scrollIntoView({ block: "nearest" })
+        const view = scroller.current
+        if (!view) return
+        const before = view.scrollTop
+        if (isPlain) view.children[index]?.scrollIntoView({ block: "nearest" })
         else virtualizer.scrollToIndex(index)
+        // A row from far away comes into the middle, with those around it.
+        const way = view.scrollTop - before
+        if (Math.abs(way) <= 2 * rowHeight) return
+        if (isPlain) view.scrollTop += (Math.sign(way) * (view.clientHeight - rowHeight)) / 2
+        else virtualizer.scrollToIndex(index, { align: "center" })
       },
       focus: () => scroller.current?.focus({ preventScroll: true }),
     }),
-    [virtualizer, isPlain],
+    [virtualizer, isPlain, rowHeight],
   )
 
   if (isPlain) {

@@ -85,7 +85,9 @@ test("a project that is gone is forgotten", async () => {
 test.each([
   ["/projects/Red%20Wine/files/wine.ttl", ["p2", "f2"]],
   ["/projects/Red%20Wine/files/gone.ttl", ["p2", null]],
-  ["/projects/Wine/files/%E0%A4%A", ["p1", "f1"]],
+  ["/projects/Red%20Wine/files/wine.ttl/more", [null, null]],
+  ["/projects/Wine/files/%E0%A4%A", [null, null]],
+  ["/projects/Wine", ["p1", "f1"]],
 ])("the page opened on %s", async (path, expected) => {
   window.history.replaceState(null, "", path)
   const { reopening, place } = openPage({

@@ -44,7 +44,7 @@ export function useReopening(
 
 export function createReopening(store: AppStore, navigateTo: RouterActions["navigateTo"]) {
   // The router will soon show another address.
-  let fileInAddress = namedFile(window.location.pathname)
+  let firstPath = window.location.pathname
   let hasBegun = false
 
   /** Asks for something; rejects when the user has gone somewhere else meanwhile. */
@@ -118,10 +118,13 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
       const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < EDITOR_IS_RECENT
       const isNewTab = sessionStore.get("kelvarin_tab_active") === null
       sessionStore.set("kelvarin_tab_active", "true")
-      const named = fileInAddress
-      fileInAddress = null
+      const path = firstPath
+      firstPath = ""
+      const named = namedFile(path)
       try {
-        await (named ? openNamedFile(named) : openLastPlace(isRecent && isNewTab))
+        if (named) await openNamedFile(named)
+        // Whoever asked for a file gets no other one.
+        else if (!FILE_ADDRESS.test(path)) await openLastPlace(isRecent && isNewTab)
       } catch (error) {
         if (!(error instanceof MovedOn))
           console.warn("[App] The last place could not be opened again:", error)
@@ -141,10 +144,12 @@ interface NamedFile {
   readonly fileName: string
 }
 
+const FILE_ADDRESS = /^\/projects\/([^/]+)\/files\/([^/]+)/
+
 function namedFile(path: string): NamedFile | null {
-  const [, project, file] = /^\/projects\/([^/]+)\/files\/([^/]+)$/.exec(path) ?? []
+  const [address, project, file] = FILE_ADDRESS.exec(path) ?? []
   try {
-    return project && file
+    return address === path && project && file
       ? { projectName: decodeURIComponent(project), fileName: decodeURIComponent(file) }
       : null
   } catch {

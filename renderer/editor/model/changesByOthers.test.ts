@@ -30,7 +30,7 @@ async function openScreen() {
     "GET /api/ontology/classes/children": ({ params }) => ({ classes: records(params.parentIri) }),
     "GET /api/ontology/classes/details": () => ({ label: "Gâteau" }),
     "GET /api/ontology/individuals": () => ({ individuals: [] }),
-    "GET /api/ontology/metadata": () => ({ classCount: 4 }),
+    "GET /api/ontology/metadata": () => ({ classCount: Object.values(classes).flat().length }),
     "GET /api/ontology/search": () => ({ groups: { CLASS: [{ id: "Cake", label: "Cake" }] } }),
   })
   const store = createEditorScreenStore({
@@ -40,7 +40,7 @@ async function openScreen() {
   await store.getState().refreshClassHierarchy()
   onTestFinished(startScreen(store))
   await store.getState().toggleNode("Food")
-  store.setState({ selectedItem: { id: "Cake", label: "Cake" } })
+  store.setState({ selectedItem: { id: "Cake", label: "Cake" }, metadata: {} })
   await vi.advanceTimersByTimeAsync(3000)
   requests.length = 0
   const edit = async (message: Partial<RemoteEditMessage>) => {
@@ -62,6 +62,7 @@ test("a class that somebody else adds shows though its parent is loaded already,
   classes.Food = ["Cake", "Pie"]
   await edit({ type: "CLASS_ADDED", parent: "Food", nodeId: "Pie" })
   expect(food()).toEqual(["Cake", "Pie"])
+  expect(store.getState().metadata?.classCount).toBe(5)
   await edit({ nodeId: "Cake" })
   expect(food()).toEqual(["Gâteau", "Pie"])
   expect(store.getState().selectedItem).toEqual({ id: "Cake", label: "Gâteau" })

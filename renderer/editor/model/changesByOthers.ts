@@ -29,7 +29,6 @@ const headerEdits = /^(ONTOLOGY_ANNOTATION|IMPORT|GCI)_/
 
 /** By the type of the edit; the first that fits counts. */
 const handlers: readonly (readonly [type: RegExp, follow: EditHandler])[] = [
-  [headerEdits, (_, { getState }) => getState().refreshMetadataSilently()],
   [/^CLASS_ADDED$/, addClass],
   [/^CLASS_DELETED$/, removeClass],
   [/^(CLASS|ANNOTATION)_/, refreshName],
@@ -38,7 +37,6 @@ const handlers: readonly (readonly [type: RegExp, follow: EditHandler])[] = [
   [/^INDIVIDUAL_/, (_, { getState }) => getState().listsChanged(["individuals"])],
   [/^SWRL_RULE_/, tellOfRule],
   [/^(SPARQL_UPDATE|PROJECT_SAVED|ROLLBACK|CHANGE_SET_APPLIED)$/, followWholeChange],
-  [/^/, (_, { getState }) => getState().refreshMetadataSilently()],
 ]
 
 function entityOf({ nodeId, iri, id, metadata }: RemoteEditMessage): string {
@@ -114,13 +112,15 @@ function onRemoteEdit(edit: RemoteEditMessage, store: EditorScreenStore): void {
   const isOwn = Boolean(edit.userId) && edit.userId === user?.userId
   if (isOwn && !headerEdits.test(edit.type)) return
   void handlers.find(([type]) => type.test(edit.type))?.[1](edit, store)
-  if (!isOwn) void outdateSource(store)
+  void followAnyEdit(store)
 }
 
-/** Whatever the edit was, the ontology's text has changed with it. */
-async function outdateSource({ getState }: EditorScreenStore): Promise<void> {
-  const request = getState().startRequest({ name: "outdatedSource" })
-  if (await request.pause(SETTLE_TIME)) request.set({ codeViewStale: true, codeViewChangedAt: Date.now() })
+/** Whatever the edit was, the ontology's text, header and counts may have changed with it. */
+async function followAnyEdit({ getState }: EditorScreenStore): Promise<void> {
+  const request = getState().startRequest({ name: "anyEdit" })
+  if (!(await request.pause(SETTLE_TIME))) return
+  request.set({ codeViewStale: true, codeViewChangedAt: Date.now() })
+  await getState().refreshMetadataSilently()
 }
 
 function onRollback(rollback: OntologyRollback, { getState }: EditorScreenStore): void {

@@ -31,10 +31,10 @@ function openScreen(model: Partial<EditorScreenModel>) {
   return { store, say, requests }
 }
 
-test.each<[HostToPageMessage, offersRetry: boolean]>([
-  [{ type: "importFailed", projectId: "new", error: "Broken file" }, true],
-  [{ type: "importTimeout", projectId: "new" }, false],
-  [{ type: "loadingFailed", error: "Broken file" }, false],
+test.each<[HostToPageMessage, offersRetry: boolean, notice?: string]>([
+  [{ type: "importFailed", projectId: "new", error: "Broken file" }, true, "import ontology: Broken file"],
+  [{ type: "importTimeout", projectId: "new" }, false, "took too long"],
+  [{ type: "loadingFailed", error: "Broken file" }, false, "Broken file"],
   [{ type: "hideLoading", projectId: "new" }, false],
   [
     {
@@ -47,8 +47,9 @@ test.each<[HostToPageMessage, offersRetry: boolean]>([
       },
     },
     true,
+    'import "new": Ontology service connection refused',
   ],
-])("the overlay for an upload ends with %o", async (end, offersRetry) => {
+])("the overlay for an upload ends with %o", async (end, offersRetry, notice) => {
   const { store, say } = openScreen({ currentProjectId: "open" })
   await say({ type: "showLoading", projectId: "new", fileName: "new.ttl" })
   expect(isCovered(store.getState())).toBe(true)
@@ -57,6 +58,7 @@ test.each<[HostToPageMessage, offersRetry: boolean]>([
     offersRetry,
     offersRetry,
   ])
+  expect(notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
 })
 
 test("two files of one project are two ontologies, two copies of an upload are one", async () => {

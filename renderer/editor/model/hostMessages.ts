@@ -182,6 +182,7 @@ export const hostMessageGroup: ScreenGroup = {
           if (isTrustedMessage(event) && event.data) take(event.data)
         }
         window.addEventListener("message", onMessage)
+        window.vscode?.postMessage({ type: "webviewReady" })
         const endings = [
           () => window.removeEventListener("message", onMessage),
           onPageEvent("importStatusUpdate", status => takeImportStatus(status, store)),

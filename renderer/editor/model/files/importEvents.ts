@@ -74,7 +74,7 @@ function listImport(status: ImportStatusRecord, { setState }: EditorScreenStore)
   setTimeout(forget, type === "IMPORT_COMPLETED" ? COMPLETED_SHOWN : FAILED_SHOWN)
 }
 
-/** Told over the editor when it waits for the file, else in a notice. */
+/** An import can take long: its notice also reaches whoever has turned to something else. */
 function fail(
   status: ImportStatusRecord,
   { getState, setState }: EditorScreenStore,
@@ -83,10 +83,7 @@ function fail(
   const { projectId, statusMessage, metadata } = status
   const reason = statusMessage || metadata?.error || "Import failed"
   const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
-  if (isAwaited) {
-    setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
-    return
-  }
+  if (isAwaited) setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
   const { projectFiles, myFiles, sharedFiles } = getState()
   const isIt = ({ id }: { readonly id: string }) => id === projectId || projectId.endsWith(`--${id}`)
   const name = [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename ?? projectId
