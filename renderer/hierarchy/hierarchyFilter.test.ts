@@ -2,8 +2,9 @@ import { expect, test } from "vitest"
 import type { ClassItem } from "../entities/classItem.ts"
 import { findInTree, matchesText } from "./hierarchyFilter.ts"
 
+const idOf = (label: string) => `http://x.org/p#${label}`
 const node = (label: string, ...children: ClassItem[]): ClassItem => ({
-  id: `http://x.org/p#${label}`,
+  id: idOf(label),
   label,
   children,
   hasChildren: children.length > 0,
@@ -33,6 +34,15 @@ test("a cut match keeps its expander, and what stays whole is not copied", () =>
   expect(food(5)).toBe(tree[0]?.children?.[0])
 })
 
-test("only what leads to a match is opened", () => {
-  expect([...find("pizza").above]).toEqual(["Food", "Thing"].map(name => `http://x.org/p#${name}`))
+test("what the user opens below a match is never cut away", () => {
+  const opened = new Set([idOf("Pizza"), idOf("Margherita")])
+  const { tree: shown } = findInTree(tree, matchesText("pizza"), 0, id => opened.has(id))
+  expect(outline(shown)).toBe("Thing(Food(Pizza(Margherita(Small))))")
+})
+
+test("a match lies open as far as the depth goes", () => {
+  const open = (depth: number) => new Set(find("pizza", depth).parents)
+  expect(open(0)).toEqual(new Set(["Food", "Thing"].map(idOf)))
+  expect(open(1)).toEqual(new Set(["Pizza", "Food", "Thing"].map(idOf)))
+  expect(find("pizza").above).toEqual(open(0))
 })

@@ -13,6 +13,8 @@ export interface FoundInTree<Node> {
   readonly matches: readonly Node[]
   /** What must be open so that all matches are in sight. */
   readonly above: ReadonlySet<string>
+  /** The same with what must be open so that everything else that is kept is in sight, too. */
+  readonly parents: ReadonlySet<string>
 }
 
 /** Whether the name of an entity holds a text; the rest of its IRI counts where the text looks like one. */
@@ -22,14 +24,19 @@ export function matchesText(text: string, searchesIris = false): (node: FilterNo
   return ({ id, label }) => `${label ?? ""}\n${isIri ? id : localName(id)}`.toLowerCase().includes(searched)
 }
 
-/** The part of a tree or list that a search shows. `depth` levels stay within reach below a match. */
+/**
+ * The part of a tree or list that a search shows. `depth` levels stay within reach below a match, and one more below
+ * each node that the user has opened.
+ */
 export function findInTree<Node extends FilterNode>(
   nodes: readonly Node[],
   matches: (node: FilterNode) => boolean,
   depth = Number.POSITIVE_INFINITY,
+  isOpened: (id: string) => boolean = () => false,
 ): FoundInTree<Node> {
   const found: Node[] = []
   const above = new Set<string>()
+  const parents = new Set<string>()
 
   /** `reach` says how many levels, beginning with this one, are shown though they do not match. */
   const keep = (level: readonly Node[], reach: number): readonly Node[] => {
@@ -39,15 +46,17 @@ export function findInTree<Node extends FilterNode>(
       if (isMatch) found.push(node)
       const foundBefore = found.length
       const below = (node.children ?? []) as readonly Node[]
-      const children = keep(below, isMatch ? depth : reach - 1)
+      const reachBelow = isMatch ? depth : reach - 1
+      const children = keep(below, isOpened(node.id) ? Math.max(1, reachBelow) : reachBelow)
       const leadsOn = found.length > foundBefore
       if (leadsOn) above.add(node.id)
       if (!isMatch && !leadsOn && reach <= 0) return []
+      if (children.length > 0) parents.add(node.id)
       return children === below || below.length === 0 ? [node] : [{ ...node, children, hasChildren: true }]
     })
     return kept.length === level.length && kept.every((node, index) => node === level[index]) ? level : kept
   }
-  return { tree: keep(nodes, 0), matches: found, above }
+  return { tree: keep(nodes, 0), matches: found, above, parents }
 }
 
 /** Where whoever leaves the search field by a key arrives: at the entity of that very name, or else at the first match. */

@@ -29,7 +29,7 @@ export interface HierarchySearchGroup {
     filterRecursively(): readonly EntityItem[]
     /** What the shown search has found; null without one. */
     findInShownTree(): FoundInTree<EntityItem> | null
-    /** The open nodes of the shown tree: during a search those that lead to its matches. */
+    /** The open nodes of the shown tree: during a search its matches show what is loaded below them. */
     openNodes(): readonly string[]
     /** Opens and closes a node of the shown tree. */
     toggleShownNode(nodeId: string): Promise<void>
@@ -66,6 +66,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         query: string,
         serverIds: readonly string[] | undefined,
         depth: number,
+        toggled: ReadonlyMap<string, boolean>,
       ) => {
         const ids = new Set(serverIds)
         const matchesName = matchesText(query)
@@ -80,6 +81,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
             return ids.has(node.id) || (!isAnswered && matchesName(node))
           },
           depth,
+          id => toggled.get(id) === true,
         )
         const ms = performance.now() - start
         if (ms > SLOW_FILTER || visited > LARGE_FILTER) {
@@ -90,25 +92,32 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         return found
       },
     )
-    const openIn = rememberLast((above: ReadonlySet<string>, toggled: ReadonlyMap<string, boolean>) =>
-      [...new Set([...above, ...toggled.keys()])].filter(id => toggled.get(id) ?? true),
+    const openIn = rememberLast((parents: ReadonlySet<string>, toggled: ReadonlyMap<string, boolean>) =>
+      [...new Set([...parents, ...toggled.keys()])].filter(id => toggled.get(id) ?? true),
     )
 
     return {
       findInShownTree() {
         const model = get()
-        const { shownSearch, serverSearchMatches: matches, entitiesTab, searchMatchSubtreeDepth } = model
+        const { shownSearch, serverSearchMatches: matches, entitiesTab } = model
         if (!shownSearch) return null
         const key = treeFilterKey({ ...model, searchQuery: shownSearch })
         const ids = matches?.key === key ? matches.ids : undefined
-        return find(sourceData(model), entitiesTab, shownSearch, ids, searchMatchSubtreeDepth)
+        return find(
+          sourceData(model),
+          entitiesTab,
+          shownSearch,
+          ids,
+          model.searchMatchSubtreeDepth,
+          model.toggledInSearch,
+        )
       },
 
       filterRecursively: () => get().findInShownTree()?.tree ?? sourceData(get()),
 
       openNodes() {
         const found = get().findInShownTree()
-        return found ? openIn(found.above, get().toggledInSearch) : get().expandedNodes
+        return found ? openIn(found.parents, get().toggledInSearch) : get().expandedNodes
       },
 
       async toggleShownNode(nodeId) {
