@@ -18,7 +18,7 @@ export interface PackedOntology {
   readonly table: PackedAxiomTable
   readonly entityUses: Int32Array
   readonly stated: Int32Array
-  readonly places: Int32Array
+  readonly places: readonly (readonly [number, number])[]
   readonly counts: readonly number[]
   readonly fingerprint: readonly [number, number]
 }
@@ -107,8 +107,8 @@ export class Ontology {
   #entityUses: IntList
   /** By node: 1 for axioms that the ontology states. */
   #stated: IntList
-  /** By number of an axiom without its annotations: the place that it took over + 1, 0 for its own. */
-  #places: IntList
+  /** Of axioms that took another one's place, by their numbers without annotations. */
+  #places: Map<number, number>
   #counts: number[]
   #fingerprint: [number, number]
   #revision = 0
@@ -118,7 +118,7 @@ export class Ontology {
     this.#table = new AxiomTable(packed?.table, expected)
     this.#entityUses = new IntList(packed?.entityUses ?? expected, packed?.entityUses.length)
     this.#stated = new IntList(packed?.stated ?? expected * 2, packed?.stated.length)
-    this.#places = new IntList(packed?.places, packed?.places.length)
+    this.#places = new Map(packed?.places)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
     this.#fingerprint = packed ? [...packed.fingerprint] : [0, 0]
   }
@@ -153,7 +153,7 @@ export class Ontology {
 
   /** Adds an axiom by its number in `table`. */
   state(node: number): boolean {
-    if (this.#isStated(node)) return false
+    if (this.isStated(node)) return false
     this.#change(node, 1)
     return true
   }
@@ -161,7 +161,7 @@ export class Ontology {
   /** False when it was not stated. */
   remove(axiom: Axiom): boolean {
     const node = this.table.find(axiom)
-    if (node === UNKNOWN || !this.#isStated(node)) return false
+    if (node === UNKNOWN || !this.isStated(node)) return false
     this.#change(node, -1)
     return true
   }
@@ -176,7 +176,7 @@ export class Ontology {
 
   has(axiom: Axiom): boolean {
     const node = this.table.find(axiom)
-    return node !== UNKNOWN && this.#isStated(node)
+    return node !== UNKNOWN && this.isStated(node)
   }
 
   /** The stated axioms that say the same, whatever annotations they carry. */
@@ -199,51 +199,45 @@ export class Ontology {
 
   /** Lets an axiom stand where another one stood, as an edited value does. */
   takePlace(axiom: Axiom, former: Axiom): void {
-    const node = this.table.bare(this.table.find(axiom))
-    const place = this.placeOf(this.table.find(former))
-    if (place !== this.placeOf(node)) this.#places.put(node, place + 1)
+    this.#places.set(this.table.bare(this.table.find(axiom)), this.placeOf(this.table.find(former)))
   }
 
   /** The order of the axioms, whatever annotations they carry. */
   placeOf(node: number): number {
     const bare = this.table.bare(node)
-    return (this.#places.items[bare] || bare + 1) - 1
+    return this.#places.get(bare) ?? bare
+  }
+
+  /** The numbers of those that took another one's place, in their order. */
+  get moved(): readonly number[] {
+    const moved = [...this.#places.keys()].filter(node => this.placeOf(node) !== node)
+    return moved.sort((one, other) => this.placeOf(one) - this.placeOf(other) || one - other)
   }
 
   /** The numbers of the axioms in `table`, in their order. */
   *nodes(type?: AxiomType): Generator<number> {
     const { nodes } = this.table
     const wanted = type && kindOf(type)
-    const isWanted = (kind: number) => (wanted === undefined ? isAxiomKind(kind) : kind === wanted)
-    const moved = this.#moved(isWanted)
+    const isWanted = (node: number) => {
+      const kind = nodes.kind(node)
+      return wanted === undefined ? isAxiomKind(kind) : kind === wanted
+    }
+    const moved = this.moved.filter(isWanted)
+    const isMoved = new Set(moved)
     let next = 0
     for (let node = 0; node < nodes.length; node++) {
       while (next < moved.length && this.placeOf(moved[next]!) < node) yield* this.#variantsOf(moved[next++]!)
-      if (!isWanted(nodes.kind(node)) || (moved.length > 0 && this.placeOf(node) !== node)) continue
+      if (!isWanted(node) || isMoved.has(node)) continue
       // Only annotated axioms use others.
       if (nodes.isUsed(node)) yield* this.#variantsOf(node)
-      else if (this.#isStated(node)) yield node
+      else if (this.isStated(node)) yield node
     }
     while (next < moved.length) yield* this.#variantsOf(moved[next++]!)
   }
 
-  /** The axioms that took another one's place, in the order of these. */
-  #moved(isWanted: (kind: number) => boolean): Float64Array {
-    const { nodes } = this.table
-    const keys: number[] = []
-    for (let node = 0; node < this.#places.length; node++) {
-      const place = this.#places.items[node]! - 1
-      if (place >= 0 && place !== node && isWanted(nodes.kind(node))) keys.push(place * nodes.length + node)
-    }
-    // Numbers alone are put in order many times faster than with a function that compares them.
-    return Float64Array.from(keys)
-      .sort()
-      .map(key => key % nodes.length)
-  }
-
   /** Whether an axiom is stated, whatever annotations it carries; by the number that it has without any. */
   states(node: number): boolean {
-    return this.#isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
+    return this.isStated(node) || (this.table.nodes.isUsed(node) && this.#variantsOf(node).length > 0)
   }
 
   /** Another number after every change. */
@@ -277,7 +271,7 @@ export class Ontology {
         if (seen.has(owner)) return
         seen.add(owner)
         waiting.push(owner)
-        if (this.#isStated(owner)) axioms.push(owner)
+        if (this.isStated(owner)) axioms.push(owner)
       })
     return this.#readInOrder(axioms)
   }
@@ -377,7 +371,7 @@ export class Ontology {
       table: this.table.pack(),
       entityUses: pack(this.#entityUses),
       stated: pack(this.#stated),
-      places: pack(this.#places),
+      places: [...this.#places],
       counts: this.#counts,
       fingerprint: this.#fingerprint,
     }
@@ -424,7 +418,8 @@ export class Ontology {
     return { table: this.table.pack(), kinds, isStated }
   }
 
-  #isStated(node: number): boolean {
+  /** Whether exactly this axiom is stated. */
+  isStated(node: number): boolean {
     return node < this.#stated.length && this.#stated.items[node] === 1
   }
 
@@ -448,10 +443,10 @@ export class Ontology {
   }
 
   #variantsOf(node: number): number[] {
-    const variants = this.#isStated(node) ? [node] : []
+    const variants = this.isStated(node) ? [node] : []
     if (!this.table.nodes.isUsed(node)) return variants
     this.table.nodes.eachUse(node, (owner, place) => {
-      if (place === 0 && this.table.nodes.kind(owner) === ANNOTATED && this.#isStated(owner))
+      if (place === 0 && this.table.nodes.kind(owner) === ANNOTATED && this.isStated(owner))
         variants.push(owner)
     })
     return variants.sort((one, other) => one - other)

@@ -68,19 +68,20 @@ export class EntityIndex {
     this.#localNames = undefined
     const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
-    let count = 0
-    for (const axiom of ontology.nodes("AnnotationAssertion")) {
-      if (++count % stepSize === 0) yield
-      const node = table.bare(axiom)
-      if (table.nodes.operand(node, 0) !== label) continue
+    // Latest first, because of several equal labels the first counts.
+    for (let node = label < 0 ? -1 : table.nodes.length - 1; node >= 0; node--) {
+      if (node % stepSize === 0) yield
+      if (table.nodes.kind(node) !== ANNOTATION || table.nodes.operand(node, 0) !== label) continue
       const name = table.nodes.operand(node, 1)
       const value = table.nodes.operand(node, 2)
       const rank = 3 - this.#labelRank(value)
-      // Of several equal labels the first counts.
-      if (rank <= ranks[name]!) continue
+      if (rank === 0 || rank < ranks[name]! || !ontology.states(node)) continue
       ranks[name] = rank
       this.#labels.set(name, table.textAt(value))
     }
+    for (const node of ontology.moved)
+      if (table.nodes.kind(node) === ANNOTATION && table.nodes.operand(node, 0) === label)
+        this.#readLabel(table.nodes.operand(node, 1))
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
       if (name % stepSize === 0) yield

@@ -85,9 +85,9 @@ export class OntologyHeader {
     const isName = (node: number) => nodes.kind(node) === nodeKinds.NAME
     const members = (set: number) =>
       Array.from({ length: nodes.size(set) }, (_, index) => nodes.operand(set, index))
-    let count = 0
-    for (const node of this.#ontology.nodes()) {
-      if (++count % stepSize === 0) yield
+    for (let node = 0; node < nodes.length; node++) {
+      if (node % stepSize === 0) yield
+      if (!this.#ontology.isStated(node)) continue
       const kind = nodes.kind(table.bare(node))
       this.#tripleCount += countTriples(table, node)
       if (headerKinds.has(kind)) this.#place(table.read(node) as AxiomOf<HeaderType>, true)

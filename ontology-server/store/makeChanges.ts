@@ -1,26 +1,27 @@
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { topicOf } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { areMany } from "../owl/PackedChanges.ts"
 
 /**
  * Changes the ontology and gives what was different before. What is both removed and added stays as it is, and a new value
- * stands where the old one did.
+ * stands where the old one did, unless there are very many.
  */
 export function makeChanges(ontology: Ontology, changes: AxiomChanges): AxiomChanges {
   const made = makeReal(ontology, changes)
+  if (made.added.length === 0 || made.removed.length === 0 || areMany(made)) return made
+  const topicIn = (axiom: Axiom) => topicOf(ontology, ontology.table.find(axiom))
   const former = new Map<string, Axiom[]>()
-  const topic = (axiom: Axiom) => topicOf(ontology, ontology.table.find(axiom))
-  if (made.added.length > 0)
-    for (const axiom of made.removed) {
-      const alike = former.get(topic(axiom))
-      if (alike) alike.push(axiom)
-      else former.set(topic(axiom), [axiom])
-    }
-  if (former.size > 0)
-    for (const axiom of made.added) {
-      const old = former.get(topic(axiom))?.shift()
-      if (old) ontology.takePlace(axiom, old)
-    }
+  for (const axiom of made.removed) {
+    const topic = topicIn(axiom)
+    const alike = former.get(topic)
+    if (alike) alike.push(axiom)
+    else former.set(topic, [axiom])
+  }
+  for (const axiom of made.added) {
+    const old = former.get(topicIn(axiom))?.shift()
+    if (old) ontology.takePlace(axiom, old)
+  }
   return made
 }
 
