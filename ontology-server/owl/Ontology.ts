@@ -385,7 +385,6 @@ export class Ontology {
       table: yield* this.table.copying(),
       entityUses: yield* copiedInts(packed.entityUses),
       stated: yield* copiedInts(packed.stated),
-      places: yield* copiedInts(packed.places),
       counts: [...this.#counts],
       fingerprint: [...this.#fingerprint],
     }

@@ -244,7 +244,7 @@ export class OpenOntology {
   ): Promise<string | undefined> {
     this.#refuseClosed()
     const { revision } = this.ontology
-    const edit = await make(this.ontology.pack(false), this.format)
+    const edit = await make(await this.#copy(revision), this.format)
     if (edit.parts.length === 0) return undefined
     const set = changeSetOf(edit.parts, origin)
     await this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
@@ -325,7 +325,8 @@ export class OpenOntology {
   ): Promise<Attempt> {
     const { revision } = this.ontology
     const log = logOf(this.file)
-    const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
+    const copy = await this.#copy(revision)
+    const step = await largeChange("step", copy, { type, undone, log, content, later })
     return { ...step, drop() {}, keep: record => this.#replace(step, record, revision) }
   }
 
@@ -400,6 +401,18 @@ export class OpenOntology {
     if (!this.#unsaved.delete(changeSetId)) this.#unsaved.add(changeSetId)
   }
 
+  /** For a large change that is worked out on this state of the ontology. */
+  async #copy(revision: number): Promise<PackedOntology> {
+    const copy = await inSlices(this.ontology.copying())
+    this.#refuseOutdated(revision)
+    return copy
+  }
+
+  #refuseOutdated(revision: number): void {
+    if (this.ontology.revision !== revision)
+      throw new Refusal("conflict", "Somebody else has changed this ontology meanwhile. Please try again.")
+  }
+
   /** Puts the changed copy in the ontology's place, with all that is known of it: nobody sees a half. */
   async #replace(
     { ontology, content, header }: ChangedCopy,
@@ -409,8 +422,7 @@ export class OpenOntology {
     const copy = new Ontology(ontology)
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
-    if (this.ontology.revision !== revision)
-      throw new Refusal("conflict", "Somebody else has changed this ontology meanwhile. Please try again.")
+    this.#refuseOutdated(revision)
     const exchange = (changes: AxiomChanges) => {
       this.entities.exchange(EntityIndex.of(copy))
       OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
