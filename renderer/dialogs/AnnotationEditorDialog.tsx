@@ -17,6 +17,7 @@ import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
 import { annotationPropertyChoice, matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
+import { useDiscardQuestion } from "./useDiscardQuestion.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface AnnotationEditorDialogProps extends AnnotationPropertySource {
@@ -84,6 +85,7 @@ function OpenDialog({
   const [isText, setIsText] = useState(initialIsText)
   const valuePanel = useRef<HTMLDivElement>(null)
   const { isRunning, failure, submit } = useSubmission(onClose)
+  const { close, question } = useDiscardQuestion(value === initialValue ? "" : value, onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
   const canAdd = property !== "" && value.trim() !== ""
@@ -104,7 +106,7 @@ function OpenDialog({
       width="large"
       className="h-[520px]"
       flush
-      onClose={onClose}
+      onClose={close}
       footer={
         <>
           {failure && (
@@ -212,6 +214,7 @@ function OpenDialog({
           </div>
         </div>
       </div>
+      {question}
     </ModalFrame>
   )
 }

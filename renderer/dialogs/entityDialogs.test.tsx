@@ -90,6 +90,7 @@ test("an IRI is changed by its owner, who may refuse it", async () => {
 
 test("an annotation property that was missing is the one that the text goes to", async () => {
   const onAdd = vi.fn()
+  const onClose = vi.fn()
   render(
     <AnnotationEditorDialog
       isOpen
@@ -97,14 +98,16 @@ test("an annotation property that was missing is the one that the text goes to",
       ontologyNamespace="http://x.org/p#"
       onCreateProperty={async () => {}}
       onAdd={onAdd}
-      onClose={() => {}}
+      onClose={onClose}
     />,
   )
   screen.getByRole("heading", { name: "rdfs:label" })
   await userEvent.click(screen.getByRole("button", { name: "Add annotation property" }))
   await userEvent.keyboard("definition{Enter}")
   await screen.findByRole("heading", { name: "definition" })
-  await userEvent.keyboard("Flat bread")
+  await userEvent.keyboard("Flat bread{Escape}")
+  await userEvent.click(screen.getByRole("button", { name: "Keep editing" }))
+  expect(onClose).not.toHaveBeenCalled()
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
 })

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react"
-import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
+import type { KeyboardEvent, MouseEvent, ReactNode } from "react"
+import { useDiscardQuestion } from "../dialogs/useDiscardQuestion.tsx"
 import { useSubmission } from "../dialogs/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { ModalFrame, type ModalFrameProps } from "../ui/ModalFrame.tsx"
@@ -25,12 +25,11 @@ export interface PickerFrameProps
  */
 export function PickerFrame(props: PickerFrameProps) {
   const { canConfirm, confirmLabel = "OK", status, typedText = "", children } = props
-  const [asksToDiscard, setAsksToDiscard] = useState(false)
+  const { close, question } = useDiscardQuestion(typedText, props.onClose)
   const { isRunning, failure, submit } = useSubmission(props.onClose)
   const confirm = () => {
     if (canConfirm) submit(props.onConfirm)
   }
-  const close = () => (typedText.trim() ? setAsksToDiscard(true) : props.onClose())
 
   const onDoubleClick = ({ target }: MouseEvent) => {
     const row = target instanceof Element && target.closest('[role="treeitem"], [role="option"]')
@@ -74,16 +73,7 @@ export function PickerFrame(props: PickerFrameProps) {
           {failure}
         </Notice>
       )}
-      <SimpleConfirmDialog
-        isOpen={asksToDiscard}
-        danger
-        title="Discard what you typed?"
-        message="Your text has not been saved."
-        cancelLabel="Keep editing"
-        confirmLabel="Discard"
-        onConfirm={props.onClose}
-        onClose={() => setAsksToDiscard(false)}
-      />
+      {question}
     </ModalFrame>
   )
 }
