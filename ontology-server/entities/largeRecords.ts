@@ -1,6 +1,8 @@
 import type {
   Classification,
+  HierarchyAnswer,
   InconsistentClassification,
+  InferredAxioms,
   ReasonerType,
   ReasoningSnapshot,
 } from "../../protocol/routes/reasoning.ts"
@@ -12,11 +14,13 @@ import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import type { PackedConclusions } from "../reasoning/ReasoningEngine.ts"
 import { startThread } from "../startThread.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
-import { classificationRecord, snapshotRecord } from "./reasoningRecords.ts"
+import { classificationRecord, hierarchyRecord, inferredAxioms, snapshotRecord } from "./reasoningRecords.ts"
 
 interface LargeRecords {
   readonly classification: Classification | InconsistentClassification
   readonly snapshot: ReasoningSnapshot
+  readonly classHierarchy: HierarchyAnswer
+  readonly inferredAxioms: InferredAxioms
 }
 
 /** The records that hold every class of an ontology. */
@@ -26,7 +30,12 @@ export const largeRecords: {
     reasonerType: ReasonerType,
     reasoned: Reasoned,
   ) => Promise<LargeRecords[Name]>
-} = { classification: classificationRecord, snapshot: snapshotRecord }
+} = {
+  classification: classificationRecord,
+  snapshot: snapshotRecord,
+  classHierarchy: (...about) => hierarchyRecord(...about, "classes"),
+  inferredAxioms,
+}
 
 /** What the thread is given. */
 export interface RecordTask extends Omit<Reasoned, "conclusions"> {

@@ -1,6 +1,7 @@
 import type {
   Classification,
   Consistency,
+  HierarchyAnswer,
   InconsistentClassification,
   InferredAxioms,
   NamedEntity,
@@ -96,6 +97,19 @@ export function consistencyRecord(
   }
 }
 
+/** One of the hierarchies as a tree. */
+export async function hierarchyRecord(
+  open: NamedOntology,
+  reasonerType: ReasonerType,
+  reasoned: Reasoned,
+  name: keyof Hierarchies,
+): Promise<HierarchyAnswer> {
+  if (!reasoned.conclusions.isConsistent)
+    return { success: false, inconsistent: true, message: inconsistencyText, hierarchy: [] }
+  const hierarchy = await hierarchiesOf(open, reasoned.conclusions)[name].tree()
+  return { success: true, hierarchy, ...downgradedWarning(open, reasonerType, reasoned) }
+}
+
 export async function snapshotRecord(
   open: NamedOntology,
   reasonerType: ReasonerType,
@@ -132,7 +146,7 @@ export async function snapshotRecord(
     dataPropertyTree: await dataProperties.tree(),
     unsatisfiableKnown: reasoned.shortfalls.length === 0,
     ...(await classMaps(classes)),
-    inferredAxioms: await inferredAxioms(open, reasoned),
+    inferredAxioms: await inferredAxioms(open, reasonerType, reasoned),
   }
 }
 
@@ -210,6 +224,7 @@ const predicates: Readonly<Record<Relation["type"], Iri>> = {
 /** The direct relations between entities that nobody has stated. */
 export async function inferredAxioms(
   open: NamedOntology,
+  _: ReasonerType,
   { conclusions }: Reasoned,
 ): Promise<InferredAxioms> {
   const pause = timeSlices()

@@ -1,13 +1,7 @@
-import { downgradedWarning } from "../entities/downgradedWarning.ts"
 import { individualItem } from "../entities/individualItem.ts"
 import { inferredClassDetails, inferredPropertyDetails, inferredTypes } from "../entities/inferredDetails.ts"
 import { largeRecord } from "../entities/largeRecords.ts"
-import {
-  consistencyRecord,
-  hierarchiesOf,
-  inconsistencyText,
-  inferredAxioms,
-} from "../entities/reasoningRecords.ts"
+import { consistencyRecord, hierarchiesOf, hierarchyRecord } from "../entities/reasoningRecords.ts"
 import { annotationPropertyTree, datatypeItems, irisOf } from "../entities/statedLists.ts"
 import type { Router } from "../http/Router.ts"
 import { owl } from "../owl/vocabulary.ts"
@@ -64,25 +58,32 @@ export function reasoningRoutes(router: Router, services: Services): void {
     answerOrJob(
       services,
       context,
-      aboutConclusions(context.params.pid, "INFERRED_AXIOMS", context.query, inferredAxioms),
+      aboutConclusions(context.params.pid, "INFERRED_AXIOMS", context.query, (open, reasoned, type, signal) =>
+        largeRecord("inferredAxioms", open, type, reasoned, signal),
+      ),
     ),
   )
 
+  router.on("GET /api/ontology/{pid}/reasoner/inferred-class-hierarchy", context =>
+    answerOrJob(
+      services,
+      context,
+      aboutConclusions(context.params.pid, "HIERARCHY", context.query, (open, reasoned, type, signal) =>
+        largeRecord("classHierarchy", open, type, reasoned, signal),
+      ),
+    ),
+  )
   for (const [kind, name] of [
-    ["class", "classes"],
-    ["object-property", "objectProperties"],
-    ["data-property", "dataProperties"],
+    ["object", "objectProperties"],
+    ["data", "dataProperties"],
   ] as const)
-    router.on(`GET /api/ontology/{pid}/reasoner/inferred-${kind}-hierarchy`, context =>
+    router.on(`GET /api/ontology/{pid}/reasoner/inferred-${kind}-property-hierarchy`, context =>
       answerOrJob(
         services,
         context,
-        aboutConclusions(context.params.pid, "HIERARCHY", context.query, async (open, reasoned, type) => {
-          if (!reasoned.conclusions.isConsistent)
-            return { success: false, inconsistent: true as const, message: inconsistencyText, hierarchy: [] }
-          const hierarchy = await hierarchiesOf(open, reasoned.conclusions)[name].tree()
-          return { success: true, hierarchy, ...downgradedWarning(open, type, reasoned) }
-        }),
+        aboutConclusions(context.params.pid, "HIERARCHY", context.query, (open, reasoned, type) =>
+          hierarchyRecord(open, type, reasoned, name),
+        ),
       ),
     )
 
