@@ -69,20 +69,25 @@ function keepRelevant(
   const locality = new Locality(known, outside)
   const relevant = new Set<Candidate>()
   const users = new Map<Iri, Candidate[]>()
-  for (const candidate of candidates)
+  const note = (candidate: Candidate) => {
     for (const name of candidate.names) {
       const others = users.get(name)
       if (others) others.push(candidate)
       else users.set(name, [candidate])
     }
+  }
   const check = (candidate: Candidate) => {
     if (relevant.has(candidate) || locality.isLocal(candidate.axiom)) return
     relevant.add(candidate)
     for (const name of candidate.names) known.add(name)
   }
-  for (const candidate of candidates) check(candidate)
+  candidates.forEach(note)
+  candidates.forEach(check)
   // Names that come in meanwhile have their turn as well.
-  for (const name of known) for (const user of [...(users.get(name) ?? []), ...furtherOf(name)]) check(user)
+  for (const name of known) {
+    furtherOf(name).forEach(note)
+    users.get(name)?.forEach(check)
+  }
   return [...relevant]
 }
 

@@ -72,6 +72,14 @@ test("over random ontologies: exactly the sets of axioms of which every one is n
   expect(explained).toBeGreaterThan(30)
 })
 
+test("an axiom counts, too, when only a later one makes it matter", async () => {
+  const stated = [
+    "SubClassOf(:A ObjectAllValuesFrom(ObjectInverseOf(:r) :B))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:r :A))",
+  ]
+  expect(await explain(axiomsIn(stated.join("\n")), "SubClassOf(:A :B)")).toEqual([stated])
+})
+
 test("laconic justifications hold only the parts of axioms that play a role", async () => {
   const menu = axiomsIn(`
     SubClassOf(:Margherita ObjectIntersectionOf(:Pizza :Cheap ObjectSomeValuesFrom(:has ObjectIntersectionOf(:Cheese :Soft))))
