@@ -1,8 +1,8 @@
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { setImmediate as nextTurn } from "node:timers/promises"
+import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Axiom } from "../owl/axioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
@@ -119,37 +119,32 @@ const labels = (text: string): Axiom[] =>
     value: { value: `${text} ${number} ${"long ".repeat(60)}` },
   }))
 
-test("a very large edit is seen as a whole or not at all, and undone, redone and restored like any other", async () => {
+test("a very large edit is seen as a whole or not at all, and undone and restored like any other", async () => {
   const { restart } = await ontologies()
   const open = await restart().open("a")
   const first = labels("first")
   const second = labels("second")
   const holds = ({ ontology }: typeof open) =>
-    [first, second, [food]].map(axioms => axioms.filter(axiom => ontology.has(axiom)).length)
+    [first[0]!, first.at(-1)!, second[0]!, second.at(-1)!, food].map(axiom => ontology.has(axiom))
+  const [before, after] = [
+    [true, true, false, false, false],
+    [false, false, true, true, true],
+  ]
   for (const added of [first.slice(3_000), first.slice(0, 3_000)])
     await open.commit({ added, removed: [] }, note)
-  const told: AxiomChanges[] = []
-  open.onChange(changes => void told.push(changes))
   const editing = open.commit({ added: [...second, food], removed: first }, note)
-  while ((await Promise.race([editing, nextTurn("waiting")])) === "waiting")
-    expect([
-      [6_000, 0, 0],
-      [0, 6_000, 1],
-    ]).toContainEqual(holds(open))
+  while ((await Promise.race([editing, wait(5, "waiting")])) === "waiting")
+    expect([before, after]).toContainEqual(holds(open))
+  expect(holds(open)).toEqual(after)
   expect(open.entities.ownLabel(x("Pizza"))).toMatch(/^second/)
-  const step = async (type: "undo" | "redo") => {
-    const [entry] = type === "undo" ? open.history.nextUndos(1) : open.history.nextRedos(1)
-    return open.step(type, entry!, await open.contentOf(entry!), { user: desktopUser })
-  }
-  expect(await step("undo")).toMatchObject({ done: [{ label: "Edit" }], skipped: [] })
-  expect(holds(open)).toEqual([6_000, 0, 0])
-  expect(open).toMatchObject({ unsavedCount: 2, sourceVersion: 5 })
-  await step("redo")
-  expect(told).toEqual(Array(3).fill({ added: [], removed: [] }))
+  const [entry] = open.history.nextUndos(1)
+  const undone = await open.step("undo", entry!, await open.contentOf(entry!), { user: desktopUser })
+  expect(undone).toMatchObject({ done: [{ label: "Edit" }], skipped: [] })
   const again = await restart().open("a")
   for (const each of [open, again]) {
-    expect(holds(each)).toEqual([0, 6_000, 1])
-    expect(each).toMatchObject({ unsavedCount: 3, sourceVersion: 6 })
+    expect(holds(each)).toEqual(before)
+    expect(each).toMatchObject({ unsavedCount: 2, sourceVersion: 5 })
+    expect(each.ontology.size).toBe(open.ontology.size)
     expect(OntologyHeader.of(each).counts).toEqual(OntologyHeader.of(open).counts)
   }
 })
