@@ -66,6 +66,7 @@ test("properties and individuals are related, taken back and related again", asy
     await keyboard.type("soup")
     await expect(dialog.getByRole("treeitem", { name: "Red soup" })).toHaveCount(2)
     await keyboard.press("Enter")
+    await expect(dialog.getByRole("tree")).toBeFocused()
     await keyboard.press("Enter")
     await expect(section("Domains (Intersection)")).toContainText("Red soup")
     await expect(section("Domains (Intersection)")).not.toContainText("Food")
