@@ -1,3 +1,4 @@
+import type { SignedIn } from "../../protocol/routes/accounts.ts"
 import type { LastOpened } from "../../protocol/routes/personal.ts"
 import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
@@ -22,15 +23,15 @@ export interface SignInAnswer {
   readonly message?: string | undefined
 }
 
+/** By either name, as servers call it. */
+const tokenNames = ["jwt", "token"] as const satisfies readonly (keyof SignedIn | "token")[]
+
 /** The sign-in endpoints name their token differently and may wrap their answer. */
 export function signInAnswer(answer: unknown): SignInAnswer {
   const data = unwrapData(answer)
+  const tokens = [answer, data].flatMap(record => tokenNames.map(name => readText(record, name)))
   return {
-    token:
-      readText(answer, "jwt") ??
-      readText(answer, "token") ??
-      readText(data, "jwt") ??
-      readText(data, "token"),
+    token: tokens.find(token => token !== undefined),
     username: readText(data, "username"),
     email: readText(data, "email"),
     roles: readTexts(data, "roles"),

@@ -1,11 +1,11 @@
 import { ChevronDown, ChevronRight } from "lucide-react"
 import { type ReactNode, useEffect, useRef } from "react"
+import type { SearchMatch } from "../../protocol/routes/search.ts"
 import { iriLocalName } from "../core/iriNames.ts"
 import { entityKindLooks } from "../entities/entityKinds.ts"
 import {
   type OntologySearchResult,
   type SearchEntityType,
-  type SearchMatch,
   searchTypeToTab,
   type TypedSearchHit,
 } from "../hierarchy/ontologySearch.ts"

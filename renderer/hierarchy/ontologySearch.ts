@@ -1,4 +1,9 @@
-import type { PlacedClass, SearchQuery } from "../../protocol/routes/search.ts"
+import type {
+  SearchQuery,
+  SearchResult,
+  SearchType,
+  SearchHit as SentHit,
+} from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
@@ -13,9 +18,9 @@ export const searchEntityTypes = [
   "ANNOTATION_PROPERTY",
   "DATATYPE",
   "INDIVIDUAL",
-] as const
+] as const satisfies readonly SearchType[]
 
-export type SearchEntityType = (typeof searchEntityTypes)[number]
+export type SearchEntityType = SearchType
 
 export const tabToSearchType: Readonly<Record<EntityKind, SearchEntityType>> = {
   Classes: "CLASS",
@@ -55,42 +60,17 @@ export interface OntologySearchOptions {
   readonly ways?: boolean
 }
 
-export interface SearchHit {
-  readonly id: string
-  readonly label: string
-  readonly matches?: readonly SearchMatch[]
-}
+/** Recent entities stand in the same lists without having matched. */
+export type SearchHit = Omit<SentHit, "matches"> & Partial<Pick<SentHit, "matches">>
 
 export interface TypedSearchHit extends SearchHit {
   readonly type: SearchEntityType
 }
 
-export interface SearchMatch {
-  /** "label", "iri" or an annotation. */
-  readonly kind: string
-  readonly property?: string
-  readonly propertyLabel?: string
-  readonly value: string
-  /** Pairs of offsets into the value: from the first letter to behind the last. */
-  readonly ranges?: readonly (readonly [number, number])[]
-}
-
-/** A class above a hit, with its depth in the tree. */
-export interface ClassAncestor {
-  readonly id?: string
-  readonly depth: number
-}
-
-export interface OntologySearchResult {
+export interface OntologySearchResult extends Omit<Required<SearchResult>, "warming"> {
   readonly success: boolean
-  /** The server cut the hits of some type. */
-  readonly truncated: boolean
   /** The server still prepares the ontology: ask again. */
   readonly warming: boolean
-  readonly groups: Readonly<Partial<Record<SearchEntityType, readonly SearchHit[]>>>
-  readonly classAncestors: readonly ClassAncestor[]
-  /** The classes found and those that lead to them, for `placeClasses`. */
-  readonly classWays: readonly PlacedClass[]
 }
 
 /** What is searched for and where, as the user last chose it. */

@@ -1,5 +1,5 @@
+import type { SearchMatch } from "../../protocol/routes/search.ts"
 import { iriLocalName } from "../core/iriNames.ts"
-import type { SearchMatch } from "./ontologySearch.ts"
 
 export interface TextSegment {
   readonly text: string

@@ -1,16 +1,12 @@
+import type { ChangeSetStep } from "../../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import type { UserIdentity } from "../../core/hostEnvironment.ts"
 
-export type ChangeSetDirection = "UNDO" | "REDO"
+export type ChangeSetDirection = ChangeSetStep["direction"]
 
-/** What undoing or redoing one change set did, or would do in a dry run. */
-export interface ChangeSetStepResult {
+/** What undoing or redoing one change set did, or why it did nothing. */
+export interface ChangeSetStepResult extends Omit<ChangeSetStep, "success" | "auditId"> {
   readonly success: boolean
-  readonly alreadyReverted: boolean
-  readonly dryRun: boolean
-  readonly direction: ChangeSetDirection
-  readonly applied: readonly { readonly label?: string }[]
-  readonly skipped: readonly { readonly reason?: string }[]
   readonly auditId: string | null
   readonly message: string | null
   readonly error: string | null
