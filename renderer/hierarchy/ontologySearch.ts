@@ -67,7 +67,8 @@ export interface TypedSearchHit extends SearchHit {
   readonly type: SearchEntityType
 }
 
-export interface OntologySearchResult extends Omit<Required<SearchResult>, "warming"> {
+export interface OntologySearchResult extends Omit<Required<SearchResult>, "warming" | "groups"> {
+  readonly groups: Readonly<Partial<Record<SearchEntityType, readonly SearchHit[]>>>
   readonly success: boolean
   /** The server still prepares the ontology: ask again. */
   readonly warming: boolean
