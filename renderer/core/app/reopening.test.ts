@@ -87,7 +87,8 @@ test.each([
   ["/projects/Red%20Wine/files/gone.ttl", ["p2", null]],
   ["/projects/Red%20Wine/files/wine.ttl/more", [null, null]],
   ["/projects/Wine/files/%E0%A4%A", [null, null]],
-  ["/projects/Wine", ["p1", "f1"]],
+  ["/projects/Red%20Wine", ["p2", null]],
+  ["/projects/Gone", [null, null]],
 ])("the page opened on %s", async (path, expected) => {
   window.history.replaceState(null, "", path)
   const { reopening, place } = openPage({

@@ -76,11 +76,12 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
   }
 
-  async function openNamedFile({ projectName, fileName }: NamedFile): Promise<void> {
+  async function openNamedPlace({ projectName, fileName }: NamedPlace): Promise<void> {
     const { projects } = await whileWaiting(apiClient.request("GET /api/projects/my", { query: {} }))
     const project = projects.find(({ name }) => name === projectName)
     if (!project) return console.warn("[App] URL project not found:", projectName)
     const { projectId } = project
+    if (!fileName) return openLibrary(projectId, projectName)
     const request = apiClient.request("GET /api/projects/{projectId}/files", { params: { projectId } })
     const { files } = await whileWaiting(request)
     const file = files.find(({ name }) => name === fileName)
@@ -120,11 +121,11 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
       sessionStore.set("kelvarin_tab_active", "true")
       const path = firstPath
       firstPath = ""
-      const named = namedFile(path)
+      const named = namedPlace(path)
       try {
-        if (named) await openNamedFile(named)
-        // Whoever asked for a file gets no other one.
-        else if (!FILE_ADDRESS.test(path)) await openLastPlace(isRecent && isNewTab)
+        if (named) await openNamedPlace(named)
+        // Whoever asked for one project gets no other.
+        else if (!path.startsWith("/projects/")) await openLastPlace(isRecent && isNewTab)
       } catch (error) {
         if (!(error instanceof MovedOn))
           console.warn("[App] The last place could not be opened again:", error)
@@ -139,19 +140,16 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
 
 class MovedOn extends Error {}
 
-interface NamedFile {
+interface NamedPlace {
   readonly projectName: string
+  /** Empty for the project itself. */
   readonly fileName: string
 }
 
-const FILE_ADDRESS = /^\/projects\/([^/]+)\/files\/([^/]+)/
-
-function namedFile(path: string): NamedFile | null {
-  const [address, project, file] = FILE_ADDRESS.exec(path) ?? []
+function namedPlace(path: string): NamedPlace | null {
+  const [, project, file = ""] = /^\/projects\/([^/]+)(?:\/editor|\/files\/([^/]+))?$/.exec(path) ?? []
   try {
-    return address === path && project && file
-      ? { projectName: decodeURIComponent(project), fileName: decodeURIComponent(file) }
-      : null
+    return project ? { projectName: decodeURIComponent(project), fileName: decodeURIComponent(file) } : null
   } catch {
     // Not an address that this application has written.
     return null
