@@ -4,24 +4,39 @@ import { expect, test, vi } from "vitest"
 import { searchEntityTypes } from "../hierarchy/ontologySearch.ts"
 import { EntitySearchDialog } from "./EntitySearchDialog.tsx"
 
-test("Enter opens the hit, unless it ends the writing of a letter or belongs to a button", async () => {
+const hit = (label: string) => ({ id: `http://x.org/${label}`, label })
+
+function drawSearch() {
   const onNavigate = vi.fn()
   const onSettingsChange = vi.fn()
-  const beer = { id: "http://x.org/Beer", label: "Beer" }
-  const result = { success: true, truncated: false, warming: false, classAncestors: [], classWays: [] }
-  render(
+  const settings = { query: "beer", types: searchEntityTypes }
+  const about = { success: true, truncated: false, warming: false, classAncestors: [], classWays: [] }
+  const draw = (found: string, answered?: typeof settings) => (
     <EntitySearchDialog
-      settings={{ query: "beer", types: searchEntityTypes }}
+      settings={settings}
       onSettingsChange={onSettingsChange}
-      search={{ status: "idle", error: "", result: { ...result, groups: { CLASS: [beer] } } }}
+      search={{
+        status: "idle",
+        error: "",
+        result: { ...about, groups: { CLASS: [hit(found)] } },
+        ...(answered && { answered }),
+      }}
       isSeeded={false}
       collapsedTypes={[]}
       onCollapsedTypesChange={() => {}}
       allowClosure={false}
       onNavigate={onNavigate}
       onClose={() => {}}
-    />,
+    />
   )
+  const { rerender } = render(draw("Ale"))
+  const answer = () => rerender(draw("Beer", settings))
+  return { onNavigate, onSettingsChange, answer }
+}
+
+test("Enter opens the hit, unless it ends the writing of a letter or belongs to a button", async () => {
+  const { onNavigate, onSettingsChange, answer } = drawSearch()
+  answer()
   const query = screen.getByRole("combobox")
   fireEvent(query, createEvent.keyDown(query, { key: "Enter", isComposing: true }))
   screen.getByRole("button", { name: "Individuals", pressed: true }).focus()
@@ -30,5 +45,13 @@ test("Enter opens the hit, unless it ends the writing of a letter or belongs to 
   expect(onNavigate).not.toHaveBeenCalled()
   query.focus()
   await userEvent.keyboard("{Enter}")
-  expect(onNavigate).toHaveBeenCalledExactlyOnceWith({ ...beer, type: "CLASS" })
+  expect(onNavigate).toHaveBeenCalledExactlyOnceWith({ ...hit("Beer"), type: "CLASS" })
+})
+
+test("Enter right after typing opens what is found then", async () => {
+  const { onNavigate, answer } = drawSearch()
+  await userEvent.keyboard("{Enter}")
+  expect(onNavigate).not.toHaveBeenCalled()
+  answer()
+  expect(onNavigate).toHaveBeenCalledExactlyOnceWith({ ...hit("Beer"), type: "CLASS" })
 })

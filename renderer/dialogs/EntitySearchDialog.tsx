@@ -61,6 +61,17 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
     props.onNavigate(hit)
   }
 
+  // Whoever types and presses Enter at once means what is found then, not what still stands there.
+  const isAnswered = search.answered === settings
+  const [awaited, setAwaited] = useState<EntitySearchSettings | null>(null)
+  const openAwaited = useEffectEvent(() => {
+    setAwaited(null)
+    open(visible[0])
+  })
+  useEffect(() => {
+    if (isAnswered && awaited === settings) openAwaited()
+  }, [isAnswered, awaited, settings])
+
   useEffect(() => {
     if (!isSeeded) input.current?.select()
   }, [isSeeded])
@@ -74,7 +85,8 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
       input.current?.select()
     } else if (event.key === "ArrowDown") activate(Math.max(0, Math.min(activeIndex + 1, visible.length - 1)))
     else if (event.key === "ArrowUp") activate(Math.max(0, activeIndex - 1))
-    else if (event.key === "Enter" && !isButton) open(visible[activeIndex])
+    else if (event.key === "Enter" && !isButton)
+      isAnswered ? open(visible[activeIndex]) : setAwaited(settings)
     else return
     event.preventDefault()
     event.stopPropagation()

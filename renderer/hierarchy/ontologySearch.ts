@@ -85,6 +85,8 @@ export interface EntitySearchState {
   readonly error: string
   /** What was found last; it stays while the next search runs. */
   readonly result: OntologySearchResult | null
+  /** What the result is the answer to. */
+  readonly answered?: EntitySearchSettings
 }
 
 export function buildSearchParams(

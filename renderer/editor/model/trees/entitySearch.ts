@@ -49,7 +49,8 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
 
     async searchEntities() {
       const request = get().startRequest({ name: "entitySearch" })
-      const { includesImports, ...settings } = get().entitySearchSettings
+      const answered = get().entitySearchSettings
+      const { includesImports, ...settings } = answered
       const query = settings.query.trim()
       if (!request.projectId || !query || settings.types.length === 0) {
         set({ entitySearch: nothingFound })
@@ -66,7 +67,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       try {
         const search = searchWhenReady(request.projectId, options, request.signal, onStatus)
         const result = await request.answer(search)
-        if (result) request.set({ entitySearch: { ...nothingFound, result } })
+        if (result) request.set({ entitySearch: { ...nothingFound, result, answered } })
         else fail("The ontology is still loading. Try again in a moment.")
       } catch (error) {
         fail((error instanceof Error && error.message) || "Search failed")
