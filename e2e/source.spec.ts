@@ -6,7 +6,7 @@ const ontology = `
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
 @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
 <http://example.org/wine> a owl:Ontology .
-:Beer a owl:Class ; rdfs:label "Beer" .
+:Beer a owl:Class ; rdfs:label "Beer" ; rdfs:subClassOf [ a owl:Class ; owl:complementOf :Wine ] .
 :Wine a owl:Class ; rdfs:label "Wine" .
 `
 
@@ -16,6 +16,7 @@ test("a label changed in the source shows in the tree, and the source follows wh
 }) => {
   await storeFile(server, "Cellar", "wine.ttl", ontology)
   const { tab, row, line, edit, notice } = await openSource(page)
+  await page.getByTitle("Fold", { exact: true }).click()
   await edit()
   // The text field lies over its lines.
   await line('"Beer"').click({ force: true })

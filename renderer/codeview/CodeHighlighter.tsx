@@ -113,6 +113,8 @@ export function CodeHighlighter({
   /** Nothing can be typed while lines are hidden: what the field holds must be the text. */
   const hasField = isEditing && visible === null
   const field = useRef<SourceFieldHandle>(null)
+  /** Where the user has pressed while the field was away. */
+  const pressedLine = useRef<number>(null)
 
   const search = useCodeSearch(source, format)
   const { matches, current } = search
@@ -165,7 +167,8 @@ export function CodeHighlighter({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the field appears
   useEffect(() => {
-    if (hasField) field.current?.focus(view.topRow())
+    if (hasField) field.current?.focus(view.topRow(), pressedLine.current)
+    pressedLine.current = null
   }, [hasField])
 
   const toggleEdit = () => {
@@ -174,6 +177,7 @@ export function CodeHighlighter({
     view.drawAround(top)
     setRenderLimit(known => Math.max(known, top + GOTO_RENDER_AHEAD_LINES))
     setWantsEdit(!isEditing)
+    setFolded(nothingFolded)
   }
 
   const edit = (next: SourceText) => {
@@ -209,8 +213,10 @@ export function CodeHighlighter({
     const line = target.closest("[data-line-idx]")?.getAttribute("data-line-idx")
     if (fold) toggleFold(Number(fold))
     else if (citationMode && line) onCitationLine?.(Number(line))
-    else if (isEditing && !hasField) setFolded(nothingFolded)
-    else return
+    else if (isEditing && !hasField) {
+      pressedLine.current = line ? Number(line) : null
+      setFolded(nothingFolded)
+    } else return
     event.preventDefault()
   }
 
@@ -238,7 +244,7 @@ export function CodeHighlighter({
         />
       )}
       {syntaxError && <SyntaxErrorStrip lines={errorLines} onShowErrors={() => setShowsErrors(true)} />}
-      <div className="code-frame relative flex min-h-0 flex-1 flex-col">
+      <div className="code-frame relative flex min-h-40 flex-1 flex-col">
         <div
           ref={view.scroller}
           role="region"

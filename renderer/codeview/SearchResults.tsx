@@ -36,7 +36,7 @@ export function SearchResults({
           Showing matches {start + 1}–{end} of {matches.length}. Use the arrows to move through the rest.
         </p>
       )}
-      <ul className="max-h-44 overflow-y-auto pb-1">
+      <ul className="max-h-[min(11rem,25vh)] overflow-y-auto pb-1">
         {matches.slice(start, end).map((line, index) => {
           const text = source.line(line).trim()
           const isCurrent = start + index === current

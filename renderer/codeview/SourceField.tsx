@@ -21,8 +21,8 @@ export interface CaretPosition {
 }
 
 export interface SourceFieldHandle {
-  /** The caret goes to the first line in sight unless it is in sight already. */
-  focus(firstInSight: number): void
+  /** The caret goes to the given line, else to the first one in sight unless it is in sight already. */
+  focus(firstInSight: number, line: number | null): void
   /** Selects a whole line. */
   selectLine(line: number): void
   /** The selection's offsets in the whole text, when the node is the field. */
@@ -266,10 +266,10 @@ export function SourceField({
   }, [])
 
   useImperativeHandle(handle, () => ({
-    focus(firstInSight) {
-      const line = source.lineAt(selection.current.start)
-      const start = source.startOf(firstInSight)
-      if (line < firstInSight || line >= firstInSight + rowsInSight)
+    focus(firstInSight, line) {
+      const current = source.lineAt(selection.current.start)
+      const start = source.startOf(line ?? firstInSight)
+      if (line !== null || current < firstInSight || current >= firstInSight + rowsInSight)
         select({ start, end: start, isBackward: false })
       showSelection()
       field.current?.focus({ preventScroll: true })
