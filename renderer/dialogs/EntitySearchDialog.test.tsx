@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest"
 import { searchEntityTypes } from "../hierarchy/ontologySearch.ts"
 import { EntitySearchDialog } from "./EntitySearchDialog.tsx"
 
-const hit = (label: string) => ({ id: `http://x.org/${label}`, label })
+const hit = (label: string) => ({ id: `http://x.org/${label}`, label, matches: [] })
 
 function drawSearch() {
   const onNavigate = vi.fn()

@@ -181,7 +181,7 @@ function HitRow({ id, hit, isActive, onClick, onDoubleClick }: HitRowProps) {
       <span className="hidden truncate font-mono text-sm text-muted sm:block" title={hit.id}>
         #{iriLocalName(hit.id)}
       </span>
-      <SearchMatchCell matches={hit.matches ?? []} />
+      <SearchMatchCell matches={hit.matches} />
     </div>
   )
 }
@@ -200,7 +200,7 @@ function SearchMatchCell({ matches: [first, ...others] }: { readonly matches: re
 /** How much of a long text is left in front of its first match, so that the match can be seen. */
 const LETTERS_BEFORE = 24
 
-function HighlightedMatch({ value, ranges = [] }: Pick<SearchMatch, "value" | "ranges">) {
+function HighlightedMatch({ value, ranges }: Pick<SearchMatch, "value" | "ranges">) {
   const [first, ...others] = splitByMatchRanges(value, ranges)
   const isCut = first && !first.isHit && others.length > 0 && first.text.length > LETTERS_BEFORE
   const start = isCut ? { ...first, text: `…${first.text.slice(-LETTERS_BEFORE)}` } : first

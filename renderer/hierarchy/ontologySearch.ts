@@ -1,9 +1,4 @@
-import type {
-  SearchQuery,
-  SearchResult,
-  SearchType,
-  SearchHit as SentHit,
-} from "../../protocol/routes/search.ts"
+import type { SearchHit, SearchQuery, SearchResult, SearchType } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
@@ -60,15 +55,11 @@ export interface OntologySearchOptions {
   readonly ways?: boolean
 }
 
-/** Recent entities stand in the same lists without having matched. */
-export type SearchHit = Omit<SentHit, "matches"> & Partial<Pick<SentHit, "matches">>
-
 export interface TypedSearchHit extends SearchHit {
   readonly type: SearchEntityType
 }
 
-export interface OntologySearchResult extends Omit<Required<SearchResult>, "warming" | "groups"> {
-  readonly groups: Readonly<Partial<Record<SearchEntityType, readonly SearchHit[]>>>
+export interface OntologySearchResult extends Omit<Required<SearchResult>, "warming"> {
   readonly success: boolean
   /** The server still prepares the ontology: ask again. */
   readonly warming: boolean

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react"
-import type { PlacedClass } from "../../protocol/routes/search.ts"
+import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { findNode, type Tree } from "../hierarchy/entityTree.ts"
 import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
-import { type SearchHit, searchWhenReady, tabToSearchType } from "../hierarchy/ontologySearch.ts"
+import { searchWhenReady, tabToSearchType } from "../hierarchy/ontologySearch.ts"
 
 export interface SearchedOntology {
   /** With it the search finds what the given entities lack, such as those of imported ontologies. */

@@ -26,7 +26,7 @@ export interface NavigationGroup {
     /** Selects the entity that a text names: its IRI, however it is encoded, or the end of it. */
     openByIri(iri: string): void
     /** Shows what was found in its tree or list. */
-    openSearchResult(hit: TypedSearchHit): void
+    openSearchResult(hit: Omit<TypedSearchHit, "matches">): void
     /** Expands the way to an entity in the shown tree, so that its row can be seen; false when there is none. */
     revealEntity(iri: string): Promise<boolean>
     /** Leaves the inferred side of a kind, where an edit shows only after the next run; selects what was edited. */
