@@ -21,7 +21,7 @@ export function ontologyRoutes(router: Router, services: Services): void {
         id,
         projectId: id,
         filename: file.name,
-        name: file.name,
+        name: project.record.name,
         status: importWords[record.state],
         updatedAt,
         ownerEmail: members.find(({ userId }) => userId === ownerId)?.email ?? "",

@@ -38,7 +38,13 @@ test("a stored file is imported when somebody asks for it, and is held from then
     filename: "a.ofn",
   })
   expect((await again("/api/ontology/projects")).myFiles).toMatchObject([
-    { id: pid, status: "COMPLETED", metadata: { classCount: 1, tripleCount: 2 } },
+    {
+      id: pid,
+      name: "P",
+      filename: "a.ofn",
+      status: "COMPLETED",
+      metadata: { classCount: 1, tripleCount: 2 },
+    },
   ])
   expect(await again(`/api/ontology/cache-status/${pid}`)).toEqual({
     owlapiReady: false,
