@@ -29,9 +29,10 @@ export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
 /** Why a picker has nothing to offer. */
 export function NoChoice({ kind, searchQuery }: Pick<NoRowsProps, "kind" | "searchQuery">) {
   const entities = entityKindLooks[kind].label.toLowerCase()
+  const noun = entities.split(" ").at(-1)
   return (
     <EmptyState
-      title={searchQuery ? `No ${entities} match your search` : `No ${entities} available`}
+      title={searchQuery ? `No ${noun} match your search` : `No ${entities} available`}
       className="flex-1"
     />
   )

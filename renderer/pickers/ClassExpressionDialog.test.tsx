@@ -89,7 +89,7 @@ test("a restriction needs a filler and a property that restricts something", asy
   expect(onConfirm.mock.calls[0]?.[1]).not.toHaveProperty("cardinality")
 })
 
-test("the filler's tree deletes its own class, after a question, and says why it could not", async () => {
+test("the filler's tree deletes its own class, after a question, and says why it could not; then no tab has it", async () => {
   let failure: string | null = "Pie is used."
   const requests = answerRequests({
     "POST /api/ontology/mutations/p": () => {
@@ -97,7 +97,7 @@ test("the filler's tree deletes its own class, after a question, and says why it
       return { success: true }
     },
   })
-  openDialog({ projectId: "p", initialClassIri: food.id, initialTab: "objectRestriction" })
+  openDialog({ projectId: "p", initialClassIri: x("Pie"), initialTab: "objectRestriction" })
   const filler = within(screen.getByRole("region", { name: "Restriction filler" }))
   await userEvent.click(await filler.findByRole("treeitem", { name: "Pie" }))
   await userEvent.click(filler.getByRole("button", { name: /Delete/ }))
@@ -106,6 +106,8 @@ test("the filler's tree deletes its own class, after a question, and says why it
   failure = null
   await userEvent.click(filler.getByRole("button", { name: "Delete" }))
   await waitFor(() => expect(filler.queryByText('Delete "Pie"?')).toBeNull())
+  await userEvent.click(screen.getByRole("tab", { name: "Class hierarchy" }))
+  expect(button("OK").disabled).toBe(true)
   const sent = requests.map(({ body }) => (body as { ops: { type: string; iri: string }[] }).ops[0])
   expect(sent).toEqual([1, 2].map(() => expect.objectContaining({ type: "deleteClass", iri: x("Pie") })))
 })

@@ -104,6 +104,11 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     return chosenClass && onConfirm(chosenClass.id)
   }
 
+  /** A class that is gone is chosen on no tab. */
+  const forgetClass = (iri: string) => {
+    setChosenClass(chosen => (chosen?.id === iri ? null : chosen))
+    setObject(choice => (choice.filler?.id === iri ? { ...choice, filler: null } : choice))
+  }
   const addProperty = (add: typeof properties.onAddObjectProperty) => (projectId ? add : undefined)
   const bodies: Readonly<Record<ClassExpressionTab, ReactNode>> = {
     hierarchy: (
@@ -111,6 +116,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         {...classes}
         selected={chosenClass}
         onSelect={setChosenClass}
+        onDeleted={forgetClass}
         initialSearch={searchFor(rest.initialClassIri)}
       />
     ),
@@ -184,6 +190,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
               {...classes}
               selected={object.filler}
               onSelect={filler => setObject({ ...object, filler })}
+              onDeleted={forgetClass}
               initialSearch={initial?.type === "objectRestriction" ? searchFor(initial.fillerIri) : undefined}
             />
           )

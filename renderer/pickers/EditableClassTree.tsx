@@ -8,12 +8,13 @@ import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 
 interface EditableClassTreeProps extends ClassSource {
   readonly selected: EntityName | null
-  readonly onSelect: (entity: EntityName | null) => void
+  readonly onSelect: (entity: EntityName) => void
+  readonly onDeleted: (iri: string) => void
   readonly initialSearch?: string | undefined
 }
 
 /** A class tree in which classes are created and deleted while something else is being written. */
-export function EditableClassTree({ selected, onSelect, ...source }: EditableClassTreeProps) {
+export function EditableClassTree({ selected, onSelect, onDeleted, ...source }: EditableClassTreeProps) {
   const { projectId } = source
   const [deleted, setDeleted] = useState<EntityName | null>(null)
   const askToDelete = () => {
@@ -27,7 +28,7 @@ export function EditableClassTree({ selected, onSelect, ...source }: EditableCla
           entity={deleted}
           onDelete={async () => {
             await mutationService.deleteClass(projectId, deleted.id, null, null, deleted.label)
-            onSelect(null)
+            onDeleted(deleted.id)
           }}
           onClose={() => setDeleted(null)}
         />

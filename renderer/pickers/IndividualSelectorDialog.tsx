@@ -1,4 +1,5 @@
 import { useState } from "react"
+import type { EntityName } from "../../protocol/entities.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import type { IndividualItem } from "../entities/individualItem.ts"
 import { ChosenEntities } from "./ChosenEntities.tsx"
@@ -37,11 +38,12 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
     entitiesOf(initialSelectedIds, iri => individuals.find(({ id }) => id === iri)),
   )
   const [current, setCurrent] = useState<IndividualItem | null>(null)
+  const [shown, setShown] = useState<readonly EntityName[]>(individuals)
   const [deleted, setDeleted] = useState<IndividualItem | null>(null)
 
   const excluded = new Set(excludeIndividualIds)
-  const available = individuals.filter(({ id }) => !excluded.has(id)).length
-  const added = individuals.length - available
+  const available = shown.filter(({ id }) => !excluded.has(id)).length
+  const added = shown.length - available
   const status = [
     `${available.toLocaleString()} individual${available === 1 ? "" : "s"} available`,
     added > 0 && ` (${added} already added)`,
@@ -79,6 +81,8 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
         kind="Individuals"
         tree={individuals}
         projectId={props.projectId}
+        searchesIris
+        onSearched={setShown}
         selected={current}
         onSelect={setCurrent}
         checkedIds={ids}

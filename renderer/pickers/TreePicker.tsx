@@ -1,4 +1,4 @@
-import { useRef, useState } from "react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import type { EntityKind } from "../entities/entityItem.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
@@ -33,6 +33,8 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   readonly onDelete?: (() => unknown) | undefined
   readonly onRefresh?: (() => unknown) | undefined
   readonly searchesIris?: boolean
+  /** Told of what the search leaves of the tree. */
+  readonly onSearched?: (shown: readonly HierarchyNode[]) => void
   /** Says beside each class how many individuals it has. */
   readonly countsInstances?: boolean
   /** Brings what was chosen before into sight, when the tree has not loaded it. */
@@ -51,6 +53,9 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     searchesIris: props.searchesIris ?? false,
     initialQuery: props.initialSearch,
   })
+  const tellSearched = useEffectEvent(() => props.onSearched?.(search.tree))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told anew when the tree is another one
+  useEffect(() => tellSearched(), [search.tree])
   const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() =>
     [...props.tree, ...pathToNode<HierarchyNode>(props.tree, selected?.id ?? "").slice(0, -1)].map(
       ({ id }) => id,

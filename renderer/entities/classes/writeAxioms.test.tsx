@@ -38,12 +38,22 @@ beforeEach(() => {
 })
 
 /** What the dialog of a section hands over, as often as the user confirms. */
-function openDialog(title: string, axiom?: Partial<AxiomEntry>, restriction: RestrictionData | null = null) {
+function openDialog(
+  title: string,
+  axiom?: Partial<AxiomEntry>,
+  restriction: RestrictionData | null = null,
+  about = subject,
+) {
   const section = classSections.find(section => section.title === title)
   const kind = restriction ? restriction.type : "classExpression"
   const edited: EditedRow | undefined = axiom && { axiom: { id: "_:old", ...axiom }, kind, restriction }
-  const dialog = section?.write?.(subject, edited)?.(sources, () => {})
-  return (dialog as ReactElement<{ onConfirm: (...choice: unknown[]) => Promise<void> }>).props
+  const dialog = section?.write?.(about, edited)?.(sources, () => {})
+  return (
+    dialog as ReactElement<{
+      onConfirm: (...choice: unknown[]) => Promise<void>
+      initialSuperClass?: string
+    }>
+  ).props
 }
 
 /** Each request as the operations of its batch, or as the expression that it adds. */
@@ -67,6 +77,15 @@ test.each([
 ])("%s: %s is sent as %s", async (section, expression, request) => {
   await openDialog(section).onConfirm(expression)
   expect(sent()).toEqual([request])
+})
+
+test.each([
+  ["Pizza", "Pizza"],
+  ["Green", `<${x("Green")}>`],
+])("a general axiom about %s starts with %s, which means no other class", (name, superClass) => {
+  const { label } = classHierarchy.find(({ id }) => id === x(name))!
+  const about = { ...subject, classIri: x(name), label }
+  expect(openDialog("General class axioms", undefined, null, about).initialSuperClass).toBe(superClass)
 })
 
 test("of several expressions the first takes the place of the edited axiom, once it is saved", async () => {

@@ -7,6 +7,7 @@ import { mutationService } from "../../editing/mutationService.ts"
 import { flattenTree } from "../../hierarchy/entityTree.ts"
 import { ClassExpressionDialog, type ClassExpressionTab } from "../../pickers/ClassExpressionDialog.tsx"
 import { GeneralClassAxiomDialog } from "../../pickers/GeneralClassAxiomDialog.tsx"
+import { sharedLabels } from "../../ui/sharedLabels.ts"
 import type { AxiomEntry, ClassItem, RestrictionData } from "../classItem.ts"
 import type { DrawDialog, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
 
@@ -146,6 +147,11 @@ function operandOf(
   return { expression: text.trim() }
 }
 
+/** The label, unless another class has it too. */
+function nameOf({ classIri, label }: WrittenClass, classes: readonly ClassItem[]): string {
+  return sharedLabels(flattenTree(classes)).has(label) ? `<${classIri}>` : label
+}
+
 /** An axiom between two expressions, of which one names the class. */
 export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
   const { projectId, edit } = subject
@@ -153,13 +159,13 @@ export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
   const [, subClass = text, superClass = ""] = /^(.*?)\sSubClassOf\s(.*)$/is.exec(text) ?? []
   const save = (subClass: string, superClass: string) =>
     edit(() => stateGeneralAxiom(projectId, subClass, superClass, edited?.axiom.id))
-  return (_sources, onClose) => (
+  return (sources, onClose) => (
     <GeneralClassAxiomDialog
       isOpen
       projectId={projectId}
       editMode={edited !== undefined}
       initialSubClass={edited ? subClass : ""}
-      initialSuperClass={edited ? superClass : subject.label}
+      initialSuperClass={edited ? superClass : nameOf(subject, sources.classes.classHierarchy)}
       onSave={save}
       onClose={onClose}
     />
