@@ -78,13 +78,23 @@ export class OwnEngine implements ReasoningEngine {
     return answer
   }
 
+  #startThread(): Worker {
+    const thread = startThread(new URL("./reasoningThread.ts", import.meta.url))
+    this.#thread = thread
+    // It may also run out of memory when nobody waits for it any more.
+    thread.on("error", () => {})
+    thread.once("exit", () => {
+      if (this.#thread === thread) this.close()
+    })
+    return thread
+  }
+
   async #ask<Answer extends ReasoningAnswer>(
     request: ReasoningRequest,
     signal?: AbortSignal,
   ): Promise<Answer> {
     signal?.throwIfAborted()
-    this.#thread ??= startThread(new URL("./reasoningThread.ts", import.meta.url))
-    const thread = this.#thread
+    const thread = this.#thread ?? this.#startThread()
     const listening = new AbortController()
     try {
       const broken = new Promise<never>((_, reject) =>
