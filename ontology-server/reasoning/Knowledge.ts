@@ -2,6 +2,7 @@ import type { AxiomOf, AxiomType, ObjectPropertyExpression, OwlAxiom } from "../
 import { Concepts } from "./Concepts.ts"
 import { Expressions } from "./Expressions.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
+import { mentions } from "./mentions.ts"
 import { inverseOf } from "./Properties.ts"
 
 /** Axioms that say how properties lie to each other. */
@@ -26,6 +27,14 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
   "AsymmetricObjectProperty",
   "DatatypeDefinition",
   "HasKey",
+])
+
+/** What brings in data ranges, see `DataRanges.partCount`. */
+const aboutData: ReadonlySet<string> = new Set([
+  "DataSomeValuesFrom",
+  "DataAllValuesFrom",
+  "DataHasValue",
+  "DataPropertyRange",
 ])
 
 /** What a set of axioms says, as rules. */
@@ -57,12 +66,13 @@ export class Knowledge {
   }
 
   /**
-   * Takes in an edit. Gives the concepts that have lost a rule; undefined when axioms about properties have changed, because all
-   * others were taken in by them.
+   * Takes in an edit. Gives the concepts that have lost a rule; undefined when axioms about properties have changed or some about
+   * data ranges are gone, because others were taken in by them.
    */
   change(added: readonly OwlAxiom[], removed: readonly OwlAxiom[]): ReadonlySet<number> | undefined {
     if ([...added, ...removed].some(({ type }) => aboutProperties.has(type) || aboutLimits.has(type)))
       return undefined
+    if (removed.some(axiom => mentions(axiom, aboutData))) return undefined
     const lost = new Set<number>()
     this.concepts.retracted = lost
     for (const axiom of removed) {

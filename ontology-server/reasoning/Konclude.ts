@@ -10,6 +10,9 @@ import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { contradictionOf } from "./contradictionOf.ts"
+import { inclusionsOf } from "./inclusionsOf.ts"
+import { mentions } from "./mentions.ts"
+import { oppositeOf } from "./oppositeOf.ts"
 
 export interface KoncludeOptions {
   readonly signal?: AbortSignal
@@ -200,7 +203,7 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
     }
     for (const axiom of axioms) {
       const written = asClassAxiom(axiom)
-      if (written) lines.push(`${writer.axiom(written)}\n`)
+      if (written) for (const each of withoutLimitsBelow(written)) lines.push(`${writer.axiom(each)}\n`)
       if (lines.length >= writtenAtOnce) await flush()
     }
     lines.push(")\n")
@@ -291,6 +294,23 @@ function asClassAxiom({ annotations: _, ...axiom }: OwlAxiom): OwlAxiom | undefi
     default:
       return axiom
   }
+}
+
+const limits: ReadonlySet<string> = new Set(["ObjectMaxCardinality", "ObjectExactCardinality"])
+
+/** From "what has at most one … is a …" Konclude now and then concludes too much, but not when it is put the other way round. */
+function withoutLimitsBelow(axiom: OwlAxiom): readonly OwlAxiom[] {
+  const inclusions = mentions(axiom, limits) ? inclusionsOf(axiom) : undefined
+  if (!inclusions?.some(([lower]) => mentions(lower, limits))) return [axiom]
+  return inclusions.map(([lower, upper]) =>
+    mentions(lower, limits)
+      ? {
+          type: "SubClassOf",
+          subClass: owl("Thing"),
+          superClass: { type: "ObjectUnionOf", operands: [oppositeOf(lower), upper] },
+        }
+      : { type: "SubClassOf", subClass: lower, superClass: upper },
+  )
 }
 
 /** Only named individuals may stand in a class. */

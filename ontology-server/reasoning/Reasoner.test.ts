@@ -72,6 +72,14 @@ test("classifying finds what single questions find, also after edits", () => {
   }
 })
 
+test("a new domain counts for what is related to itself", () => {
+  const ontology = Ontology.of([...declarations, ...axiomsIn("ClassAssertion(ObjectHasSelf(:r) :a)")])
+  const reasoner = new Reasoner([ontology.snapshot()])
+  for (const axiom of axiomsIn("ObjectPropertyDomain(:r :B)")) ontology.add(axiom)
+  expect(reasoner.update([ontology.snapshot()])).toBe(true)
+  expect(concluded(reasoner)).toContainEqual(axiomsIn("ClassAssertion(:B :a)")[0])
+})
+
 test("properties that can only have the same links lie below each other", () => {
   const axioms = axiomsIn(`SubClassOf(owl:Thing ObjectOneOf(:a)) ObjectPropertyAssertion(:r :a :a)
     ObjectPropertyDomain(:s :A)`)

@@ -116,11 +116,12 @@ export class Saturation implements Thinking {
     const newlyLinked = ofLinked
       .filter(({ concept }, index) => index >= this.#last.linked || (rules.latest[concept] ?? 0) >= since)
       .flatMap(({ property }) => [property, inverseOf(property)])
+    const saysMore = (property: number) => newlyLinked.some(other => this.properties.isBelow(property, other))
     const isBehind = (prototype: number) => {
       const all = links.of(prototype)
-      for (let link = 0; link < all.length; link += LINK)
-        if (newlyLinked.some(property => this.properties.isBelow(all[link]!, property))) return true
-      return ofSelf.length > this.#last.selves && selves.has(prototype)
+      for (let link = 0; link < all.length; link += LINK) if (saysMore(all[link]!)) return true
+      const own = [...selves.each(prototype)]
+      return own.length > 0 && (ofSelf.length > this.#last.selves || own.some(saysMore))
     }
     this.#since = since
     this.#oldConcepts = this.#last.concepts

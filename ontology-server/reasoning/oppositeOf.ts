@@ -1,0 +1,36 @@
+import type { ClassExpression } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
+
+/** Everything that does not belong to the expression, with "not" only in front of what cannot be said without it. */
+export function oppositeOf(expression: ClassExpression): ClassExpression {
+  const not: ClassExpression = { type: "ObjectComplementOf", operand: expression }
+  if (typeof expression === "string") return not
+  switch (expression.type) {
+    case "ObjectComplementOf":
+      return expression.operand
+    case "ObjectIntersectionOf":
+      return { type: "ObjectUnionOf", operands: expression.operands.map(oppositeOf) }
+    case "ObjectUnionOf":
+      return { type: "ObjectIntersectionOf", operands: expression.operands.map(oppositeOf) }
+    case "ObjectSomeValuesFrom":
+      return { ...expression, type: "ObjectAllValuesFrom", filler: oppositeOf(expression.filler) }
+    case "ObjectAllValuesFrom":
+      return { ...expression, type: "ObjectSomeValuesFrom", filler: oppositeOf(expression.filler) }
+    case "ObjectMinCardinality":
+      return expression.cardinality === 0
+        ? owl("Nothing")
+        : { ...expression, type: "ObjectMaxCardinality", cardinality: expression.cardinality - 1 }
+    case "ObjectMaxCardinality":
+      return { ...expression, type: "ObjectMinCardinality", cardinality: expression.cardinality + 1 }
+    case "ObjectExactCardinality":
+      return {
+        type: "ObjectUnionOf",
+        operands: [
+          oppositeOf({ ...expression, type: "ObjectMinCardinality" }),
+          oppositeOf({ ...expression, type: "ObjectMaxCardinality" }),
+        ],
+      }
+    default:
+      return not
+  }
+}
