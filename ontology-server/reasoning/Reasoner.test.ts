@@ -73,7 +73,8 @@ test("classifying finds what single questions find, also after edits", () => {
 })
 
 test("a new domain counts for what is related to itself", () => {
-  const ontology = Ontology.of([...declarations, ...axiomsIn("ClassAssertion(ObjectHasSelf(:r) :a)")])
+  const stated = axiomsIn("ClassAssertion(ObjectHasSelf(:r) :a) SubClassOf(:C ObjectMaxCardinality(1 :s :D))")
+  const ontology = Ontology.of([...declarations, ...stated])
   const reasoner = new Reasoner([ontology.snapshot()])
   for (const axiom of axiomsIn("ObjectPropertyDomain(:r :B)")) ontology.add(axiom)
   expect(reasoner.update([ontology.snapshot()])).toBe(true)
