@@ -33,7 +33,7 @@ function OpenDialog({
     <PickerFrame
       title={editMode ? "Edit General Class Axiom" : "Create General Class Axiom"}
       canConfirm={subClass.trim() !== "" && superClass.trim() !== ""}
-      onConfirm={() => onSave(subClass.trim(), superClass.trim())}
+      onConfirm={() => (isChanged ? onSave(subClass.trim(), superClass.trim()) : undefined)}
       onClose={onClose}
       typedText={isChanged ? subClass + superClass : ""}
     >

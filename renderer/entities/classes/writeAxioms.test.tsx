@@ -58,7 +58,8 @@ function openDialog(
 
 /** Each request as the operations of its batch, or as the expression that it adds. */
 function sent(): readonly (readonly string[])[] {
-  return requests.map(({ name, body }) => {
+  const edits = requests.filter(({ name }) => !name.endsWith("/parse"))
+  return edits.map(({ name, body }) => {
     const { ops } = body as MutationBatch
     const text = ({ type, iri, ...rest }: MutationOp) =>
       [type, ...Object.values(rest).filter(Boolean)].join(" ")
@@ -95,6 +96,12 @@ test("of several expressions the first takes the place of the edited axiom, once
   requests = answerRequests({ "POST ": () => ({ success: true }) })
   for (const expression of ["not Pizza", "not Soup"]) await onConfirm(expression)
   expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["add-class-axiom", "not Soup"]])
+})
+
+test("an expression that says the same in other words is not sent", async () => {
+  requests = answerRequests({ "POST ": () => ({ success: true, manchester: "eats some Soup" }) })
+  await openDialog("SubClass Of", { definition: "eats some Soup" }).onConfirm("(eats  some (Soup))")
+  expect(sent()).toEqual([])
 })
 
 test("a changed restriction is one batch, an unchanged one is not sent", async () => {
@@ -134,7 +141,7 @@ test.each([
     ["Pizza"],
     ["deleteFromAllDisjointClasses :Soup", "addDisjointWith :Pizza"],
   ],
-  ["Disjoint Union Of", { members: [x("Soup"), x("Far")] }, ["Soup", "Far"], undefined],
+  ["Disjoint Union Of", { members: [x("Soup"), x("Far")] }, ["Far", "Soup"], undefined],
   [
     "Disjoint Union Of",
     { members: [x("Soup"), x("Far")] },

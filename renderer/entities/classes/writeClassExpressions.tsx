@@ -59,11 +59,16 @@ function drawExpressionDialog(
 ): DrawDialog {
   /** Of several expressions the first one takes its place. */
   let replaced = start.replaced
-  const isUnchanged = (expression: string, changed: RestrictionData | undefined) =>
-    changed
-      ? JSON.stringify(restrictionOperand(changed)) ===
-        JSON.stringify(restriction && restrictionOperand(restriction))
-      : [replaced?.id, text?.trim()].includes(expression)
+  const isUnchanged = async (expression: string, changed: RestrictionData | undefined) => {
+    if (changed) {
+      const before = restriction && restrictionOperand(restriction)
+      return JSON.stringify(restrictionOperand(changed)) === JSON.stringify(before)
+    }
+    if ([replaced?.id, text?.trim()].includes(expression)) return true
+    // The server writes in one way what says the same.
+    const { manchester } = await expressionAxiomService.parseExpression(projectId, expression)
+    return manchester !== undefined && manchester === text
+  }
   const save = (operand: AxiomOperand) =>
     edit(async () => {
       if (replaced) {
@@ -99,7 +104,7 @@ function drawExpressionDialog(
       initialRestrictionData={restriction}
       allowedTabs={tab && [tab, "classExpression"]}
       onConfirm={async (expression, restriction) => {
-        if (replaced && isUnchanged(expression, restriction)) replaced = undefined
+        if (replaced && (await isUnchanged(expression, restriction))) replaced = undefined
         else {
           await save(
             restriction

@@ -91,7 +91,8 @@ function replaceList(
   after: readonly string[],
 ): Promise<void> {
   const { classIri: iri } = subject
-  if (edited && before.join() === after.join()) return Promise.resolve()
+  // The order means nothing.
+  if (edited && before.toSorted().join() === after.toSorted().join()) return Promise.resolve()
   return send(subject, [
     ...(edited ? [{ type: `delete${type}`, iri, target: edited.axiom.id } as const] : []),
     { type: `add${type}`, iri, value: after.join(",") },
