@@ -82,6 +82,13 @@ test("the field for a new name is there before the next key", () => {
   expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "New label" }))
 })
 
+test("whoever followed a link, which is gone with its entity, goes on in the tree", () => {
+  const { redraw } = drawPanel()
+  screen.getByRole("tree").blur()
+  redraw({ selectedItem: node("Soup") })
+  expect(document.activeElement).toBe(screen.getByRole("tree"))
+})
+
 test("a class that stands in two rows is renamed in the one that was pressed", async () => {
   const { onRenameItem } = drawPanel()
   await userEvent.dblClick(screen.getAllByText("Pie")[1]!)

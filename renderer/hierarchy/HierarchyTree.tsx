@@ -42,6 +42,11 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const last = rows.length - (hasMore ? 2 : 1)
   const scrollTo = (index: number) => list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
 
+  const takeFocus = useEffectEvent(() => {
+    if (takesFocus && document.activeElement === document.body) list.current?.focus()
+  })
+  useEffect(() => takeFocus(), [])
+
   // Only a new selection scrolls; a reader who scrolled away while rows load stays where he is. A search shows its
   // matches from the first on, and its end what is selected.
   const hasSelectedRow = selectedRow !== undefined
@@ -51,15 +56,13 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   useEffect(() => {
     const isNew = shownId.current !== selectedId
     shownId.current = selectedId
+    // A link that led here is gone with the entity in which it stood.
+    if (isNew) takeFocus()
     if (selectedId && hasSelectedRow && (isNew || !isSearching)) showSelected()
   }, [selectedId, hasSelectedRow, isSearching])
   useEffect(() => {
     if (searchQuery) list.current?.scrollToIndex(0)
   }, [searchQuery])
-
-  useEffect(() => {
-    if (takesFocus && document.activeElement === document.body) list.current?.focus()
-  }, [takesFocus])
 
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]
