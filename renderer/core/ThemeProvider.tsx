@@ -29,6 +29,8 @@ export interface ThemeContextValue {
   updateColors(colors: Partial<ThemeColors>): void
   /** Forgets the user's colours for the mode in force. */
   resetToDefault(): void
+  /** Forgets them for both modes. */
+  resetAllColors(): void
 }
 
 const MODE_KEY = "kelvarin-theme-mode"
@@ -80,15 +82,14 @@ export function ThemeProvider({ children }: { readonly children: ReactNode }) {
         setOwnColors({ ...ownColors, [actualMode]: {} })
         localStore.remove(colorKeys[actualMode])
       },
+      resetAllColors() {
+        setOwnColors({ light: {}, dark: {} })
+        localStore.remove(colorKeys.light, colorKeys.dark, OLD_COLORS_KEY)
+      },
     }),
     [mode, colors, actualMode, ownColors],
   )
   return <ThemeContext value={value}>{children}</ThemeContext>
-}
-
-/** Removes the user's colours of both modes; they show until the page is loaded again. */
-export function forgetAllThemeColors(): void {
-  localStore.remove(colorKeys.light, colorKeys.dark, OLD_COLORS_KEY)
 }
 
 function readMode(): ThemeMode {

@@ -40,6 +40,12 @@ test("a colour belongs to the mode that it was chosen in", async () => {
   await userEvent.click(screen.getByRole("tab", { name: "Custom Colors" }))
   await userEvent.click(screen.getByRole("button", { name: "Reset" }))
   expect(localStorage.getItem("kelvarin-theme-light-colors")).not.toBeNull()
+
+  fireEvent.change(accentPicker(), { target: { value: "#ff8800" } })
+  vi.stubGlobal("confirm", () => true)
+  await userEvent.click(screen.getByRole("button", { name: /^Reset All/ }))
+  expect(accent()).toBe(darkAccent)
+  expect(localStorage.getItem("kelvarin-theme-light-colors")).toBeNull()
 })
 
 test("auto follows the system at once", () => {

@@ -6,7 +6,7 @@ import { classNames } from "../ui/classNames.ts"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { forgetAllThemeColors, type ThemeMode, useTheme } from "./ThemeProvider.tsx"
+import { type ThemeMode, useTheme } from "./ThemeProvider.tsx"
 import { colorComponents, type ThemeColors, toHex } from "./themeColors.ts"
 
 const modes = [
@@ -126,13 +126,12 @@ function ModeChoice({
 }
 
 function ColorsTab({ onClose }: { readonly onClose: () => void }) {
-  const { theme, actualMode, updateColors, resetToDefault } = useTheme()
+  const { theme, actualMode, updateColors, resetToDefault, resetAllColors } = useTheme()
 
   function resetAll() {
     if (!window.confirm("Reset all color customizations for both light and dark modes?")) return
-    forgetAllThemeColors()
+    resetAllColors()
     onClose()
-    setTimeout(() => window.location.reload(), 100)
   }
 
   return (
