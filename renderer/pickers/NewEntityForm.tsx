@@ -48,7 +48,9 @@ export function NewEntityForm({ caption, placeholder, onCreate, onClose }: NewEn
           />
         )}
       </Field>
-      <CreateButton busy={isRunning} disabled={!name.trim()} onClick={create} />
+      <CreateButton busy={isRunning} disabled={!name.trim()} onClick={create}>
+        {isRunning ? "Creating..." : "Create"}
+      </CreateButton>
       <Button onClick={onClose}>Cancel</Button>
     </div>
   )

@@ -60,7 +60,7 @@ export function PickerFrame(props: PickerFrameProps) {
           <div className="min-w-0 flex-1 text-sm text-muted">{status}</div>
           <Button onClick={close}>Cancel</Button>
           <Button look="primary" type="submit" busy={isRunning} disabled={!canConfirm}>
-            {confirmLabel}
+            {isRunning ? "Saving…" : confirmLabel}
           </Button>
         </>
       }

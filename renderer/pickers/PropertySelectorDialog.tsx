@@ -20,7 +20,7 @@ interface PropertySelectorDialogProps extends SearchedOntology {
   readonly initialSelectedId?: string | undefined
   readonly initialIsInverse?: boolean
   readonly showInverseOption?: boolean
-  /** Properties that cannot be chosen, with the reason. */
+  /** Properties that cannot be chosen, with the reason; their inverses can. */
   readonly unavailable?: ReadonlyMap<string, string>
   readonly onAddProperty?: CreateInTree | undefined
   readonly onRefresh?: () => unknown
@@ -32,9 +32,10 @@ export function PropertySelectorDialog({ isOpen, ...rest }: PropertySelectorDial
 }
 
 function OpenDialog(props: Omit<PropertySelectorDialogProps, "isOpen">) {
-  const { objectPropertyHierarchy: tree, propertyType = "object", unavailable } = props
+  const { objectPropertyHierarchy: tree, propertyType = "object" } = props
   const [chosen, setChosen] = useState(() => findNode(tree, props.initialSelectedId ?? "") ?? null)
   const [isInverse, setInverse] = useState(props.initialIsInverse ?? false)
+  const unavailable = isInverse ? undefined : props.unavailable
   const name = chosen && `'${chosen.label || shortIriName(chosen.id)}'`
   return (
     <PickerFrame

@@ -64,10 +64,14 @@ test("one property: the former one is in sight, a double click takes another", a
   )
   expect(row("has part").getAttribute("aria-selected")).toBe("true")
   screen.getByText("inverse ('has part')")
+  await userEvent.click(screen.getByLabelText("Inverse Property"))
   await userEvent.dblClick(row("has"))
   expect(onConfirm).not.toHaveBeenCalled()
   await userEvent.dblClick(row("likes"))
-  expect(onConfirm).toHaveBeenCalledExactlyOnceWith(iri("likes"), true)
+  expect(onConfirm).toHaveBeenLastCalledWith(iri("likes"), false)
+  await userEvent.click(screen.getByLabelText("Inverse Property"))
+  await userEvent.dblClick(row("has"))
+  expect(onConfirm).toHaveBeenLastCalledWith(iri("has"), true)
 })
 
 test("a chain can hold a property twice, and loses only the position that is removed", async () => {
