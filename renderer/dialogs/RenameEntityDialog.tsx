@@ -109,7 +109,11 @@ function OpenDialog({
       <p className={classNames("text-sm break-all", isTaken ? "text-error" : "text-faint")}>
         Preview: <span className="font-mono">{newIri}</span>
       </p>
-      {failure && <Notice tone="error">{failure}</Notice>}
+      {failure && (
+        <Notice tone="error" title="Rename Failed">
+          {failure}
+        </Notice>
+      )}
     </ModalFrame>
   )
 }

@@ -4,6 +4,7 @@ import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isBuiltin } from "../hierarchy/builtinEntities.ts"
 import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
 import { definitionTypeOf } from "../pickers/dataRanges.ts"
+import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { type DescriptionProps, EntityEditor } from "./EntityEditor.tsx"
@@ -54,6 +55,7 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
     () => datatypeDefinitionsApi.listDefinitions(projectId, iri),
     { timeLimit: 30_000, context: "The definitions could not be loaded" },
   )
+  const isLong = useDelayedSpinner(definitions.isLoading)
   const add = () => {
     if (isViewOnly) return onViewOnlyAction?.()
     props.openPicker((_sources, onClose) => (
@@ -82,10 +84,11 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
         rowKey={({ id }) => id}
         themeColor="red"
         emptyMessage={
-          definitions.answer &&
-          (canBeDefined
-            ? "No datatype definitions. Click + to add a restriction, enumeration, or range."
-            : "Built-in datatypes need none.")
+          definitions.answer
+            ? canBeDefined
+              ? "No datatype definitions. Click + to add a restriction, enumeration, or range."
+              : "Built-in datatypes need none."
+            : isLong && "Loading datatype definitions..."
         }
         addName="Add datatype definition"
         onAdd={canBeDefined ? add : undefined}

@@ -31,7 +31,7 @@ export function RelationSections({
 }: RelationSectionsProps) {
   return sections
     .filter(({ field }) => onAdd || entity[field]?.length || inferred[field]?.length)
-    .map(({ title, field, relation, entries, colour, addName, emptyMessage }) => (
+    .map(({ title, field, relation, entries, colour, addName, emptyMessage, removalFailure }) => (
       <MultiItemSection
         key={title}
         {...shared}
@@ -49,8 +49,9 @@ export function RelationSections({
         onDelete={
           onRemove &&
           (item =>
-            edits.editOrTell({ title: "Delete Failed", text: `Failed to delete from “${title}”` }, () =>
-              onRemove(relation, item),
+            edits.editOrTell(
+              { title: "Remove Failed", text: removalFailure ?? `Failed to remove from “${title}”` },
+              () => onRemove(relation, item),
             ))
         }
       />

@@ -32,17 +32,13 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
   const { projectId, iri } = subject
   return {
     onAdd({ isObjectProperty, isNegative }: AssertionKind, replaced?: StatedAssertion) {
-      const what = isObjectProperty ? "object property assertion" : "data property assertion"
+      const what = isNegative
+        ? `Negative ${isObjectProperty ? "object" : "data"} property assertions`
+        : "Property assertions"
       openPicker((sources, onClose) => (
         <PropertyAssertionDialog
           isOpen
-          title={
-            isNegative
-              ? `Negative ${what}s: ${entity.label}`
-              : replaced
-                ? `Property assertions: ${entity.label}`
-                : `Add ${what}`
-          }
+          title={`${what}: ${entity.label}`}
           isObjectProperty={isObjectProperty}
           projectId={projectId}
           objectPropertiesTree={sources.properties.objectPropertyHierarchy}
@@ -101,6 +97,7 @@ async function assertionFrom(
   const { isObjectProperty, language, datatype } = result
   const created: NewEntity[] = []
   const iriOf = async (kind: NewEntity["kind"], name: string, known: readonly Named[]) => {
+    if (!name.trim()) throw new Error("Property and value cannot be empty.")
     const iri = await resolveEntityIriByLabel(name, { kind, known, projectId: sources.projectId })
     if (iri) return iri
     // What is new stands beside the individual.

@@ -80,6 +80,22 @@ test("a data property can be functional only; the reasoner is asked in the infer
   ])
 })
 
+test("what a reasoner has found about an individual stands among its types, in the asserted view too", async () => {
+  const { store, requests } = openEditor("Individuals", {
+    "GET /api/ontology/individual-details/": () => ({ id: iri("knows"), types: [iri("Person")] }),
+    "GET /api/ontology/p/reasoner/inferred-individual-types": () => ({
+      inferredTypes: [{ iri: iri("Parent"), label: "parent" }],
+    }),
+  })
+  await screen.findByText("Person")
+  expect(requests.filter(({ name }) => name.includes("/reasoner/"))).toEqual([])
+  act(() => store.setState({ reasonerBundle: { success: true } }))
+  await screen.findByText("parent")
+  act(() => store.setState({ reasonerBundle: null }))
+  await screen.findByText("Person")
+  expect(screen.queryByText("parent")).toBeNull()
+})
+
 test("who may only look changes no characteristic and no definition", async () => {
   const definition = { id: "d", expression: "xsd:int", names: {}, definitionType: "builtin" }
   const { store, sent } = openEditor("Datatypes", {

@@ -36,9 +36,10 @@ export interface RelationSection {
   /** The kind of its entries, unless they can be of any. */
   readonly entries?: EntityWord
   readonly colour: SectionTheme
-  /** Says what can be added, and that there is nothing, in other words than the title. */
+  /** Say what can be added, that there is nothing, and what could not be removed, in other words than the title. */
   readonly addName?: string
   readonly emptyMessage?: string
+  readonly removalFailure?: string
 }
 
 const objectProperties = { entries: "objectProperty", colour: "blue" } as const
@@ -102,6 +103,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
       colour: "purple",
       addName: "Add type",
       emptyMessage: "No types defined",
+      removalFailure: "Failed to remove type assertion",
     },
     { title: "Same Individual As", field: "sameIndividualAs", relation: "same", ...individuals },
     {

@@ -4,28 +4,32 @@ import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { irisOf, selectedEntity } from "../model/trees/heldEntities.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
+import type { EditorScreenModel } from "../model/types.ts"
 
 /** The editor of the selected entity, or of an individual that is shown beside it, given what it asks of the screen. */
 export function EntityPane({ individual }: { readonly individual?: EntityName }) {
   const store = useEditorScreenStore()
-  const props = useEditorScreen(model => ({
-    selectedItem: individual ?? selectedEntity(model),
-    entitiesTab: individual ? ("Individuals" as const) : model.entitiesTab,
-    projectId: model.currentProjectId,
-    objectProperties: model.objectProperties,
-    dataProperties: model.dataProperties,
-    viewMode: viewModeOf(model),
-    selectedReasoner: model.selectedReasoner,
-    syncMode: model.syncMode,
-    isViewOnly: isViewOnly(model),
-    onUpdate: model.updateItemInState,
-    onAddAnnotation: model.openAddAnnotationDialog,
-    onEditAnnotation: model.openEditAnnotationDialog,
-    onDeleteAnnotation: model.deleteEntityAnnotation,
-    onRefreshProperties: model.refreshProperties,
-    markAsUnsaved: model.markAsUnsaved,
-    onViewOnlyAction: model.showViewOnlyNotice,
-  }))
+  const props = useEditorScreen(model => {
+    const entitiesTab = individual ? "Individuals" : model.entitiesTab
+    return {
+      selectedItem: individual ?? selectedEntity(model),
+      entitiesTab,
+      projectId: model.currentProjectId,
+      objectProperties: model.objectProperties,
+      dataProperties: model.dataProperties,
+      viewMode: entitiesTab === "Individuals" ? viewModeOfIndividuals(model) : viewModeOf(model),
+      selectedReasoner: model.selectedReasoner,
+      syncMode: model.syncMode,
+      isViewOnly: isViewOnly(model),
+      onUpdate: model.updateItemInState,
+      onAddAnnotation: model.openAddAnnotationDialog,
+      onEditAnnotation: model.openEditAnnotationDialog,
+      onDeleteAnnotation: model.deleteEntityAnnotation,
+      onRefreshProperties: model.refreshProperties,
+      markAsUnsaved: model.markAsUnsaved,
+      onViewOnlyAction: model.showViewOnlyNotice,
+    }
+  })
   return (
     // Below the tree, in a narrow window, the editor is as tall as the screen.
     <div className="flex h-full min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink">
@@ -36,4 +40,9 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
       />
     </div>
   )
+}
+
+/** What follows about an individual stands beside what is stated, whichever list it was chosen from. */
+function viewModeOfIndividuals({ reasonerBundle }: EditorScreenModel) {
+  return reasonerBundle && !reasonerBundle.inconsistent ? "inferred" : "asserted"
 }
