@@ -54,11 +54,20 @@ test.skipIf(!konclude)("confirms what follows, for every kind of statement", asy
   expect(cases.map(([text], index) => [text, answers?.[index]])).toEqual(cases)
 })
 
-test.skipIf(!konclude)('concludes nothing false from "at most one"', async () => {
-  const axioms = axiomsIn(`
-    SubClassOf(ObjectMaxCardinality(1 :r :C) ObjectIntersectionOf(:A ObjectUnionOf(:B :D)))
-    SubClassOf(ObjectIntersectionOf(:C :D ObjectSomeValuesFrom(:r :D)) ObjectAllValuesFrom(:s ObjectAllValuesFrom(:r :C)))`)
-  expect(await konclude?.confirm(axioms, axiomsIn("SubClassOf(owl:Thing :A)"))).toEqual([false])
+test.skipIf(!konclude).each([
+  [
+    "at most one",
+    `SubClassOf(ObjectMaxCardinality(1 :r :C) ObjectIntersectionOf(:A ObjectUnionOf(:B :D)))
+     SubClassOf(ObjectIntersectionOf(:C :D ObjectSomeValuesFrom(:r :D)) ObjectAllValuesFrom(:s ObjectAllValuesFrom(:r :C)))`,
+    "SubClassOf(owl:Thing :A)",
+  ],
+  [
+    "chains that run in circles",
+    "SubObjectPropertyOf(ObjectPropertyChain(:t ObjectInverseOf(:r)) :r)",
+    "SubObjectPropertyOf(:t :r)",
+  ],
+])("concludes nothing false from %s", async (_, axioms, statement) => {
+  expect(await konclude?.confirm(axiomsIn(axioms), axiomsIn(statement))).toEqual([false])
 })
 
 test("a question that is cancelled or takes too long ends its program", async () => {

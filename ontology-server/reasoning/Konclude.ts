@@ -11,6 +11,7 @@ import { owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { contradictionOf } from "./contradictionOf.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
+import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
 import { oppositeOf } from "./oppositeOf.ts"
 
@@ -201,11 +202,17 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
       await nextTurn()
       signal?.throwIfAborted()
     }
+    const ofProperties: OwlAxiom[] = []
     for (const axiom of axioms) {
       const written = asClassAxiom(axiom)
-      if (written) for (const each of withoutLimitsBelow(written)) lines.push(`${writer.axiom(each)}\n`)
+      if (!written) continue
+      if (aboutProperties.has(written.type)) ofProperties.push(written)
+      else for (const each of withoutLimitsBelow(written)) lines.push(`${writer.axiom(each)}\n`)
       if (lines.length >= writtenAtOnce) await flush()
     }
+    const { outside } = new Knowledge(ofProperties)
+    for (const axiom of ofProperties)
+      if (isKnownToKonclude(axiom) || !outside.includes(axiom)) lines.push(`${writer.axiom(axiom)}\n`)
     lines.push(")\n")
     await flush()
   } finally {
@@ -252,9 +259,12 @@ const endsWithInput = `
   kill $! 2>/dev/null
   exit $code`
 
-/** Whether Konclude takes the axiom into account. */
+/**
+ * Whether Konclude takes an axiom into account that our engine cannot take in. From chains that run in circles, which OWL 2 DL does
+ * not allow, it concludes false things; it gets only those that our engine knows.
+ */
 export function isKnownToKonclude(axiom: OwlAxiom): boolean {
-  return asClassAxiom(axiom) !== undefined
+  return axiom.type !== "SubPropertyChainOf" && asClassAxiom(axiom) !== undefined
 }
 
 /**
