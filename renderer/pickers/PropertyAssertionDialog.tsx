@@ -79,7 +79,7 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
         })
       }
       onClose={props.onCancel}
-      typedText={!isObjectProperty && target.text !== initial.targetLabel ? target.text : ""}
+      typedText={!target.iri && target.text !== initial.targetLabel ? target.text : ""}
     >
       <div className="flex min-h-0 flex-1 border-y border-line">
         {tree.length > 0 && (

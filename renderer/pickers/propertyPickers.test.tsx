@@ -122,7 +122,9 @@ test("of two properties with one name the picked one counts, until its text chan
     />,
   )
   await userEvent.click(screen.getAllByRole("treeitem")[1]!)
-  await userEvent.type(screen.getByLabelText("Individual"), `Anna (${iri("b")}){Enter}`)
+  await userEvent.type(screen.getByLabelText("Individual"), "Anna{Escape}")
+  await userEvent.click(button("Keep editing"))
+  await userEvent.type(screen.getByLabelText("Individual"), ` (${iri("b")}){Enter}`)
   expect(onConfirm).toHaveBeenLastCalledWith(
     expect.objectContaining({ propertyLabel: "has part", propertyIri: iri("b"), targetIri: iri("b") }),
   )
