@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { MutationBatch } from "../../protocol/mutations.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import { createEditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
 import type { EntityKind } from "./entityItem.ts"
@@ -94,6 +95,26 @@ test("what a reasoner has found about an individual stands among its types, in t
   act(() => store.setState({ reasonerBundle: null }))
   await screen.findByText("Person")
   expect(screen.queryByText("parent")).toBeNull()
+})
+
+test("of two individuals picked for an edited row the first takes its place, the other is added", async () => {
+  const { store, sent } = openEditor("Individuals", {
+    "GET /api/ontology/individual-details/": () => ({ id: iri("knows"), sameIndividualAs: [iri("Ann")] }),
+    "POST ": () => ({ success: true }),
+  })
+  store.setState({ individuals: ["Ann", "Bob", "Eve"].map(label => ({ id: iri(label), label })) })
+  drawEntityPane(store, <ScreenDialogs />)
+  fireEvent.click(await screen.findByRole("button", { name: "Edit Ann" }))
+  for (const name of ["Bob", "Eve"]) fireEvent.click(await screen.findByRole("treeitem", { name }))
+  fireEvent.click(screen.getByRole("button", { name: "Add (2)" }))
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
+  expect(sent().map(({ body }) => (body as MutationBatch).ops)).toEqual([
+    [
+      { type: "deleteSameIndividual", iri: iri("knows"), target: iri("Ann") },
+      { type: "addSameIndividual", iri: iri("knows"), target: iri("Bob") },
+      { type: "addSameIndividual", iri: iri("knows"), target: iri("Eve") },
+    ],
+  ])
 })
 
 test("who may only look changes no characteristic and no definition", async () => {

@@ -186,7 +186,7 @@ function RelatedProperty(
 }
 
 function RelatedIndividuals(props: RelationPicker & { readonly relation: "same" | "different" }) {
-  const { relation, iri, entity, replaced, sources, onPick } = props
+  const { relation, iri, entity, sources, onPick } = props
   const related = relation === "same" ? entity.sameIndividualAs : entity.differentIndividualFrom
   return (
     <IndividualSelectorDialog
@@ -196,8 +196,7 @@ function RelatedIndividuals(props: RelationPicker & { readonly relation: "same" 
       }
       individuals={sources.individuals}
       projectId={sources.projectId}
-      excludeIndividualIds={[iri, ...(related ?? []).filter(other => other !== replaced)]}
-      initialSelectedIds={replaced ? [replaced] : []}
+      excludeIndividualIds={[iri, ...(related ?? [])]}
       onConfirm={individuals => onPick(...individuals.map(({ id }) => id))}
       onClose={props.onClose}
     />
