@@ -35,11 +35,7 @@ export function datatypeUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
 }
 
 export function annotationPropertyUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, axiom =>
-    axiom.type === "AnnotationAssertion" && axiom.property === iri
-      ? [{ type: "annotation", subject: axiom.subject, value: annotationText(axiom.value) }]
-      : [],
-  )
+  return usages(open, iri, usesOfAnnotationProperty)
 }
 
 function usages(open: NamedOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
@@ -147,12 +143,15 @@ function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
         : []
     case "ObjectPropertyDomain":
     case "DataPropertyDomain":
+    case "AnnotationPropertyDomain":
       return isNamed(axiom.property, iri) ? [{ type: "domain", subject: iri, target: axiom.domain }] : []
     case "ObjectPropertyRange":
     case "DataPropertyRange":
+    case "AnnotationPropertyRange":
       return isNamed(axiom.property, iri) ? [{ type: "range", subject: iri, target: axiom.range }] : []
     case "SubObjectPropertyOf":
-    case "SubDataPropertyOf": {
+    case "SubDataPropertyOf":
+    case "SubAnnotationPropertyOf": {
       const type = isNamed(axiom.subProperty, iri) ? "superProperty" : "subProperty"
       return [{ type, subject: axiom.subProperty, target: axiom.superProperty }]
     }
@@ -170,6 +169,17 @@ function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
     default:
       return []
   }
+}
+
+/** An axiom can be annotated as well as an entity. */
+function usesOfAnnotationProperty(axiom: Axiom, iri: Iri): readonly Use[] {
+  const annotations = ("annotations" in axiom && axiom.annotations) || []
+  const notes = [...(axiom.type === "AnnotationAssertion" ? [axiom] : []), ...annotations].filter(
+    ({ property }) => property === iri,
+  )
+  if (notes.length === 0) return usesOfProperty(axiom, iri)
+  const subject = subjectOf(axiom) ?? iri
+  return notes.map(({ value }) => ({ type: "annotation", subject, value: annotationText(value) }))
 }
 
 function usesOfIndividual(axiom: Axiom, iri: Iri): readonly Use[] {

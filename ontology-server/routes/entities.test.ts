@@ -15,7 +15,7 @@ SubObjectPropertyOf(ObjectPropertyChain(:knows :loves) :knows)
 SymmetricObjectProperty(:knows) IrreflexiveObjectProperty(:knows)
 InverseObjectProperties(:loves :lovedBy) DisjointObjectProperties(:loves :hates)
 ObjectPropertyDomain(:knows ObjectUnionOf(:Person :Dog)) ObjectPropertyRange(:knows :Person)
-DataPropertyRange(:age :Age) FunctionalDataProperty(:age)
+DataPropertyRange(:age :Age) FunctionalDataProperty(Annotation(:note "as of today") :age)
 DatatypeDefinition(:Age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
 ClassAssertion(:Person :ann) ClassAssertion(ObjectSomeValuesFrom(:knows :Dog) :ann) ClassAssertion(:Person :bob)
 AnnotationAssertion(rdfs:label :ann "Ann")
@@ -187,6 +187,7 @@ test.each([
     { propertyIri: "http://www.w3.org/2000/01/rdf-schema#label" },
     ["annotation Ann"],
   ],
+  ["annotation-properties/{pid}/usage", { propertyIri: x("note") }, ["annotation age", "superProperty note"]],
 ])("%s", async (path, query, expected) => {
   const { read } = await serverWith(people)
   const uses = await read(`/api/ontology/${path}`, query)
