@@ -134,6 +134,8 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
 
     end(): void {
       hasBegun = false
+      // Whoever signs in next has not asked for it.
+      firstPath = ""
     },
   }
 }
