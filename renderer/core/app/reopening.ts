@@ -25,10 +25,10 @@ export function useReopening(
   const [reopening] = useState(() => createReopening(store, navigateTo))
   const workspaceId = useStore(session, ({ user }) => user?.workspaceId)
   // Somebody whose session has ended goes on where they are.
-  const email = useStore(session, ({ user, suspendedUser }) => (user ?? suspendedUser)?.email)
+  const userId = useStore(session, ({ user, suspendedUser }) => (user ?? suspendedUser)?.userId)
   useEffect(() => {
-    if (email) return reopening.end
-  }, [reopening, email])
+    if (userId) return reopening.end
+  }, [reopening, userId])
   useEffect(() => {
     if (workspaceId) void reopening.begin()
   }, [reopening, workspaceId])
