@@ -1,13 +1,13 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { test as base, type Page } from "@playwright/test"
+import { test as base, expect, type Locator, type Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
 import { passReleaseNotes } from "./passReleaseNotes.ts"
 import { type Server, startServer } from "./startServer.ts"
 
-export { expect } from "@playwright/test"
 export type { Server }
+export { expect }
 
 interface Fixtures {
   readonly folder: string
@@ -53,6 +53,19 @@ export const test = base.extend<Fixtures>({
     await use(window)
   },
 })
+
+/** Presses Enter on a button, as soon as it takes the focus: what still loads or is being saved takes none. */
+export async function pressEnter(button: Locator): Promise<void> {
+  await focusOn(button)
+  await button.press("Enter")
+}
+
+export async function focusOn(target: Locator): Promise<void> {
+  await expect(async () => {
+    await target.focus()
+    await expect(target).toBeFocused({ timeout: 300 })
+  }).toPass()
+}
 
 /** Puts a text as a file into a new project. */
 export async function storeFile(

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, pressEnter, storeFile, test } from "./application.ts"
 
 const menu = `@prefix : <http://example.org/menu#> .
 @prefix other: <http://example.org/other#> .
@@ -43,7 +43,7 @@ test("a dish is described completely, taken back and described again", async ({ 
   const before = await exported()
 
   await test.step("a parent, from the keyboard", async () => {
-    await add(page, "SubClass Of").press("Enter")
+    await pressEnter(add(page, "SubClass Of"))
     await keyboard.type("pizza")
     await keyboard.press("Enter")
     await expect(page.getByRole("dialog").getByRole("tree")).toBeFocused()
@@ -88,7 +88,7 @@ test("a dish is described completely, taken back and described again", async ({ 
   })
 
   await test.step("disjointness, a key and a general axiom", async () => {
-    await add(page, "Disjoint With").press("Enter")
+    await pressEnter(add(page, "Disjoint With"))
     await keyboard.type("soup")
     await page.getByRole("dialog").getByRole("treeitem", { name: "Soup" }).click()
     await page.getByRole("button", { name: "Add (1)" }).click()
@@ -125,7 +125,7 @@ function add(page: Page, name: string) {
 
 /** By keys alone, as whoever knows the syntax would. */
 async function openExpression(page: Page, name: string): Promise<void> {
-  await add(page, name).press("Enter")
+  await pressEnter(add(page, name))
   await page.getByRole("tab", { name: "Class hierarchy" }).press("ArrowRight")
   await page.keyboard.press("ArrowRight")
   await page.keyboard.press("Tab")

@@ -1,4 +1,4 @@
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, focusOn, pressEnter, storeFile, test } from "./application.ts"
 
 const library = `@prefix : <http://example.org/library#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -37,9 +37,7 @@ test("each kind of entity is read and changed in its editor, and every edit undo
   const { keyboard } = page
   const dialog = page.getByRole("dialog")
   const section = (name: string) => page.getByRole("region", { name, exact: true })
-  const add = async (name: string) => {
-    await section(name).getByRole("heading").getByRole("button").press("Enter")
-  }
+  const add = (name: string) => pressEnter(section(name).getByRole("heading").getByRole("button"))
   const select = async (kind: string, name: string) => {
     await page.getByRole("navigation").getByRole("button", { name: kind }).click()
     await page.getByRole("treeitem", { name, exact: true }).click()
@@ -49,11 +47,12 @@ test("each kind of entity is read and changed in its editor, and every edit undo
 
   await test.step("a property: a characteristic, and another chain in the place of the old one", async () => {
     await select("Object properties", "cites")
-    await page.getByRole("checkbox", { name: "Symmetric", exact: true }).press("Space")
+    await focusOn(page.getByRole("checkbox", { name: "Symmetric", exact: true }))
+    await keyboard.press("Space")
     await expect.poll(exported).toContain("SymmetricObjectProperty(:cites)")
     await select("Object properties", "knowsOf")
     const chains = section("SuperProperty Of (Chain)")
-    await chains.getByRole("heading").getByRole("button").focus()
+    await focusOn(chains.getByRole("heading").getByRole("button"))
     await keyboard.press("ArrowDown")
     await keyboard.press("Enter")
     await dialog.getByRole("button", { name: "cites", exact: true }).click()
@@ -74,7 +73,7 @@ test("each kind of entity is read and changed in its editor, and every edit undo
     await expect(section("Object property assertions")).toContainText("500")
     const values = section("Data property assertions")
     await expect(values.getByRole("listitem").filter({ hasText: "en" })).toHaveCount(1)
-    await values.getByRole("heading").getByRole("button").focus()
+    await focusOn(values.getByRole("heading").getByRole("button"))
     await keyboard.press("ArrowDown")
     await keyboard.press("ArrowDown")
     await keyboard.press("Delete")

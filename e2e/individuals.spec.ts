@@ -1,4 +1,4 @@
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, pressEnter, storeFile, test } from "./application.ts"
 
 const cellar = `
 @prefix : <http://example.org/wine#> .
@@ -42,14 +42,12 @@ test("individuals of a class are made, described and moved by keyboard", async (
   })
 
   await test.step("described", async () => {
-    await section("Data property assertions").getByRole("heading").getByRole("button").focus()
-    await keyboard.press("Enter")
+    await pressEnter(section("Data property assertions").getByRole("heading").getByRole("button"))
     await dialog.getByRole("treeitem", { name: "year" }).click()
     await dialog.getByLabel("Value").fill("2021")
     await dialog.getByRole("button", { name: "OK" }).click()
     await expect(section("Data property assertions")).toContainText("year = 2021")
-    await page.getByRole("button", { name: "Add annotation" }).focus()
-    await keyboard.press("Enter")
+    await pressEnter(page.getByRole("button", { name: "Add annotation" }))
     await dialog.getByRole("textbox", { name: "Value" }).fill("dry")
     await keyboard.press("Control+Enter")
     await expect(page.getByText("dry", { exact: true })).toBeVisible()
@@ -57,8 +55,7 @@ test("individuals of a class are made, described and moved by keyboard", async (
 
   await test.step("moved", async () => {
     await section("Types").getByText("Wine").hover()
-    await section("Types").getByRole("button", { name: "Edit" }).focus()
-    await keyboard.press("Enter")
+    await pressEnter(section("Types").getByRole("button", { name: "Edit" }))
     await expect(dialog).toBeVisible()
     await keyboard.type("beer")
     await keyboard.press("Enter")
