@@ -15,7 +15,8 @@ const saveDocument = (name: string) => {
   return join(documents, name)
 }
 
-test.afterAll(() => rmSync(documents, { recursive: true }))
+// This process may run several of the tests, in any order.
+process.once("exit", () => rmSync(documents, { recursive: true, force: true }))
 
 test.describe("started with a file", () => {
   test.use({ desktopArguments: [saveDocument("wine.ttl"), "--some-switch"] })

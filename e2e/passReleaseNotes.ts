@@ -7,5 +7,6 @@ const { version } = JSON.parse(readFileSync(new URL("../package.json", import.me
 export async function passReleaseNotes(page: Page): Promise<void> {
   const markAsSeen = (seen: string) => localStorage.setItem("kelvarin_release_notes_seen", seen)
   await page.addInitScript(markAsSeen, version)
-  if (page.url().startsWith("http")) await page.evaluate(markAsSeen, version)
+  // A page that is just being loaded has it from that script.
+  if (page.url().startsWith("http")) await page.evaluate(markAsSeen, version).catch(() => {})
 }
