@@ -1,6 +1,6 @@
 import { type Axiom, type AxiomChanges, type Iri, isLogicalAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
-import { isStandardIri } from "../owl/vocabulary.ts"
+import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
@@ -122,6 +122,7 @@ function subjectOf(open: NamedOntology, op: EditOp): { iri: Iri; name: string } 
 function checkSubject({ names, ontology }: NamedOntology, { type, iri }: Pick<EditOp, "type" | "iri">): void {
   if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
   if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
-  if (/^(add|update)/.test(type) && !isStandardIri(iri) && ontology.naming(iri).length === 0)
+  const isOffered = isStandardIri(iri) || offeredAnnotationProperties.includes(iri)
+  if (/^(add|update)/.test(type) && !isOffered && ontology.naming(iri).length === 0)
     throw new Refusal("conflict", `${localName(iri)} does not exist any more.`)
 }

@@ -6,6 +6,7 @@ import {
   type ObjectPropertyCharacteristic,
   type ObjectPropertyExpression,
 } from "../owl/axioms.ts"
+import { offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { findStated } from "./findStated.ts"
@@ -22,7 +23,8 @@ import { namesInRows } from "./writeWithNames.ts"
 export function propertyItem(
   open: NamedOntology,
   iri: Iri,
-  kind: PropertyKind | undefined = propertyKindOf(open.names.kindsOf(iri)),
+  kind = propertyKindOf(open.names.kindsOf(iri)) ??
+    (offeredAnnotationProperties.includes(iri) ? "AnnotationProperty" : undefined),
 ): PropertyItem | undefined {
   if (!kind) return undefined
   const rows: RelationTarget[] = []

@@ -59,6 +59,11 @@ export const standardAnnotationProperties: readonly Iri[] = [
   owl("incompatibleWith"),
 ]
 
+/** Offered in every ontology, too; where they are used they are declared as others are. */
+export const offeredAnnotationProperties: readonly Iri[] = ["title", "description"].map(
+  names(citationNamespaces.dc),
+)
+
 /** Datatypes that need no declaration. */
 export const standardDatatypes: readonly Iri[] = [
   ...(

@@ -63,6 +63,16 @@ test("properties tell their axioms, whatever their kind", async () => {
   })
 })
 
+test("a property that every ontology offers can be described before anything uses it", async () => {
+  const { read, ask } = await serverWith(people)
+  const iri = "http://purl.org/dc/elements/1.1/title"
+  const details = () => read("/api/ontology/properties/detail/{pid}", { iri })
+  expect(await details()).toMatchObject({ type: "AnnotationProperty", annotations: {} })
+  const op = { type: "addAnnotation", iri, property: x("note"), value: "For books" }
+  expect(await ask("POST", "/api/ontology/mutations/{pid}", { ops: [op] })).toMatchObject({ status: 200 })
+  expect((await details()).annotations).toEqual({ [x("note")]: "For books" })
+})
+
 test("terms of older vocabularies are listed as what they are, and keep their types", async () => {
   const { ask, read } = await serverWith(
     `@prefix : <http://x.org/p#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
