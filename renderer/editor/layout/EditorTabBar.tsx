@@ -1,5 +1,6 @@
 import { ChevronsRight } from "lucide-react"
 import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { classNames } from "../../ui/classNames.ts"
 import { MenuItem } from "../../ui/Menu.tsx"
 import { MenuButton } from "../../ui/MenuButton.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
@@ -36,7 +37,10 @@ export function EditorTabBar() {
     <>
       <div
         ref={room}
-        className="min-w-0 self-end overflow-x-auto overflow-y-hidden [scrollbar-width:none] max-md:flex-1"
+        className={classNames(
+          "min-w-0 self-end overflow-x-auto overflow-y-hidden [scrollbar-width:none] max-md:flex-1",
+          isCut && "mask-r-from-[calc(100%-2rem)] *:pr-8 **:[[role=tab]]:scroll-mr-8",
+        )}
       >
         <Tabs
           label="Editor tabs"
