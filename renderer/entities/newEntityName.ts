@@ -47,8 +47,6 @@ export function buildEntityIri(
   const bare = namespace.replace(/[#/]$/, "")
   const entity = nameToIriLocalPart(trimmed)
   switch (preferences.iriGenerationPattern) {
-    case "namespace_hash_entity":
-      return `${namespace}${bare === namespace ? "#" : ""}${entity}`
     case "namespace_slash_entity":
       return `${bare}/${entity}`
     case "namespace_entity":
@@ -62,6 +60,9 @@ export function buildEntityIri(
         .replaceAll("{entity}", () => entity)
       return /^[a-z][a-z0-9+.-]*:/i.test(iri) ? iri : ""
     }
+    // "namespace_hash_entity", also in the place of what another version has stored.
+    default:
+      return `${namespace}${bare === namespace ? "#" : ""}${entity}`
   }
 }
 
