@@ -58,7 +58,7 @@ test("expanding loads the subclasses once, under every parent", async () => {
   expect(store.getState().loadingNodes.size).toBe(0)
 })
 
-test("after an edit only what is in sight is read, at most eight at a time, the rest once it comes into sight", async () => {
+test("after an edit only what is in sight is read, at most five at a time, the rest once it comes into sight", async () => {
   const parents = Array.from({ length: 40 }, (_, index) => `c${index}`)
   const subclasses: Record<string, string[]> = { [OWL_THING]: parents }
   for (const id of parents) subclasses[id] = [`${id}.1`]
@@ -86,7 +86,7 @@ test("after an edit only what is in sight is read, at most eight at a time, the 
   const refreshed = store.getState().refreshClassHierarchy()
   await vi.advanceTimersByTimeAsync(100)
   await refreshed
-  expect([requests.length, most]).toEqual([1 + 12, 8])
+  expect([requests.length, most]).toEqual([1 + 12, 5])
   const isLatest = (id: string) => findNode(store.getState().classHierarchy, `${id}.new`) !== undefined
   expect(parents.filter(isLatest)).toEqual(parents.slice(0, 12))
   expect(findNode(store.getState().classHierarchy, "c39.1")).toBeDefined()

@@ -69,8 +69,8 @@ interface TopLevelPage {
 
 const PAGE_SIZE = 5000
 const REFRESH_INTERVAL = 2000
-/** More would only wait for each other, while sending them holds the page up. */
-const REQUESTS_AT_ONCE = 8
+/** With the lists that are read beside them these are eight; more would only wait for each other. */
+const REQUESTS_AT_ONCE = 5
 /** Whoever scrolls on does not need what came into sight on the way. */
 const SCROLL_PAUSE = 80
 
