@@ -6,10 +6,11 @@ import { pathToFileURL } from "node:url"
  *
  *     node --import tsx chromium-shell/launch.ts [ontology file]
  *
- * Besides the application's own settings: `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the
- * application's data; `SHELL_HEADLESS=1`, no window even where there is a display; `SHELL_WATCHED=1`, a port for a test that looks on; `SHELL_KEY_STORE=1`, a key store
- * for tests; `SHELL_PROGRAM`, another entry module; `SHELL_APP`
- * and `SHELL_RESOURCES`, the folders of a packed application.
+ * Besides the application's own settings:
+ * - `CHROMIUM_PATH`, the program; `SHELL_USER_DATA`, the folder of the application's data;
+ * - `SHELL_HEADLESS=1`, no window even where there is a display;
+ * - `SHELL_PROGRAM`, another entry module; `SHELL_APP` and `SHELL_RESOURCES`, the folders of a packed application;
+ * - for tests `SHELL_WATCHED=1`, a port through which one looks on, and `SHELL_KEY_STORE=1`, a key store.
  */
 if (process.connected) {
   const { serveTestControl } = await import("./TestControl.ts")

@@ -67,6 +67,20 @@ export async function focusOn(target: Locator): Promise<void> {
   }).toPass()
 }
 
+/** Opens a text as the file of a new project. */
+export async function openNewFile(
+  page: Page,
+  server: Server,
+  projectName: string,
+  fileName: string,
+  content: string,
+): ReturnType<typeof storeFile> {
+  const stored = await storeFile(server, projectName, fileName, content)
+  await page.reload()
+  for (const name of [projectName, fileName]) await page.getByRole("button", { name, exact: true }).click()
+  return stored
+}
+
 /** Puts a text as a file into a new project. */
 export async function storeFile(
   server: Server,

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, exportOf, pressEnter, storeFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, pressEnter, test } from "./application.ts"
 
 const menu = `@prefix : <http://example.org/menu#> .
 @prefix other: <http://example.org/other#> .
@@ -33,11 +33,8 @@ const meant = [
 ]
 
 test("a dish is described completely, taken back and described again", async ({ window: page, server }) => {
-  const { projectId, fileId } = await storeFile(server, "Menu", "menu.ttl", menu)
+  const { projectId, fileId } = await openNewFile(page, server, "Menu", "menu.ttl", menu)
   const exported = () => exportOf(server, `${projectId}--${fileId}`)
-  await page.reload()
-  await page.getByRole("button", { name: "Menu", exact: true }).click()
-  await page.getByRole("button", { name: "menu.ttl", exact: true }).click()
   await page.getByRole("treeitem", { name: "Calzone", exact: true }).click()
   const { keyboard } = page
   const before = await exported()

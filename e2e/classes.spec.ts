@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, type Server, storeFile, test } from "./application.ts"
+import { expect, openNewFile, type Server, test } from "./application.ts"
 
 const toppings = Array.from({ length: 40 }, (_, index) => `T${String(index).padStart(2, "0")}`)
 
@@ -84,9 +84,6 @@ function selectClass(window: Page, name: string): Promise<void> {
 }
 
 async function openOntology(window: Page, server: Server): Promise<void> {
-  await storeFile(server, "Menu", "menu.ttl", menu)
-  await window.reload()
-  await window.getByRole("button", { name: "Menu", exact: true }).click()
-  await window.getByRole("button", { name: "menu.ttl", exact: true }).click()
+  await openNewFile(window, server, "Menu", "menu.ttl", menu)
   await expect(window.getByRole("treeitem", { name: "Food", exact: true })).toBeVisible()
 }

@@ -1,4 +1,4 @@
-import { expect, exportOf, focusOn, pressEnter, storeFile, test } from "./application.ts"
+import { expect, exportOf, focusOn, openNewFile, pressEnter, test } from "./application.ts"
 
 const library = `@prefix : <http://example.org/library#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -29,11 +29,8 @@ test("each kind of entity is read and changed in its editor, and every edit undo
   window: page,
   server,
 }) => {
-  const { projectId, fileId } = await storeFile(server, "Library", "library.ttl", library)
+  const { projectId, fileId } = await openNewFile(page, server, "Library", "library.ttl", library)
   const exported = () => exportOf(server, `${projectId}--${fileId}`)
-  await page.reload()
-  await page.getByRole("button", { name: "Library", exact: true }).click()
-  await page.getByRole("button", { name: "library.ttl", exact: true }).click()
   const { keyboard } = page
   const dialog = page.getByRole("dialog")
   const section = (name: string) => page.getByRole("region", { name, exact: true })

@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, test } from "./application.ts"
 
 const food = `
 @prefix : <http://example.org/food#> .
@@ -14,16 +14,13 @@ test("an ontology says what it is, and an import that cannot be had is repaired"
   server,
   folder,
 }) => {
-  const { projectId, fileId } = await storeFile(server, "Menu", "menu.ttl", "")
+  const { projectId, fileId } = await openNewFile(page, server, "Menu", "menu.ttl", "")
   const path = join(folder, "my food.ttl")
   await writeFile(path, food)
   const tab = page.getByRole("tab", { name: "Active ontology" })
   const dialog = page.getByRole("dialog")
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click()
   const { keyboard } = page
-  await page.reload()
-  await page.getByRole("button", { name: "Menu", exact: true }).click()
-  await page.getByRole("button", { name: "menu.ttl", exact: true }).click()
   await tab.click()
 
   await test.step("IRI and version", async () => {

@@ -1,4 +1,4 @@
-import { expect, exportOf, pressEnter, storeFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, pressEnter, test } from "./application.ts"
 
 const cellar = `
 @prefix : <http://example.org/wine#> .
@@ -13,10 +13,7 @@ const cellar = `
 `
 
 test("individuals of a class are made, described and moved by keyboard", async ({ window: page, server }) => {
-  const { projectId, fileId } = await storeFile(server, "Cellar", "wine.ttl", cellar)
-  await page.reload()
-  await page.getByRole("button", { name: "Cellar", exact: true }).click()
-  await page.getByRole("button", { name: "wine.ttl", exact: true }).click()
+  const { projectId, fileId } = await openNewFile(page, server, "Cellar", "wine.ttl", cellar)
   const { keyboard } = page
   const dialog = page.getByRole("dialog")
   const row = (name: string) => page.getByRole("treeitem", { name, exact: true })

@@ -1,4 +1,4 @@
-import { expect, storeFile, test } from "./application.ts"
+import { expect, openNewFile, test } from "./application.ts"
 
 const menu = `
 @prefix : <http://x.org/menu#> .
@@ -12,10 +12,7 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   window: page,
   server,
 }) => {
-  await storeFile(server, "Menu", "menu.ttl", menu)
-  await page.reload()
-  await page.getByText("Menu", { exact: true }).click()
-  await page.getByText("menu.ttl").click()
+  await openNewFile(page, server, "Menu", "menu.ttl", menu)
   await page.getByRole("treeitem", { name: "Soup" }).click()
   await page.keyboard.press("Control+e")
   await page.getByLabel("Name").fill("Gazpacho")

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import type { Page } from "@playwright/test"
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, test } from "./application.ts"
 
 const example = new URL("../examples/harbour.ttl", import.meta.url)
 
@@ -8,15 +8,13 @@ test("a hidden contradiction is found, understood and repaired, and a question b
   window: page,
   server,
 }) => {
-  const { projectId, fileId } = await storeFile(
+  const { projectId, fileId } = await openNewFile(
+    page,
     server,
     "Harbour",
     "harbour.ttl",
     await readFile(example, "utf8"),
   )
-  await page.reload()
-  await page.getByRole("button", { name: "Harbour", exact: true }).click()
-  await page.getByRole("button", { name: "harbour.ttl", exact: true }).click()
   const { keyboard } = page
   const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
   await expect(row("Vehicle")).toBeVisible()

@@ -1,4 +1,4 @@
-import { expect, exportOf, storeFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, test } from "./application.ts"
 
 const kitchen = `@prefix : <http://example.org/kitchen#> .
 @prefix stock: <http://example.org/stock#> .
@@ -36,11 +36,8 @@ test("properties and individuals are related, taken back and related again", asy
   window: page,
   server,
 }) => {
-  const { projectId, fileId } = await storeFile(server, "Kitchen", "kitchen.ttl", kitchen)
+  const { projectId, fileId } = await openNewFile(page, server, "Kitchen", "kitchen.ttl", kitchen)
   const exported = () => exportOf(server, `${projectId}--${fileId}`)
-  await page.reload()
-  await page.getByRole("button", { name: "Kitchen", exact: true }).click()
-  await page.getByRole("button", { name: "kitchen.ttl", exact: true }).click()
   const { keyboard } = page
   const dialog = page.getByRole("dialog")
   const section = (name: string) => page.getByRole("region", { name, exact: true })

@@ -1,4 +1,4 @@
-import { expect, storeFile, test } from "./application.ts"
+import { expect, openNewFile, test } from "./application.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -15,10 +15,7 @@ test("anything is found with one key and opened where it stands, by keyboard alo
   window: page,
   server,
 }) => {
-  await storeFile(server, "Cellar", "wine.ttl", ontology)
-  await page.reload()
-  await page.getByText("Cellar").click()
-  await page.getByRole("button", { name: "wine.ttl", exact: true }).click()
+  await openNewFile(page, server, "Cellar", "wine.ttl", ontology)
   const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
   const hits = page.getByRole("listbox", { name: "Search results" }).getByRole("option")
   await expect(row("Drink")).toBeVisible()

@@ -66,7 +66,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         defaultPath: defaultName || "ontology.owl",
         // The text has its format already: another ending would only hide it.
         filters: [
-          { name: "Ontology File", extensions: [extname(defaultName || "ontology.owl").slice(1)] },
+          { name: "Ontology File", extensions: [extname(defaultName ?? "").slice(1) || "owl"] },
           { name: "All Files", extensions: ["*"] },
         ],
       }

@@ -7,7 +7,7 @@ import type {
   Iri,
   ObjectPropertyExpression,
 } from "../owl/axioms.ts"
-import { expressionText, literalText, type NameWriter } from "../owl/expressionText.ts"
+import { expressionText, factText, literalText, type NameWriter } from "../owl/expressionText.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { ruleText } from "../owl/writeManchester.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
@@ -79,11 +79,8 @@ function statementText(axiom: Axiom, nameOf: NameWriter): string {
     case "ObjectPropertyAssertion":
     case "NegativeObjectPropertyAssertion":
     case "DataPropertyAssertion":
-    case "NegativeDataPropertyAssertion": {
-      const target = "target" in axiom ? nameOf(axiom.target) : literalText(axiom.value, nameOf)
-      const not = axiom.type.startsWith("Negative") ? "not " : ""
-      return `${nameOf(axiom.subject)} ${not}${write(axiom.property)} ${target}`
-    }
+    case "NegativeDataPropertyAssertion":
+      return `${nameOf(axiom.subject)} ${factText(axiom, nameOf)}`
     case "Rule":
       return ruleText(axiom, nameOf)
     case "OntologyIri":

@@ -1,4 +1,12 @@
-import type { ClassExpression, DataRange, Facet, Iri, Literal, ObjectPropertyExpression } from "./axioms.ts"
+import type {
+  AxiomOf,
+  ClassExpression,
+  DataRange,
+  Facet,
+  Iri,
+  Literal,
+  ObjectPropertyExpression,
+} from "./axioms.ts"
 import { owl, rdfs, xsd } from "./vocabulary.ts"
 
 /** How a text shall name an entity. */
@@ -77,6 +85,20 @@ export function literalText({ value, language, datatype }: Literal, nameOf: Name
   const text = `"${value.replace(/["\\]/g, "\\$&")}"`
   if (language) return `${text}@${language}`
   return datatype && datatype !== xsd("string") ? `${text}^^${nameOf(datatype)}` : text
+}
+
+type Assertion = AxiomOf<
+  | "ObjectPropertyAssertion"
+  | "NegativeObjectPropertyAssertion"
+  | "DataPropertyAssertion"
+  | "NegativeDataPropertyAssertion"
+>
+
+/** What is said of an individual: "likes Otto", "not age 7". */
+export function factText(axiom: Assertion, nameOf: NameWriter): string {
+  const target = "target" in axiom ? nameOf(axiom.target) : literalText(axiom.value, nameOf)
+  const not = axiom.type.startsWith("Negative") ? "not " : ""
+  return `${not}${expressionText(axiom.property, nameOf)} ${target}`
 }
 
 /** A value of the restricted datatype stands without quotes. */

@@ -14,7 +14,7 @@ import type {
   Variable,
 } from "./axioms.ts"
 import { headerAnnotations } from "./entityBlocks.ts"
-import { expressionText, literalText } from "./expressionText.ts"
+import { expressionText, factText, literalText } from "./expressionText.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -177,11 +177,8 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       case "ObjectPropertyAssertion":
       case "NegativeObjectPropertyAssertion":
       case "DataPropertyAssertion":
-      case "NegativeDataPropertyAssertion": {
-        const target = "target" in axiom ? nameOf(axiom.target) : literalText(axiom.value, nameOf)
-        const not = axiom.type.startsWith("Negative") ? "not " : ""
-        return section("NamedIndividual", "Facts", `${not}${expression(axiom.property)} ${target}`)
-      }
+      case "NegativeDataPropertyAssertion":
+        return section("NamedIndividual", "Facts", factText(axiom, nameOf))
       case "Declaration":
       case "Rule":
         return undefined
