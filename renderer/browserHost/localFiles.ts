@@ -1,14 +1,14 @@
 import { alreadyStored, type PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
-import { uploadFailureText } from "../accounts/library/fileUploads.ts"
-import { newOntologyDocument } from "../accounts/library/newOntologyDocument.ts"
-import { findStoredFile, refuseTypedName } from "../accounts/projectFiles.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
 import { readField } from "../core/readField.ts"
+import { uploadFailureText } from "../files/fileUploads.ts"
+import { newOntologyDocument } from "../files/newOntologyDocument.ts"
+import { findStoredFile, refuseTypedName } from "../files/projectFiles.ts"
 
 /** Lets the user pick a file; without a project the page asks which one gets it. */
 export async function bridgeOpenLocalFile({

@@ -3,7 +3,7 @@ import {
   defaultEntityCreationPreferences,
   type EntityCreationPreferences,
 } from "../core/entityPreferences.tsx"
-import { buildEntityIri } from "../entities/newEntityName.ts"
+import { buildEntityIri } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { Field } from "../ui/Field.tsx"

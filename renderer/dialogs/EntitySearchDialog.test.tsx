@@ -1,7 +1,7 @@
 import { createEvent, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
-import { searchEntityTypes } from "../hierarchy/ontologySearch.ts"
+import { searchEntityTypes } from "../ontology/ontologySearch.ts"
 import { EntitySearchDialog } from "./EntitySearchDialog.tsx"
 
 const hit = (label: string) => ({ id: `http://x.org/${label}`, label, matches: [] })

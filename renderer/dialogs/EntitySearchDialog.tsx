@@ -7,7 +7,7 @@ import {
   type SearchEntityType,
   searchEntityTypes,
   type TypedSearchHit,
-} from "../hierarchy/ontologySearch.ts"
+} from "../ontology/ontologySearch.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { ModalFrame } from "../ui/ModalFrame.tsx"

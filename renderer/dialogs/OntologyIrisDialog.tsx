@@ -1,6 +1,6 @@
 import { Globe } from "lucide-react"
 import { useState } from "react"
-import { defaultBaseIri } from "../entities/newEntityName.ts"
+import { defaultBaseIri } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"

@@ -1,11 +1,10 @@
 import { FilePlus2, FileText, FolderOpen, RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { NewFilePrompt } from "../accounts/library/NewFilePrompt.tsx"
-import { newOntologyDocument } from "../accounts/library/newOntologyDocument.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { newOntologyDocument } from "../files/newOntologyDocument.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -13,6 +12,7 @@ import { EmptyState } from "../ui/EmptyState.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
+import { NewFilePrompt } from "./NewFilePrompt.tsx"
 
 interface FileRecord {
   readonly id: string

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { isValidLocalName, splitIri } from "../entities/newEntityName.ts"
+import { isValidLocalName, splitIri } from "../ontology/newEntityName.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"

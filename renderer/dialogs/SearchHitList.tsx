@@ -2,14 +2,14 @@ import { ChevronDown, ChevronRight } from "lucide-react"
 import { type ReactNode, useEffect, useRef } from "react"
 import type { SearchMatch } from "../../protocol/routes/search.ts"
 import { iriLocalName } from "../core/iriNames.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type OntologySearchResult,
   type SearchEntityType,
   searchTypeToTab,
   type TypedSearchHit,
-} from "../hierarchy/ontologySearch.ts"
-import { matchKindLabel, splitByMatchRanges } from "../hierarchy/searchMatches.ts"
+} from "../ontology/ontologySearch.ts"
+import { matchKindLabel, splitByMatchRanges } from "../ontology/searchMatches.ts"
 import { classNames } from "../ui/classNames.ts"
 import { VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
 

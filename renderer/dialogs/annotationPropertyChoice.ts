@@ -1,4 +1,4 @@
-import { builtinAnnotationProperties } from "../pickers/datatypes.ts"
+import { builtinAnnotationProperties } from "../ontology/datatypes.ts"
 
 /** An entity as the dialogs list it. */
 export interface NamedEntity {

@@ -2,9 +2,9 @@ import { Pencil, Trash2 } from "lucide-react"
 import { useEffect, useRef } from "react"
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { prefixedName } from "../core/iriNames.ts"
+import type { AnnotationMap } from "../ontology/annotationMap.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
-import type { AnnotationMap } from "./annotationMap.ts"
 import { type AnnotationRow, annotationRows, keepPlaces, valueKind } from "./annotationRows.ts"
 
 /** Told of an annotation by property and value; the literal tells apart what differs in language or datatype. */

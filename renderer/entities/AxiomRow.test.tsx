@@ -3,10 +3,10 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
+import type { AxiomEntry } from "../ontology/classItem.ts"
 import { AnnotationList } from "./AnnotationList.tsx"
 import { AxiomRow } from "./AxiomRow.tsx"
 import { AxiomSection } from "./classes/AxiomSection.tsx"
-import type { AxiomEntry } from "./classItem.ts"
 import { SectionItemRow } from "./SectionItemRow.tsx"
 
 const iri = (name: string) => `http://x.org/menu.owl#${name}`

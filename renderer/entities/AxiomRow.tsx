@@ -1,6 +1,4 @@
 import { type ReactNode, useState } from "react"
-import { classNames } from "../ui/classNames.ts"
-import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import {
   type AxiomEntry,
   isDataProperty,
@@ -8,7 +6,9 @@ import {
   type RestrictionData,
   relatedIri,
   restrictionOf,
-} from "./classItem.ts"
+} from "../ontology/classItem.ts"
+import { classNames } from "../ui/classNames.ts"
+import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
 import { EditorRow } from "./EditorRow.tsx"
 import { axiomEntityType } from "./EntityTypeIcon.tsx"
 import { ExplainButton } from "./explanations/ExplainButton.tsx"

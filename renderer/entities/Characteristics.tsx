@@ -1,8 +1,8 @@
 import { useState } from "react"
 import { mutationService } from "../editing/mutationService.ts"
+import { characteristicIri, PROPERTY_CHARACTERISTICS } from "../ontology/propertyItem.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import type { DescriptionProps } from "./EntityEditor.tsx"
-import { characteristicIri, PROPERTY_CHARACTERISTICS } from "./propertyItem.ts"
 
 interface Click {
   readonly isOn: boolean

@@ -1,7 +1,7 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
-import { isBuiltin } from "../hierarchy/builtinEntities.ts"
+import { isBuiltin } from "../ontology/builtinEntities.ts"
 import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
 import { definitionTypeOf } from "../pickers/dataRanges.ts"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"

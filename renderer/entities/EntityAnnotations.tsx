@@ -1,10 +1,10 @@
 import { Plus } from "lucide-react"
 import type { ReactNode } from "react"
+import type { EntityRecord } from "../ontology/entityRecord.ts"
 import { Button } from "../ui/Button.tsx"
 import { AnnotationList } from "./AnnotationList.tsx"
 import { CollapsiblePanel } from "./CollapsiblePanel.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
-import type { EntityRecord } from "./entityRecord.ts"
 import { PanelHeading } from "./PanelHeading.tsx"
 
 type EntityAnnotationsProps = Pick<

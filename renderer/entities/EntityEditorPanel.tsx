@@ -1,11 +1,11 @@
 import { Boxes } from "lucide-react"
 import type { ComponentType } from "react"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { AnnotationPropertyEditor } from "./AnnotationPropertyEditor.tsx"
 import { ClassEditor } from "./classes/ClassEditor.tsx"
 import { DatatypeEditor } from "./DatatypeEditor.tsx"
 import type { EntityEditorPanelProps, EntityEditorProps } from "./entityEditorProps.ts"
-import type { EntityKind } from "./entityItem.ts"
 import { IndividualEditor } from "./IndividualEditor.tsx"
 import { DataPropertyEditor, ObjectPropertyEditor } from "./PropertyEditor.tsx"
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { classNames } from "../ui/classNames.ts"
-import type { EntityKind } from "./entityItem.ts"
-import { entityKindLooks } from "./entityKinds.ts"
 
 /** Who the entity is: kind, name and IRI, with what can be done to it as a whole. */
 export function EntityHeader({

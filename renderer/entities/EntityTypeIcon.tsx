@@ -1,6 +1,6 @@
 import type { EntityWord } from "../../protocol/entities.ts"
+import { type AxiomEntry, isDataProperty, isTrueFlag } from "../ontology/classItem.ts"
 import { classNames } from "../ui/classNames.ts"
-import { type AxiomEntry, isDataProperty, isTrueFlag } from "./classItem.ts"
 import type { KnownProperties } from "./manchesterPieces.ts"
 
 /** "mixed" stands for object and data properties together. */

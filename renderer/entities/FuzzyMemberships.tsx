@@ -1,6 +1,6 @@
 import { localName } from "../core/iriNames.ts"
+import type { IndividualItem } from "../ontology/individualItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
-import type { IndividualItem } from "./individualItem.ts"
 import { ManchesterText, type Navigate } from "./ManchesterDefinition.tsx"
 import { SectionFrame } from "./SectionFrame.tsx"
 

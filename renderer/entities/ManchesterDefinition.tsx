@@ -1,7 +1,7 @@
 import type { EntityWord } from "../../protocol/entities.ts"
 import { isIriText } from "../core/iriNames.ts"
+import type { AxiomEntry } from "../ontology/classItem.ts"
 import { classNames } from "../ui/classNames.ts"
-import type { AxiomEntry } from "./classItem.ts"
 import { type KnownProperties, type ManchesterPiece, manchesterPieces } from "./manchesterPieces.ts"
 
 /** Opens an entity. */

@@ -1,5 +1,5 @@
+import type { EntityKind } from "../ontology/entityItem.ts"
 import type { DescriptionProps } from "./EntityEditor.tsx"
-import type { EntityKind } from "./entityItem.ts"
 import type { RelatedEntity, RelatedLists, RelationName, RelationSection } from "./entityRelations.ts"
 import { MultiItemSection } from "./MultiItemSection.tsx"
 

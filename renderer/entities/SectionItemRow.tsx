@@ -1,7 +1,7 @@
 import { ArrowRight } from "lucide-react"
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
+import { relatedIri } from "../ontology/classItem.ts"
 import { IconButton } from "../ui/IconButton.tsx"
-import { relatedIri } from "./classItem.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { ExplainButton } from "./explanations/ExplainButton.tsx"
 import { entailmentForSectionItem } from "./explanations/entailmentRequests.ts"

@@ -1,5 +1,5 @@
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
-import type { AnnotationMap } from "./annotationMap.ts"
+import type { AnnotationMap } from "../ontology/annotationMap.ts"
 
 /** One annotation as lists show it. */
 export interface AnnotationRow {

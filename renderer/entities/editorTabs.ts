@@ -1,5 +1,5 @@
+import type { EntityKind } from "../ontology/entityItem.ts"
 import type { EditorTab } from "./EntityEditor.tsx"
-import type { EntityKind } from "./entityItem.ts"
 
 /** The tabs of the editors that have nothing of their own there. */
 export const usualTabs = [

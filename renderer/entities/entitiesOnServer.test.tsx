@@ -4,8 +4,8 @@ import { mutationService } from "../editing/mutationService.ts"
 import { undoRunController } from "../editing/undo/UndoRunController.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
 import { entitiesOf } from "../editor/model/trees/heldEntities.ts"
-import { RDFS_LABEL } from "./annotationMap.ts"
-import type { EntityKind } from "./entityItem.ts"
+import { RDFS_LABEL } from "../ontology/annotationMap.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { drawEntityPane } from "./testClassEditor.tsx"
 
 const iri = (name: string) => `http://x.org/p#${name}`

@@ -1,7 +1,7 @@
+import type { EntityItem, EntityKind, UpdateEntity } from "../ontology/entityItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import type { OpenPicker } from "../pickers/pickerSources.ts"
 import type { AnnotationAction } from "./AnnotationList.tsx"
-import type { EntityItem, EntityKind, UpdateEntity } from "./entityItem.ts"
-import type { PropertyItem } from "./propertyItem.ts"
 
 /** What the entity editors are given by the screen around them. */
 export interface EntityEditorPanelProps {

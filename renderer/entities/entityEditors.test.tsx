@@ -5,7 +5,7 @@ import { notificationService } from "../core/notificationService.ts"
 import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import { createEditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
-import type { EntityKind } from "./entityItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { drawEntityPane, iri } from "./testClassEditor.tsx"
 
 const notices: string[] = []

@@ -1,9 +1,9 @@
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
 import type { RelationName } from "../editing/combinedEdits.ts"
-import type { EntityKind } from "./entityItem.ts"
-import type { EntityRecord } from "./entityRecord.ts"
-import type { IndividualItem } from "./individualItem.ts"
-import type { PropertyItem } from "./propertyItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import type { EntityRecord } from "../ontology/entityRecord.ts"
+import type { IndividualItem } from "../ontology/individualItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import type { SectionTheme } from "./SectionFrame.tsx"
 
 export type { RelationName }

@@ -1,7 +1,7 @@
 import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
 import { quotedWhereNeeded } from "../../protocol/expressionNames.ts"
 import { entityShortName, isIriText } from "../core/iriNames.ts"
-import { relatedIri } from "./classItem.ts"
+import { relatedIri } from "../ontology/classItem.ts"
 import { highlightManchesterKeywords, type ManchesterPiece } from "./manchesterPieces.ts"
 
 /**

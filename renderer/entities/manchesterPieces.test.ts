@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
-import type { AxiomEntry } from "./classItem.ts"
+import type { AxiomEntry } from "../ontology/classItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { itemPieces } from "./itemPieces.ts"
 import { highlightManchesterKeywords, type ManchesterPiece, manchesterPieces } from "./manchesterPieces.ts"
-import type { PropertyItem } from "./propertyItem.ts"
 
 const iri = (name: string) => `http://x.org/menu#${name}`
 const property = (name: string, type: PropertyItem["type"]) => ({ id: iri(name), label: name, type })

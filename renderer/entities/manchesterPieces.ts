@@ -1,7 +1,7 @@
 import type { NamedEntity, TextNames } from "../../protocol/entities.ts"
 import { isEntityId, isIriText, shortIriName } from "../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, relatedIri } from "./classItem.ts"
-import type { PropertyItem } from "./propertyItem.ts"
+import { type AxiomEntry, isTrueFlag, relatedIri } from "../ontology/classItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 
 /** The entity to which a name leads. */
 type LinkedEntity = Pick<NamedEntity, "iri" | "type">

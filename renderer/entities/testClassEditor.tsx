@@ -8,7 +8,7 @@ import { createSession } from "../core/session.ts"
 import { EntityPane } from "../editor/layout/EntityPane.tsx"
 import { createEditorScreenStore, type EditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../editor/model/EditorScreenContext.ts"
-import type { ClassItem } from "./classItem.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
 
 const user = { token: "t", userId: "me", username: "Me", email: "me@x.org", roles: [], isAdmin: false }
 

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { isBuiltin } from "../hierarchy/builtinEntities.ts"
-import type { ClassItem } from "./classItem.ts"
+import { isBuiltin } from "../ontology/builtinEntities.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
+import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "../ontology/entityItem.ts"
 import { EntityReadings } from "./EntityReadings.ts"
-import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "./entityItem.ts"
 import { type EntityContent, entityReaders, renamedTo } from "./entityReaders.ts"
 import { useReading } from "./useReading.ts"
 

@@ -5,9 +5,9 @@ import { useAuth } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { RenameEntityDialog } from "../dialogs/RenameEntityDialog.tsx"
 import { mutationService } from "../editing/mutationService.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
-import type { EntityKind } from "./entityItem.ts"
-import { entityKindLooks } from "./entityKinds.ts"
 
 type RenameInputs = Pick<
   EntityEditorProps,

@@ -7,8 +7,8 @@ import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { createSession } from "../core/session.ts"
+import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
 import { EntityHierarchyPanel } from "./EntityHierarchyPanel.tsx"
-import { type HierarchyNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 
 const node = (name: string, ...children: HierarchyNode[]): HierarchyNode => ({

@@ -3,12 +3,17 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus } from "../editing/textFields.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import {
+  type HierarchyNode,
+  type HierarchyRowModel,
+  indexOfNode,
+  LOAD_MORE_ID,
+} from "../ontology/HierarchyNode.ts"
 import { commandOfKey } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
 import { HierarchyContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
-import { type HierarchyNode, type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow } from "./HierarchyRow.tsx"
 import { HierarchySearch } from "./HierarchySearch.tsx"

@@ -1,4 +1,4 @@
-import type { EntityKind } from "../entities/entityItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { commandName, keyLabel } from "../ui/command.ts"
 import { MenuItem } from "../ui/Menu.tsx"
 import { PopupMenu } from "../ui/PopupMenu.tsx"

@@ -1,11 +1,11 @@
 import { Fingerprint, Settings2, Tag } from "lucide-react"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { commandName, commandTooltip } from "../ui/command.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Tooltip } from "../ui/Tooltip.tsx"
-import type { HierarchyViewMode } from "./HierarchyNode.ts"
 import {
   addCommands,
   deleteEntity,

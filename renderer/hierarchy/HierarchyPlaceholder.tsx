@@ -1,10 +1,10 @@
 import { SearchX } from "lucide-react"
-import type { EntityKind } from "../entities/entityItem.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import { Button } from "../ui/Button.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { HierarchyViewMode } from "./HierarchyNode.ts"
 import type { AddMode } from "./hierarchyCommands.ts"
 
 export function LoadingRows({ kind }: { readonly kind: EntityKind }) {

@@ -1,12 +1,12 @@
 import { ChevronDown, ChevronRight, Eye, Lock } from "lucide-react"
 import { memo, useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
-import type { EntityKind } from "../entities/entityItem.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
-import type { HierarchyNode, HierarchyRowModel } from "./HierarchyNode.ts"
 
 /** What a row tells the panel; one record for all rows, the same for the panel's life. */
 export interface HierarchyRowActions {

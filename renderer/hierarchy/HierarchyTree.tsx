@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react"
-import type { EntityKind } from "../entities/entityItem.ts"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
-import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { rowId } from "./HierarchyRow.tsx"
 
 interface HierarchyTreeProps {

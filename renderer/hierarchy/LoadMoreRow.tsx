@@ -1,5 +1,5 @@
+import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
 import { Button } from "../ui/Button.tsx"
-import { type HierarchyNode, LOAD_MORE_ID } from "./HierarchyNode.ts"
 
 /** Stands below the top-level classes that are loaded, when there are more. */
 export function LoadMoreRow({

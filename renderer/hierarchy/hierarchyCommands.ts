@@ -1,7 +1,7 @@
 import { CornerDownRight, GitFork, Link2, Pencil, Plus, Split, StickyNote, Trash2 } from "lucide-react"
-import type { EntityKind } from "../entities/entityItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import type { Command } from "../ui/command.ts"
-import type { HierarchyViewMode } from "./HierarchyNode.ts"
 
 export type AddMode = "sibling" | "subclass" | "individual"
 

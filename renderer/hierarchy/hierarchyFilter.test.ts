@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { ClassItem } from "../entities/classItem.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
 import { findInTree, matchesText } from "./hierarchyFilter.ts"
 
 const idOf = (label: string) => `http://x.org/p#${label}`

@@ -1,7 +1,7 @@
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
-import type { EntityKind } from "../entities/entityItem.ts"
-import type { HierarchyNode, HierarchyViewMode } from "./HierarchyNode.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import type { HierarchyNode, HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import type { AddMode } from "./hierarchyCommands.ts"
 
 export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {

@@ -1,6 +1,6 @@
 import { localName } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
-import type { HierarchyNode } from "./HierarchyNode.ts"
+import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 
 export interface RowLabelSettings {
   readonly displayMode: HierarchyDisplayMode

@@ -1,7 +1,7 @@
 import { useCallback, useDeferredValue, useMemo } from "react"
-import { entityKindLooks } from "../entities/entityKinds.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import { type HierarchyNode, repeatedIds, visibleRows } from "../ontology/HierarchyNode.ts"
 import { sharedLabels } from "../ui/sharedLabels.ts"
-import { type HierarchyNode, repeatedIds, visibleRows } from "./HierarchyNode.ts"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 import { rowLabel } from "./rowLabel.ts"
 

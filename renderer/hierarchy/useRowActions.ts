@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from "react"
+import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode.ts"
 import { hasContextMenu } from "./HierarchyContextMenu.tsx"
-import type { HierarchyNode, HierarchyRowModel } from "./HierarchyNode.ts"
 import type { HierarchyRowActions } from "./HierarchyRow.tsx"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 import { useRenameLock } from "./useRenameLock.ts"

@@ -1,7 +1,7 @@
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
 import type { EditLock } from "../collaboration/collaborationState.ts"
 import { useAuth } from "../core/AuthContext.tsx"
-import type { HierarchyNode } from "./HierarchyNode.ts"
+import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 import type { RowViewer } from "./HierarchyRow.tsx"
 
 /** What others do with the entities of the panel, and what they are told of this user. */

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import type { ClassItem } from "../entities/classItem.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
 import { ChosenEntity } from "./ChosenEntity.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"

@@ -1,4 +1,4 @@
-import type { ClassItem } from "../entities/classItem.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
 import type { CreateInTree } from "./NewEntityBar.tsx"
 import { TreePicker, type TreePickerProps } from "./TreePicker.tsx"
 

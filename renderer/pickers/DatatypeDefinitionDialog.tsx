@@ -1,9 +1,9 @@
 import { useState } from "react"
+import { builtinDatatypes } from "../ontology/datatypes.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { builtinDatatypes } from "./datatypes.ts"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 

@@ -1,4 +1,4 @@
-import type { ClassItem } from "../entities/classItem.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 import { alreadySelected, IriPicker, type IriPickerProps } from "./IriPicker.tsx"
 

@@ -1,7 +1,7 @@
 import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
-import type { IndividualItem } from "../entities/individualItem.ts"
+import type { IndividualItem } from "../ontology/individualItem.ts"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"

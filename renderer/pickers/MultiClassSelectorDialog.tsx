@@ -1,6 +1,6 @@
 import { useState } from "react"
-import type { ClassItem } from "../entities/classItem.ts"
-import { findNode } from "../hierarchy/entityTree.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
+import { findNode } from "../ontology/entityTree.ts"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"

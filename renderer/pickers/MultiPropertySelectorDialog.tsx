@@ -1,5 +1,5 @@
 import { useState } from "react"
-import type { PropertyItem } from "../entities/propertyItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Tabs } from "../ui/Tabs.tsx"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"

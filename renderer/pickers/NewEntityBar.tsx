@@ -1,7 +1,7 @@
 import { RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
-import type { EntityKind } from "../entities/entityItem.ts"
 import { addCommands } from "../hierarchy/hierarchyCommands.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { commandName } from "../ui/command.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { NewEntityForm } from "./NewEntityForm.tsx"

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import type { PropertyItem } from "../entities/propertyItem.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"

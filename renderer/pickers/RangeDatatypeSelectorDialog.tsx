@@ -1,5 +1,5 @@
-import type { DatatypeItem } from "../entities/datatypeItem.ts"
-import { annotationRangeDatatypes, type IriOption, withOwnEntries } from "./datatypes.ts"
+import type { DatatypeItem } from "../ontology/datatypeItem.ts"
+import { annotationRangeDatatypes, type IriOption, withOwnEntries } from "../ontology/datatypes.ts"
 import { alreadySelected, IriPicker, type IriPickerProps } from "./IriPicker.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 

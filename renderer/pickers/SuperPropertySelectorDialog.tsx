@@ -1,5 +1,5 @@
-import type { PropertyItem } from "../entities/propertyItem.ts"
-import { builtinAnnotationProperties, type IriOption, withOwnEntries } from "./datatypes.ts"
+import { builtinAnnotationProperties, type IriOption, withOwnEntries } from "../ontology/datatypes.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { alreadySelected, IriPicker, type IriPickerProps } from "./IriPicker.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 import type { SearchedOntology } from "./useTreeSearch.ts"

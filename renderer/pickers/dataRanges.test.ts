@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
 import { expandPrefixedName } from "../core/iriNames.ts"
-import { type DatatypeFacet, definitionTypeOf, facetedRestrictionText } from "./dataRanges.ts"
 import {
   annotationRangeDatatypes,
   builtinAnnotationProperties,
@@ -8,7 +7,8 @@ import {
   datatypeDisplayLabel,
   literalDatatypes,
   owl2DatatypeIris,
-} from "./datatypes.ts"
+} from "../ontology/datatypes.ts"
+import { type DatatypeFacet, definitionTypeOf, facetedRestrictionText } from "./dataRanges.ts"
 
 const xsd = (name: string) => expandPrefixedName(`xsd:${name}`)
 

@@ -1,5 +1,5 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
-import { datatypeDisplayLabel } from "./datatypes.ts"
+import { datatypeDisplayLabel } from "../ontology/datatypes.ts"
 
 export const facetOperators = [">=", ">", "<=", "<", "="] as const
 

@@ -4,10 +4,10 @@ import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isNotReady, listIn } from "../core/serverAnswers.ts"
 import { draftParams } from "../editing/drafts/draftRequests.ts"
-import type { ClassItem } from "../entities/classItem.ts"
-import { childNodes, placeClasses } from "../hierarchy/classTree.ts"
-import { changeNode, findNode, type Tree } from "../hierarchy/entityTree.ts"
-import { type HierarchyNode, LOAD_MORE_ID } from "../hierarchy/HierarchyNode.ts"
+import type { ClassItem } from "../ontology/classItem.ts"
+import { childNodes, placeClasses } from "../ontology/classTree.ts"
+import { changeNode, findNode, type Tree } from "../ontology/entityTree.ts"
+import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
 
 type Nodes = Tree<HierarchyNode>
 

@@ -2,11 +2,11 @@ import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
-import type { EntityKind } from "../entities/entityItem.ts"
-import { findNode, type Tree } from "../hierarchy/entityTree.ts"
-import type { HierarchyNode } from "../hierarchy/HierarchyNode.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
-import { searchWhenReady, tabToSearchType } from "../hierarchy/ontologySearch.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { findNode, type Tree } from "../ontology/entityTree.ts"
+import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
+import { searchWhenReady, tabToSearchType } from "../ontology/ontologySearch.ts"
 
 export interface SearchedOntology {
   /** With it the search finds what the given entities lack, such as those of imported ontologies. */

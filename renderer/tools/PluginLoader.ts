@@ -3,11 +3,11 @@ import type { PluginEntry, PluginManifest, PluginRating, PluginStats } from "../
 import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { publishPluginGlobals } from "../core/app/pluginGlobals.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
+import { publishPluginGlobals } from "./pluginGlobals.ts"
 import { BUILT_IN_PLUGIN_IDS, isBuiltIn, PLUGIN_GLOBAL_NAMES } from "./pluginIds.ts"
 
 export type PluginComponent = ComponentType<Readonly<Record<string, unknown>>>

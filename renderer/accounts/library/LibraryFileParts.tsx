@@ -1,11 +1,11 @@
 import { CircleAlert, CircleCheck, FileText } from "lucide-react"
+import type { ImportState } from "../../files/fileImports.ts"
+import type { ProjectFile } from "../../files/projectFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { InlineRenameInput } from "../../ui/InlineRenameInput.tsx"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
-import type { ProjectFile } from "../projectFiles.ts"
-import type { ImportState } from "./fileImports.ts"
 import { type FileLook, isBusy, isImporting } from "./fileLook.ts"
 
 /** What the user can do with a file. */

@@ -1,11 +1,11 @@
 import { Clock, Ellipsis, Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
+import { formatFileDate, formatFileSize } from "../../files/projectFiles.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { MenuItem } from "../../ui/Menu.tsx"
 import { MenuButton } from "../../ui/MenuButton.tsx"
 import { CardList } from "../CardList.tsx"
-import { formatFileDate, formatFileSize } from "../projectFiles.ts"
 import { importTexts, isImporting } from "./fileLook.ts"
 import {
   FileIcon,

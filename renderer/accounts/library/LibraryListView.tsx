@@ -1,9 +1,9 @@
 import { Pencil, Trash2 } from "lucide-react"
 import { memo } from "react"
+import { formatFileDate, formatFileSize } from "../../files/projectFiles.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { CardList } from "../CardList.tsx"
-import { formatFileDate, formatFileSize } from "../projectFiles.ts"
 import { importTexts, isBusy, isImporting } from "./fileLook.ts"
 import {
   FileIcon,

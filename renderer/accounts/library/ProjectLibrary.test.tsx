@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor, within } from "@testing-librar
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
-import { readDesktopActiveFile, writeDesktopActiveFile } from "../../core/app/desktopActiveFile.ts"
+import { readDesktopActiveFile, writeDesktopActiveFile } from "../../core/desktopActiveFile.ts"
 import { postToPage } from "../../core/hostEnvironment.ts"
 import { TestSession } from "../TestSession.tsx"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "../testServer.ts"

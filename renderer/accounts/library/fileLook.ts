@@ -1,4 +1,4 @@
-import type { ImportState } from "./fileImports.ts"
+import type { ImportState } from "../../files/fileImports.ts"
 
 /** How a file looks in the library; the first that applies. */
 export type FileLook =

@@ -1,10 +1,16 @@
 import { useEffect, useRef, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { formatFileSize } from "../projectFiles.ts"
-import { estimateImportTime } from "./fileImports.ts"
-import { LARGE_FILE, refuseFile, refuseFileName, SLOW_FILE, uploadFailureText } from "./fileUploads.ts"
-import { newOntologyDocument } from "./newOntologyDocument.ts"
+import { estimateImportTime } from "../../files/fileImports.ts"
+import {
+  LARGE_FILE,
+  refuseFile,
+  refuseFileName,
+  SLOW_FILE,
+  uploadFailureText,
+} from "../../files/fileUploads.ts"
+import { newOntologyDocument } from "../../files/newOntologyDocument.ts"
+import { formatFileSize } from "../../files/projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
 /** The file on its way to the server. */

@@ -3,7 +3,7 @@ import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { sameName } from "../../../protocol/ontologyFiles.ts"
 import { delay } from "../../core/delay.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
-import type { ProjectFile } from "../projectFiles.ts"
+import type { ProjectFile } from "../../files/projectFiles.ts"
 
 const LOOKUPS = 3
 const LOOKUP_INTERVAL = 1000

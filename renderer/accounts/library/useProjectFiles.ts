@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import type { ProjectRole } from "../../editing/roles.ts"
-import { fetchProjectFiles, type ProjectFile } from "../projectFiles.ts"
+import { fetchProjectFiles, type ProjectFile } from "../../files/projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
 /** The project's stored files and the user's role in it. */

@@ -1,8 +1,8 @@
 import type { InvitedRole, SentInvitation } from "../../../protocol/routes/workspaces.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { localDate } from "../../core/localDate.ts"
 import type { AuthUser } from "../../core/session.ts"
-import { localDate } from "../localDate.ts"
 import type { ShowToast } from "../useDashboardNotices.ts"
 import { fetchWorkspace } from "../useWorkspaceMembersPolling.ts"
 

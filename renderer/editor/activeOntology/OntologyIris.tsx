@@ -1,7 +1,7 @@
 import { Pencil } from "lucide-react"
 import type { ReactNode } from "react"
 import { safeHref } from "../../editing/safeHref.ts"
-import { defaultBaseIri } from "../../entities/newEntityName.ts"
+import { defaultBaseIri } from "../../ontology/newEntityName.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"

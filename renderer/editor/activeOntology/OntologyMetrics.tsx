@@ -1,5 +1,5 @@
 import { CircleDot, CirclePlus } from "lucide-react"
-import { owl2DatatypeIris, withOwnEntries } from "../../pickers/datatypes.ts"
+import { owl2DatatypeIris, withOwnEntries } from "../../ontology/datatypes.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel, OntologyMetadata } from "../model/types.ts"

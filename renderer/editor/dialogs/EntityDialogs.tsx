@@ -1,7 +1,7 @@
 import { ChangeIriDialog } from "../../dialogs/ChangeIriDialog.tsx"
 import { DeleteClassDialog } from "../../dialogs/DeleteClassDialog.tsx"
 import { mutationService } from "../../editing/mutationService.ts"
-import type { EntityKind } from "../../entities/entityItem.ts"
+import type { EntityKind } from "../../ontology/entityItem.ts"
 import { ClassSelectorDialog } from "../../pickers/ClassSelectorDialog.tsx"
 import { PropertyExpressionEditor } from "../../pickers/PropertyExpressionEditor.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"

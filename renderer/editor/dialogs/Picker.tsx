@@ -1,5 +1,5 @@
 import { notificationService } from "../../core/notificationService.ts"
-import { nameEntity } from "../../entities/newEntityName.ts"
+import { nameEntity } from "../../ontology/newEntityName.ts"
 import type { OpenPicker, PickerSources } from "../../pickers/pickerSources.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { entityIriBase } from "../model/trees/heldEntities.ts"

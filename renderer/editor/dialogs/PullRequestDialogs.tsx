@@ -1,5 +1,5 @@
 import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
-import { RevertPullRequestDialog } from "../../editing/drafts/RevertPullRequestDialog.tsx"
+import { RevertPullRequestDialog } from "../../dialogs/RevertPullRequestDialog.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 

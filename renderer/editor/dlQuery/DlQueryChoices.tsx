@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight } from "lucide-react"
 import { useMemo, useState } from "react"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
-import { flattenTree } from "../../hierarchy/entityTree.ts"
+import { flattenTree } from "../../ontology/entityTree.ts"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { buildExampleDlQueries } from "./buildExampleDlQueries.ts"

@@ -1,4 +1,4 @@
-import { type ClassInstanceEntry, isTrueFlag } from "../../entities/classItem.ts"
+import { type ClassInstanceEntry, isTrueFlag } from "../../ontology/classItem.ts"
 import type { InstanceScope } from "../model/trees/classInstances.ts"
 
 /** The individuals whose name or IRI has the text, as each scope shows them. */

@@ -1,5 +1,5 @@
-import type { EntityKind } from "../../entities/entityItem.ts"
-import { entityKindLooks } from "../../entities/entityKinds.ts"
+import type { EntityKind } from "../../ontology/entityItem.ts"
+import { entityKindLooks } from "../../ontology/entityKinds.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { CountBadge } from "./CountBadge.tsx"

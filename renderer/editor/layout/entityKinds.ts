@@ -1,6 +1,6 @@
-import { OWL_NOTHING, OWL_THING } from "../../entities/classItem.ts"
-import type { EntityKind } from "../../entities/entityItem.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../entities/propertyItem.ts"
+import { OWL_NOTHING, OWL_THING } from "../../ontology/classItem.ts"
+import type { EntityKind } from "../../ontology/entityItem.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../ontology/propertyItem.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
 export interface EntityKindCount {

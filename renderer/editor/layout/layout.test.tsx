@@ -1,6 +1,6 @@
 import { act, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { IndividualItem } from "../../entities/individualItem.ts"
+import type { IndividualItem } from "../../ontology/individualItem.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"

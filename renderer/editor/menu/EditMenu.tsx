@@ -1,4 +1,4 @@
-import { EditMenuUndoItems } from "../../editing/undo/EditMenuUndoItems.tsx"
+import { EditMenuUndoItems } from "../undo/EditMenuUndoItems.tsx"
 import { MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 

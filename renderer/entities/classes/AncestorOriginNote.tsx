@@ -1,4 +1,4 @@
-import type { AncestorOrigin } from "../classItem.ts"
+import type { AncestorOrigin } from "../../ontology/classItem.ts"
 import type { Navigate } from "../ManchesterDefinition.tsx"
 
 /** Says behind a condition where it is stated. */

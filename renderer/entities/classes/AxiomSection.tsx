@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react"
+import type { AxiomEntry } from "../../ontology/classItem.ts"
 import { AxiomInlineEditor } from "../AxiomInlineEditor.tsx"
 import { AxiomRow, type AxiomRowHandlers } from "../AxiomRow.tsx"
-import type { AxiomEntry } from "../classItem.ts"
 import { SectionFrame, type SectionTheme } from "../SectionFrame.tsx"
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {

@@ -1,6 +1,6 @@
+import type { AxiomEntry, RestrictionData } from "../../ontology/classItem.ts"
 import type { OpenPicker } from "../../pickers/pickerSources.ts"
 import type { AxiomEditKind } from "../AxiomRow.tsx"
-import type { AxiomEntry, RestrictionData } from "../classItem.ts"
 import type { Navigate } from "../ManchesterDefinition.tsx"
 import type { EntityEdits } from "../useEntityEdits.ts"
 

@@ -4,9 +4,9 @@ import { notificationService } from "../../core/notificationService.ts"
 import { listIn } from "../../core/serverAnswers.ts"
 import { draftParams } from "../../editing/drafts/draftRequests.ts"
 import { normalizeReasonerType } from "../../editing/reasoning/reasoners.ts"
-import { type ClassDetails, type ClassInstanceEntry, isTrueFlag } from "../classItem.ts"
+import { type ClassDetails, type ClassInstanceEntry, isTrueFlag } from "../../ontology/classItem.ts"
+import type { EntitySubject } from "../../ontology/entityItem.ts"
 import { describeRequestError } from "../describeRequestError.ts"
-import type { EntitySubject } from "../entityItem.ts"
 import { type ReadingRequest, readWhenReady } from "../readWhenReady.ts"
 
 /** The axioms of a class; in the inferred view with what the reasoner adds. */

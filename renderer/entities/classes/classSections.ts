@@ -1,5 +1,5 @@
 import { mutationService } from "../../editing/mutationService.ts"
-import type { AxiomEntry, ClassDetails, ClassItem } from "../classItem.ts"
+import type { AxiomEntry, ClassDetails, ClassItem } from "../../ontology/classItem.ts"
 import { type ClassRow, deleteAncestorCondition, deleteClassRelation } from "./deleteClassRow.ts"
 import type { WriteAxiom } from "./WriteAxiom.ts"
 import { writeAncestorCondition, writeGeneralAxiom, writeRelation } from "./writeClassExpressions.tsx"

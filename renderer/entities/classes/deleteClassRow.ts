@@ -1,5 +1,5 @@
 import { mutationService } from "../../editing/mutationService.ts"
-import { type AxiomEntry, type ClassAxiomType, isTrueFlag, restrictionOf } from "../classItem.ts"
+import { type AxiomEntry, type ClassAxiomType, isTrueFlag, restrictionOf } from "../../ontology/classItem.ts"
 
 /** A row of the class editor, with the class whose axiom it shows. */
 export interface ClassRow {

@@ -1,5 +1,5 @@
 import { isEntityId, lastSegment } from "../../core/iriNames.ts"
-import { type AncestorOrigin, type AxiomEntry, isTrueFlag } from "../classItem.ts"
+import { type AncestorOrigin, type AxiomEntry, isTrueFlag } from "../../ontology/classItem.ts"
 
 type DefinitionLookup = (iri: string) => string | undefined
 

@@ -4,11 +4,11 @@ import type { AxiomOperand, RestrictionOperand } from "../../editing/combinedEdi
 import { expressionAxiomService } from "../../editing/expressionAxiomService.ts"
 import { stateGeneralAxiom } from "../../editing/generalAxioms.ts"
 import { mutationService } from "../../editing/mutationService.ts"
-import { flattenTree } from "../../hierarchy/entityTree.ts"
+import type { AxiomEntry, ClassItem, RestrictionData } from "../../ontology/classItem.ts"
+import { flattenTree } from "../../ontology/entityTree.ts"
 import { ClassExpressionDialog, type ClassExpressionTab } from "../../pickers/ClassExpressionDialog.tsx"
 import { GeneralClassAxiomDialog } from "../../pickers/GeneralClassAxiomDialog.tsx"
 import { sharedLabels } from "../../ui/sharedLabels.ts"
-import type { AxiomEntry, ClassItem, RestrictionData } from "../classItem.ts"
 import type { DrawDialog, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
 
 /** Class, restriction or any expression, in relation to the class. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type AxiomEntry, OWL_NOTHING } from "../classItem.ts"
+import { type AxiomEntry, OWL_NOTHING } from "../../ontology/classItem.ts"
 import { entailmentForAxiomRow, entailmentForSectionItem } from "./entailmentRequests.ts"
 
 const pizza = "http://x.org/menu#Pizza"

@@ -1,7 +1,7 @@
 import type { EntityWord } from "../../../protocol/entities.ts"
 import type { EntailmentRequest, EntailmentType } from "../../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, OWL_NOTHING, relatedIri } from "../classItem.ts"
+import { type AxiomEntry, isTrueFlag, OWL_NOTHING, relatedIri } from "../../ontology/classItem.ts"
 import { targetIri } from "../itemPieces.ts"
 import type { SectionTheme } from "../SectionFrame.tsx"
 

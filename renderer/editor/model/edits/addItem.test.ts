@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { notificationService } from "../../../core/notificationService.ts"
-import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
-import { type PropertyItem, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
+import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
+import { type PropertyItem, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import type { EditorScreenModel } from "../types.ts"
 

@@ -1,5 +1,5 @@
 import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
-import { findStoredFile, refuseTypedName } from "../../../accounts/projectFiles.ts"
+import { findStoredFile, refuseTypedName } from "../../../files/projectFiles.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]

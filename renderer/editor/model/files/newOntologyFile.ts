@@ -1,5 +1,5 @@
 import { sameName } from "../../../../protocol/ontologyFiles.ts"
-import { newOntologyDocument } from "../../../accounts/library/newOntologyDocument.ts"
+import { newOntologyDocument } from "../../../files/newOntologyDocument.ts"
 
 const autoCreateBaseIri = "http://www.kelvarin.example/ontologies/"
 

@@ -11,8 +11,8 @@ import {
   friendlyDlQueryError,
   waitForDlQueryJob,
 } from "../../../editing/reasoning/dlQueries.ts"
-import { entityLabelFromName, nameEntity } from "../../../entities/newEntityName.ts"
-import { flattenTree } from "../../../hierarchy/entityTree.ts"
+import { flattenTree } from "../../../ontology/entityTree.ts"
+import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
 import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"

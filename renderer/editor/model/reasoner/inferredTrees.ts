@@ -19,11 +19,11 @@ import {
   ReasoningJobFailedError,
   ReasoningJobTimeoutError,
 } from "../../../editing/reasoning/reasoningJobs.ts"
-import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../entities/classItem.ts"
-import type { DatatypeItem } from "../../../entities/datatypeItem.ts"
-import type { IndividualItem } from "../../../entities/individualItem.ts"
-import type { PropertyItem, PropertyType } from "../../../entities/propertyItem.ts"
-import { mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
+import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../ontology/classItem.ts"
+import { mergeInstanceCounts } from "../../../ontology/classTree.ts"
+import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
+import type { IndividualItem } from "../../../ontology/individualItem.ts"
+import type { PropertyItem, PropertyType } from "../../../ontology/propertyItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { viewModeOf } from "../trees/hierarchySources.ts"

@@ -1,6 +1,6 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
-import type { EntityKind } from "../../../entities/entityItem.ts"
-import { findNode, findParentNode } from "../../../hierarchy/entityTree.ts"
+import type { EntityKind } from "../../../ontology/entityItem.ts"
+import { findNode, findParentNode } from "../../../ontology/entityTree.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { heldEntities } from "./heldEntities.ts"
 

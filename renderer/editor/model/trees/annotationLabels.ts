@@ -1,7 +1,7 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
-import { flattenTree } from "../../../hierarchy/entityTree.ts"
+import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** The values of the annotation by which the user has the rows of trees and lists labelled. */

@@ -3,7 +3,7 @@ import {
   type EntityCategory,
   subscribeCommittedChanges,
 } from "../../../core/committedChanges.ts"
-import { findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
+import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
-import { findNode } from "../../../hierarchy/entityTree.ts"
+import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
+import { findNode } from "../../../ontology/entityTree.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"

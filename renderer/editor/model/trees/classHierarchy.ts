@@ -1,8 +1,6 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, isNotReady, listIn } from "../../../core/serverAnswers.ts"
-import { type ClassItem, OWL_THING } from "../../../entities/classItem.ts"
-import type { EntityItem } from "../../../entities/entityItem.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../entities/propertyItem.ts"
+import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
 import {
   childNodes,
   markStale,
@@ -10,9 +8,11 @@ import {
   type TopLevelClasses,
   thingNode,
   topLevelNodes,
-} from "../../../hierarchy/classTree.ts"
-import { changeNode, findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
-import { needsReading } from "../../../hierarchy/HierarchyNode.ts"
+} from "../../../ontology/classTree.ts"
+import type { EntityItem } from "../../../ontology/entityItem.ts"
+import { changeNode, findNode, pathToNode } from "../../../ontology/entityTree.ts"
+import { needsReading } from "../../../ontology/HierarchyNode.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"

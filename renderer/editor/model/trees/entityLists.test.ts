@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { ClassItem } from "../../../entities/classItem.ts"
+import type { ClassItem } from "../../../ontology/classItem.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 

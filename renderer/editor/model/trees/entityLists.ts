@@ -4,17 +4,17 @@ import { getWithWarmupRetry, waitForOwlapiReady } from "../../../core/desktopFas
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { draftParams, isPublicEditing, withDraftFlag } from "../../../editing/drafts/draftRequests.ts"
-import type { DatatypeItem } from "../../../entities/datatypeItem.ts"
-import type { EntityChanges, EntityItem, EntityKind } from "../../../entities/entityItem.ts"
-import type { IndividualItem } from "../../../entities/individualItem.ts"
-import type { PropertyItem } from "../../../entities/propertyItem.ts"
-import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../hierarchy/classTree.ts"
-import { changeNode, type TreeNode } from "../../../hierarchy/entityTree.ts"
+import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"
+import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
+import type { EntityChanges, EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
+import { changeNode, type TreeNode } from "../../../ontology/entityTree.ts"
+import type { IndividualItem } from "../../../ontology/individualItem.ts"
+import type { PropertyItem } from "../../../ontology/propertyItem.ts"
 import {
   buildAnnotationProperties,
   buildAnnotationPropertyTree,
   buildPropertyHierarchies,
-} from "../../../hierarchy/propertyTree.ts"
+} from "../../../ontology/propertyTree.ts"
 import type { sectionsLoading } from "../files/loadingMarks.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"

@@ -6,7 +6,7 @@ import {
   type SearchEntityType,
   searchEntityTypes,
   searchWhenReady,
-} from "../../../hierarchy/ontologySearch.ts"
+} from "../../../ontology/ontologySearch.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 

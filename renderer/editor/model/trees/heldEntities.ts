@@ -1,7 +1,7 @@
-import { OWL_THING } from "../../../entities/classItem.ts"
-import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
-import { buildEntityIri } from "../../../entities/newEntityName.ts"
-import { findNode, flattenTree } from "../../../hierarchy/entityTree.ts"
+import { OWL_THING } from "../../../ontology/classItem.ts"
+import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
+import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
+import { buildEntityIri } from "../../../ontology/newEntityName.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** The tree or list in which the screen holds each kind of entity. */

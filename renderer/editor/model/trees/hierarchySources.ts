@@ -1,5 +1,5 @@
-import type { EntityItem, EntityKind } from "../../../entities/entityItem.ts"
-import type { HierarchyViewMode } from "../../../hierarchy/HierarchyNode.ts"
+import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
+import type { HierarchyViewMode } from "../../../ontology/HierarchyNode.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** Which tree or list the screen shows for each kind of entity. */

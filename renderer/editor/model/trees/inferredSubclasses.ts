@@ -8,7 +8,7 @@ import {
   reasonerSnapshotScope,
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
-import { type ClassItem, OWL_NOTHING } from "../../../entities/classItem.ts"
+import { type ClassItem, OWL_NOTHING } from "../../../ontology/classItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"
 

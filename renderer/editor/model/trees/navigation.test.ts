@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { OWL_THING } from "../../../entities/classItem.ts"
+import { OWL_THING } from "../../../ontology/classItem.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"

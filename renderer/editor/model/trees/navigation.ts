@@ -4,15 +4,15 @@ import { iriLocalName, isAbsoluteIri, lastSegment } from "../../../core/iriNames
 import { notificationService } from "../../../core/notificationService.ts"
 import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
-import type { EntityKind } from "../../../entities/entityItem.ts"
-import { placeClasses } from "../../../hierarchy/classTree.ts"
-import { findNode, pathToNode } from "../../../hierarchy/entityTree.ts"
+import { placeClasses } from "../../../ontology/classTree.ts"
+import type { EntityKind } from "../../../ontology/entityItem.ts"
+import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import {
   searchGroupIds,
   searchOntology,
   searchTypeToTab,
   type TypedSearchHit,
-} from "../../../hierarchy/ontologySearch.ts"
+} from "../../../ontology/ontologySearch.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"

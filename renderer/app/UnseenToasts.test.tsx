@@ -1,0 +1,31 @@
+import { act, render, screen } from "@testing-library/react"
+import { afterEach, expect, test, vi } from "vitest"
+import { notificationService } from "../core/notificationService.ts"
+import { UnseenToasts } from "./UnseenToasts.tsx"
+
+afterEach(() => vi.useRealTimers())
+
+test("a notice that no screen shows appears for its time", () => {
+  vi.useFakeTimers()
+  render(<UnseenToasts />)
+  act(() => notificationService.error("pizza.owl was not uploaded", "The workspace is full"))
+  expect(screen.getByRole("alert").textContent).toContain("The workspace is full")
+  act(() => vi.advanceTimersByTime(8000))
+  expect(screen.queryByRole("alert")).toBeNull()
+})
+
+test("what has been overtaken or is said again goes, and no failure goes for it", () => {
+  render(<UnseenToasts />)
+  act(() => {
+    notificationService.success("Prefix Added", "Prefix added successfully.")
+    notificationService.error("Import Failed", "The file does not exist.")
+    notificationService.success("Axiom Added", "General class axiom added successfully.")
+    notificationService.info("Notice", "Class created successfully!")
+    notificationService.info("Notice", "Class created successfully!")
+  })
+  expect(screen.getByRole("alert").textContent).toContain("Import Failed")
+  expect(screen.getAllByRole("status").map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining("Axiom Added"),
+    expect.stringContaining("Class created"),
+  ])
+})

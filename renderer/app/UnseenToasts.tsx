@@ -1,0 +1,34 @@
+import { useEffect, useState } from "react"
+import { newOperationId } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { type Toast, ToastStack } from "../ui/ToastStack.tsx"
+
+const DEFAULT_DURATION = 8000
+
+/** Shows the notices that no screen shows itself. */
+export function UnseenToasts() {
+  const [toasts, setToasts] = useState<readonly Toast[]>([])
+  const dismiss = (id: string) => setToasts(shown => shown.filter(toast => toast.id !== id))
+
+  useEffect(() => {
+    const timers = new Set<ReturnType<typeof setTimeout>>()
+    const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration }) => {
+      const id = newOperationId()
+      // Otherwise a row of quick edits would cover the screen.
+      const isOutdated = (toast: Toast) =>
+        toast.tone === type && (type === "success" || toast.message === message)
+      setToasts(shown => [...shown.filter(toast => !isOutdated(toast)), { id, tone: type, title, message }])
+      const timer = setTimeout(() => {
+        timers.delete(timer)
+        setToasts(shown => shown.filter(toast => toast.id !== id))
+      }, duration ?? DEFAULT_DURATION)
+      timers.add(timer)
+    })
+    return () => {
+      unsubscribe()
+      timers.forEach(clearTimeout)
+    }
+  }, [])
+
+  return <ToastStack toasts={toasts} onDismiss={dismiss} />
+}

@@ -1,0 +1,79 @@
+import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../core/apiClient.ts"
+import { type AppStore, noFile, noProject } from "../core/appState.ts"
+import type { WorkspaceGrant } from "../core/authRequests.ts"
+import { localStore } from "../core/browserStorage.ts"
+import type { Session } from "../core/session.ts"
+import { createEntryActions } from "./entryActions.ts"
+import { freshDashboard } from "./projectAndFileChoice.ts"
+import type { RouterActions } from "./useRouter.ts"
+
+export type AppActions = ReturnType<typeof createAppActions>
+
+/** The ways between the screens that the screens themselves offer. */
+export function createAppActions(
+  store: AppStore,
+  session: Session,
+  { navigateTo }: Pick<RouterActions, "navigateTo">,
+) {
+  function goToProjectDashboard(): void {
+    store.setState({ ...noProject, ...noFile })
+    navigateTo(freshDashboard)
+  }
+
+  return {
+    ...createEntryActions(store, session, navigateTo),
+    goToProjectDashboard,
+
+    goToProjectLibrary(): void {
+      const { selectedProjectId: projectId, selectedProjectName: projectName } = store.getState()
+      navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
+    },
+
+    goToWorkspace(): void {
+      navigateTo({ view: "workspace" })
+    },
+
+    openEditorWithoutFile(): void {
+      store.setState({ selectedFileId: EDITOR_WITHOUT_FILE, selectedFileName: "" })
+    },
+
+    async handleDeploymentSelected(deploymentType: DeploymentType): Promise<void> {
+      console.log("[App] Deployment selected:", deploymentType)
+      store.setState({ deploymentType })
+      localStore.set("deploymentType", deploymentType)
+      updateBaseUrl(deploymentType)
+      window.vscode?.postMessage({
+        type: "setApiBaseUrl",
+        url: resolveGatewayUrl(deploymentType),
+        deploymentType,
+      })
+      const { user, updateUserRole } = session.getState()
+      if (!user) return
+      // The choice stays; the role follows at the next sign-in.
+      await updateUserRole(deploymentType).catch(error =>
+        console.error("[App] Failed to update user role:", error),
+      )
+    },
+
+    async handleWorkspaceSelected(grant: WorkspaceGrant): Promise<void> {
+      store.setState({ skipWorkspaceRequested: false })
+      await session.getState().selectWorkspace(grant)
+      store.setState({ forceShowWorkspace: false, restoredRoute: null })
+      goToProjectDashboard()
+    },
+
+    handleLogout(): void {
+      store.setState({
+        ...noProject,
+        ...noFile,
+        inviteToken: null,
+        inviteEmail: null,
+        forceShowWorkspace: false,
+        skipWorkspaceRequested: false,
+        pendingFilePath: null,
+      })
+      session.getState().logout()
+    },
+  }
+}

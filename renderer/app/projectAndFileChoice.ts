@@ -1,0 +1,225 @@
+import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
+import { sameName, withoutExtension } from "../../protocol/ontologyFiles.ts"
+import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
+import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
+import { type AppStore, noFile, noProject } from "../core/appState.ts"
+import { rememberLastOpened } from "../core/authRequests.ts"
+import { localStore } from "../core/browserStorage.ts"
+import { readDesktopActiveFile, sameDesktopPath, writeDesktopActiveFile } from "../core/desktopActiveFile.ts"
+import { isDesktopApp, postToPage, utf8ToBase64 } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { type PickedFile, pickOntologyFile } from "../core/pickOntologyFile.ts"
+import type { RouterActions } from "./useRouter.ts"
+
+export type ProjectAndFileChoice = ReturnType<typeof createProjectAndFileChoice>
+
+/** The project dashboard with nothing chosen. */
+export const freshDashboard = {
+  view: "projectDashboard",
+  projectId: null,
+  projectName: "",
+  fileId: null,
+  fileName: "",
+} as const
+
+/** How the user gets from a project or a local file to the editor. */
+export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterActions["navigateTo"]) {
+  /** Keeps a local file until the user says which project gets it. */
+  function holdPendingFile(file: PickedFile): void {
+    const { fileName, filePath } = file
+    store.setState({
+      pendingFile: file,
+      pendingFilePath: filePath ? { filePath, fileName, projectId: null } : null,
+      ...noProject,
+      ...noFile,
+    })
+    navigateTo(freshDashboard)
+  }
+
+  /** Goes to the project file that was opened for a local path; false when there is none. */
+  function focusIfAlreadyOpen(filePath: string | undefined): boolean {
+    const open = readDesktopActiveFile()
+    if (!isDesktopApp() || !open?.projectId || !open.fileId) return false
+    if (!sameDesktopPath(open.filePath, filePath)) return false
+    store.setState({ pendingFile: null, pendingFilePath: null })
+    navigateTo({
+      view: "dashboard",
+      projectId: open.projectId,
+      projectName: open.projectName ?? "",
+      fileId: open.fileId,
+      fileName: open.fileName,
+    })
+    return true
+  }
+
+  function acceptDesktopFile(file: OntologyFilePayload): void {
+    if (!file.fileName || typeof file.fileContent !== "string") return
+    if (!focusIfAlreadyOpen(file.filePath)) holdPendingFile({ ...file, fileSize: file.fileSize ?? 0 })
+  }
+
+  function handOverPendingFile(file: PickedFile, projectId: string): void {
+    const { fileName, fileContent, fileSize, isBase64 } = file
+    console.log("[App] Uploading the pending file:", fileName)
+    store.setState({ arrivingFile: { projectId, file } })
+    if (!window.vscode) {
+      void uploadPendingFileDirect(projectId, file)
+      return
+    }
+    window.vscode.postMessage({
+      type: "uploadFileToProject",
+      projectId,
+      fileName,
+      fileContent,
+      fileSize,
+      ...(isBase64 ? { isBase64 } : {}),
+    })
+  }
+
+  /** The project has received its file, or the user does not want it there any more. */
+  function noteArrival(projectId: string): void {
+    if (store.getState().arrivingFile?.projectId === projectId) store.setState({ arrivingFile: null })
+  }
+
+  /** A file was not stored. The project's library and the editor say so where they are shown. */
+  function noteFailure({
+    projectId,
+    error,
+    filename = "The file",
+  }: HostToPageMessages["importFailed"]): void {
+    const { arrivingFile, selectedProjectId, selectedFileId } = store.getState()
+    const isKept = arrivingFile?.projectId === projectId
+    if (isKept) store.setState({ arrivingFile: { ...arrivingFile, failure: error } })
+    if (selectedFileId !== null || selectedProjectId === projectId) return
+    const wayOn = isKept ? " Open the project to try again." : ""
+    notificationService.error(`${filename} was not uploaded`, error + wayOn)
+  }
+
+  return {
+    holdPendingFile,
+    focusIfAlreadyOpen,
+    acceptDesktopFile,
+    noteArrival,
+    noteFailure,
+
+    /** The user has picked the waiting file by mistake. */
+    cancelPendingFile(): void {
+      store.setState({ pendingFile: null, pendingFilePath: null })
+    },
+
+    handleProjectSelected(projectId: string, projectName: string): void {
+      console.log("[App] Project selected:", projectId)
+      localStore.set("kelvarin_lastWorkspaceProjectId", projectId)
+      localStore.set("kelvarin_lastWorkspaceProjectName", projectName)
+      localStore.remove("kelvarin_lastWorkspaceFileId", "kelvarin_lastWorkspaceFileName")
+      rememberLastOpened({ projectId, projectName, fileId: null, fileName: null })
+
+      const { pendingFile, pendingFilePath } = store.getState()
+      if (pendingFile) {
+        handOverPendingFile(pendingFile, projectId)
+        store.setState({
+          pendingFile: null,
+          pendingFilePath: pendingFilePath && { ...pendingFilePath, projectId },
+        })
+      }
+      navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
+    },
+
+    handleFileSelected(fileId: string, fileName: string): void {
+      console.log("[App] File selected:", fileId)
+      const {
+        selectedProjectId: projectId,
+        selectedProjectName: projectName,
+        pendingFilePath,
+      } = store.getState()
+      // The user may open another file first; the path belongs to the one that was made from it.
+      if (
+        pendingFilePath &&
+        pendingFilePath.projectId === projectId &&
+        sameName(pendingFilePath.fileName, fileName)
+      ) {
+        const { filePath } = pendingFilePath
+        writeDesktopActiveFile({
+          filePath,
+          fileName,
+          projectId: projectId ?? undefined,
+          projectName: projectName || undefined,
+          fileId,
+        })
+        void window.desktopBridge?.setActiveFilePath?.(filePath)
+        store.setState({ pendingFilePath: null })
+      }
+      localStore.set("kelvarin_lastWorkspaceFileId", fileId)
+      localStore.set("kelvarin_lastWorkspaceFileName", fileName)
+      localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
+      rememberLastOpened({ projectId, projectName, fileId, fileName })
+      // The editor without a file has created one: its address would create another at each visit.
+      const replace = store.getState().selectedFileId === EDITOR_WITHOUT_FILE
+      navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName, replace })
+    },
+
+    async openLocalFileFromDashboard(): Promise<void> {
+      try {
+        const file = await pickOntologyFile()
+        if (file && !focusIfAlreadyOpen(file.filePath) && !isFocusRequest(file)) holdPendingFile(file)
+      } catch (error) {
+        notificationService.error("The file could not be opened", apiErrorText(error, "Please try again."))
+      }
+    },
+
+    /** Stores a waiting file for a user who works without workspaces: its name makes the project. */
+    uploadWithoutWorkspace(): void {
+      const { pendingFile } = store.getState()
+      if (!pendingFile) return
+      const { fileName } = pendingFile
+      console.log("[App] 🚀 Auto-uploading file for self-hosted user:", fileName)
+      const projectId = withoutExtension(fileName)
+      if (window.vscode) {
+        window.vscode.postMessage({
+          type: "uploadOntology",
+          projectId,
+          fileName,
+          fileContent: asBase64(pendingFile),
+          skipDuplicateCheck: false,
+        })
+      } else void uploadPendingFileDirect(projectId, pendingFile)
+      store.setState({ pendingFile: null })
+    },
+  }
+}
+
+/** Stores a file where no host does it. */
+export async function uploadPendingFileDirect(projectId: string, file: PickedFile): Promise<void> {
+  const { fileName, fileSize } = file
+  try {
+    await apiClient.request("POST /api/projects/{projectId}/files", {
+      params: { projectId },
+      body: {
+        fileName,
+        fileData: `data:application/rdf+xml;base64,${asBase64(file)}`,
+        fileSize,
+        fileType: "owl",
+      },
+    })
+    console.log("[App] ✅ Browser upload complete:", fileName)
+    // The project's library is open by now and shows the file as soon as it hears of it.
+    postToPage({ type: "fileReady", projectId })
+  } catch (error) {
+    console.error("[App] ❌ Browser upload failed:", error)
+    postToPage({
+      type: "importFailed",
+      projectId,
+      error: apiErrorText(error, "Please try again."),
+      filename: fileName,
+    })
+  }
+}
+
+function asBase64({ fileContent, isBase64 }: PickedFile): string {
+  return isBase64 ? fileContent : utf8ToBase64(fileContent)
+}
+
+function isFocusRequest(file: PickedFile | FocusFilePayload): file is FocusFilePayload {
+  return "focusOnly" in file
+}

@@ -1,0 +1,31 @@
+import { createRoot } from "react-dom/client"
+import { installBrowserBridge } from "../browserHost/BrowserBridge.ts"
+import { CollaborationProvider } from "../collaboration/CollaborationContext.tsx"
+import "../editing/textFields.ts"
+import { AuthProvider } from "../core/AuthContext.tsx"
+import { EntityPreferencesProvider } from "../core/entityPreferences.tsx"
+import { ThemeProvider } from "../core/ThemeProvider.tsx"
+import { publishPluginGlobals } from "../tools/pluginGlobals.ts"
+import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
+import { AppContent } from "./AppContent.tsx"
+import { UnseenToasts } from "./UnseenToasts.tsx"
+
+/** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
+export function startPage(root: Element): void {
+  installBrowserBridge()
+  createRoot(root).render(
+    <ThemeProvider>
+      <ErrorBoundary>
+        <AuthProvider>
+          <EntityPreferencesProvider>
+            <CollaborationProvider>
+              <AppContent />
+            </CollaborationProvider>
+          </EntityPreferencesProvider>
+        </AuthProvider>
+      </ErrorBoundary>
+      <UnseenToasts />
+    </ThemeProvider>,
+  )
+  void publishPluginGlobals()
+}

@@ -1,0 +1,45 @@
+import { localStore } from "./browserStorage.ts"
+import { readText } from "./readField.ts"
+
+/** Which project file was opened for a local file, so that the same path leads back to it. */
+export interface DesktopActiveFile {
+  readonly filePath: string
+  readonly fileName: string
+  readonly projectId?: string | undefined
+  readonly projectName?: string | undefined
+  readonly fileId?: string | undefined
+}
+
+const KEY = "kelvarin_desktopActiveFile"
+
+export function readDesktopActiveFile(): DesktopActiveFile | null {
+  const stored = localStore.getJson(KEY)
+  const filePath = readText(stored, "filePath")
+  const fileName = readText(stored, "fileName")
+  if (!filePath || !fileName) return null
+  return {
+    filePath,
+    fileName,
+    projectId: readText(stored, "projectId"),
+    projectName: readText(stored, "projectName"),
+    fileId: readText(stored, "fileId"),
+  }
+}
+
+export function writeDesktopActiveFile(file: DesktopActiveFile): void {
+  localStore.set(KEY, JSON.stringify(file))
+}
+
+/** Unties the local file, so that the same path is offered to a project again. */
+export function clearDesktopActiveFile(): void {
+  localStore.remove(KEY)
+  void window.desktopBridge?.clearActiveFilePath?.()
+}
+
+export function normalizeDesktopPath(path: string): string {
+  return path.replaceAll("\\", "/").toLowerCase()
+}
+
+export function sameDesktopPath(one: string | undefined, other: string | undefined): boolean {
+  return Boolean(one && other) && normalizeDesktopPath(one ?? "") === normalizeDesktopPath(other ?? "")
+}

@@ -1,0 +1,50 @@
+import {
+  isOntologyFilePath,
+  LARGEST_FILE,
+  listExtensions,
+  UPLOAD_EXTENSIONS,
+} from "../../protocol/ontologyFiles.ts"
+import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
+import { readField } from "../core/readField.ts"
+import { findStoredFile } from "./projectFiles.ts"
+
+const MEBIBYTE = 1024 * 1024
+
+/** From this size on the page says that it takes a while. */
+export const LARGE_FILE = 10 * MEBIBYTE
+/** From this size on the page says how long. */
+export const SLOW_FILE = 50 * MEBIBYTE
+
+/** Why a file cannot be added, as far as it shows without asking the server. */
+export function refuseFile({ name, size }: Pick<File, "name" | "size">): string | undefined {
+  if (size > LARGEST_FILE) {
+    return `File too large. Maximum size is 1GB. Your file is ${(size / MEBIBYTE).toFixed(1)}MB`
+  }
+  if (!isOntologyFilePath(name) && !/\.zip$/i.test(name)) {
+    return `Invalid file type. Only ${listExtensions(UPLOAD_EXTENSIONS)} files are allowed`
+  }
+}
+
+/** Why a name cannot be used in the project: it is taken. */
+export async function refuseFileName(projectId: string, fileName: string): Promise<string | undefined> {
+  const stored = await findStoredFile(projectId, fileName)
+  if (!stored) return undefined
+  return stored.id
+    ? `File "${stored.name}" already exists in this project.`
+    : `File "${fileName}" already exists but cannot be opened. Please contact support.`
+}
+
+export function uploadFailureText(failure: unknown): string {
+  const code = readField(failure, "code")
+  const isTimeout = code === "ECONNABORTED" || code === "TIMEOUT"
+  if (isTimeout || apiErrorText(failure, "").includes("timeout")) {
+    return "Upload timeout. Please try a smaller file or check your connection."
+  }
+  const reason = serverReason(failure)
+  if (reason) return reason
+  if (readField(failure, "status") === 413) {
+    return "There is not enough storage left for this file. Delete files that are no longer needed and try again."
+  }
+  const message = apiErrorText(failure, "")
+  return message ? `Failed to upload file: ${message}` : "Failed to upload file"
+}

@@ -1,0 +1,84 @@
+import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles.ts"
+import type { ProjectFile } from "../../protocol/routes/files.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { localDate } from "../core/localDate.ts"
+import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
+
+export type { ProjectFile }
+
+interface FileListAnswer {
+  readonly files?: unknown
+  readonly data?: unknown
+  readonly userProjectRole?: string
+}
+
+export interface FileList {
+  readonly files: readonly ProjectFile[]
+  /** Absent when the server does not tell it. */
+  readonly role: ProjectRole | null
+}
+
+export async function fetchProjectFiles(projectId: string): Promise<FileList> {
+  const answer: FileListAnswer = await apiClient.request("GET /api/projects/{projectId}/files", {
+    params: { projectId },
+  })
+  const files = answer.files ?? answer.data
+  return {
+    files: Array.isArray(files) ? files.map(toProjectFile) : [],
+    role: normalizeProjectRole(answer.userProjectRole),
+  }
+}
+
+/** Some servers spell the name differently. */
+function toProjectFile(file: ProjectFile & { readonly fileName?: string }): ProjectFile {
+  return { ...file, name: file.name ?? file.fileName ?? "" }
+}
+
+/** Whether the user may rename and delete a file: editors only their own ones. */
+export function canManageFile(
+  file: Pick<ProjectFile, "uploadedByUserId">,
+  role: ProjectRole,
+  userId: string | undefined,
+): boolean {
+  if (role === "EDITOR") return Boolean(userId) && file.uploadedByUserId === userId
+  return role === "OWNER" || role === "ADMIN"
+}
+
+/** A stored file of that name, if there is one. */
+export async function findStoredFile(
+  projectId: string,
+  fileName: string,
+): Promise<{ readonly id: string | undefined; readonly name: string } | null> {
+  const answer = await apiClient.request("GET /api/projects/{projectId}/files/check", {
+    params: { projectId },
+    query: { fileName },
+  })
+  if (answer.exists !== true) return null
+  const file: { fileId?: string; id?: string; fileName?: string; name?: string } | undefined =
+    answer.existingFile
+  return { id: file?.fileId ?? file?.id, name: file?.fileName ?? file?.name ?? fileName }
+}
+
+/** Why a typed name is none for an ontology file. */
+export function refuseTypedName(fileName: string): string | undefined {
+  if (/[/\\]/.test(fileName)) return "A file's name cannot contain “/” or “\\”."
+  if (!isOntologyFilePath(fileName)) return `File must have a valid extension: ${listExtensions()}`
+}
+
+const KIBIBYTE = 1024
+const MEBIBYTE = KIBIBYTE * KIBIBYTE
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < KIBIBYTE) return `${bytes} B`
+  if (bytes < MEBIBYTE) return `${(bytes / KIBIBYTE).toFixed(1)} KB`
+  return `${(bytes / MEBIBYTE).toFixed(1)} MB`
+}
+
+const DAY = 86_400_000
+
+export function formatFileDate(time: string, now = Date.now()): string {
+  const days = Math.floor((now - Date.parse(time)) / DAY)
+  if (days <= 0) return "Today"
+  if (days === 1) return "Yesterday"
+  return days < 7 ? `${days} days ago` : localDate(time)
+}
