@@ -6,7 +6,6 @@ import { openWebServices, type WebSettings } from "./accounts/WebServices.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
 import { servePage } from "./http/servePage.ts"
-import { Refusal } from "./Refusal.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
@@ -136,10 +135,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         if (!web?.maintenance.shutsOut(user)) web?.presence.note(user, ontologyId)
         else if (!isOpenRoute) web.maintenance.refuse(user)
       },
-      checkOntology: (id, user, right) => {
-        if (!projects.find(id)) throw new Refusal("missing", "This ontology does not exist any more.")
-        access.require(projects.projectOf(id), user, right)
-      },
+      hasOntology: id => projects.find(id) !== undefined,
+      checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
       hasOneCopy: desktopMode,
     }
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.

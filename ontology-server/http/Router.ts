@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http"
 import type { Done } from "../../protocol/routes/answers.ts"
 import type { FieldName, ParameterName, RouteAnswer, RouteName } from "../../protocol/routes/routes.ts"
 import type { JsonText } from "../JsonText.ts"
-import { Refusal } from "../Refusal.ts"
+import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Fields } from "./Fields.ts"
 import type { NoMore } from "./NoMore.ts"
@@ -52,6 +52,8 @@ export interface RouteOptions {
   readonly open?: boolean
   /** Changes nothing, although it is no GET: whoever may read the ontology in the path may ask. */
   readonly reads?: boolean
+  /** How an ontology that does not exist is refused; "missing" when left out. */
+  readonly unknown?: RefusalKind
 }
 
 export interface Route extends RouteOptions {

@@ -30,6 +30,7 @@ const statuses: Readonly<Record<RefusalKind, number>> = {
 
 export interface Gate {
   readonly admission: Admission
+  readonly hasOntology: (ontologyId: string) => boolean
   /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
   readonly checkOntology: (ontologyId: string, user: User, right: "read" | "edit") => void
   /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
@@ -43,7 +44,7 @@ const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
 /** Checks who asks, runs the route and sends what it gives, or its refusal. */
 export async function answer(
   router: Router,
-  { admission, enter, checkOntology, hasOneCopy }: Gate,
+  { admission, enter, hasOntology, checkOntology, hasOneCopy }: Gate,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -59,7 +60,11 @@ export async function answer(
     const { route, params } = found
     if (user) enter(user, route.open === true, params.pid)
     const right = route.reads || isRead(method) ? "read" : "edit"
-    if (params.pid !== undefined) checkOntology(params.pid, user ?? nobody, right)
+    if (params.pid !== undefined) {
+      if (!hasOntology(params.pid))
+        throw new Refusal(route.unknown ?? "missing", "This ontology does not exist any more.")
+      checkOntology(params.pid, user ?? nobody, right)
+    }
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
       body: new Fields(

@@ -42,7 +42,9 @@ const outline = (nodes: readonly InferredNode[]): string =>
   nodes.map(({ label, children }) => (children.length ? `${label}(${outline(children)})` : label)).join(" ")
 
 test("one snapshot holds everything that follows", async () => {
-  const { reasoner } = await serverWithFamily()
+  const { ask, reasoner } = await serverWithFamily()
+  // The page would take 404 for a server without snapshots.
+  expect((await ask("GET", "/api/ontology/deleted/reasoner/snapshot")).status).toBe(410)
   const snapshot = await reasoner("snapshot")
   expect(outline(snapshot.classTree)).toBe(
     "owl:Thing(owl:Nothing(Living) Human(Parent(Mother) Woman(Mother)) Person Stone(Statue))",

@@ -5,7 +5,6 @@ import { consistencyRecord, hierarchiesOf, hierarchyRecord } from "../entities/r
 import { annotationPropertyTree, datatypeItems, irisOf } from "../entities/statedLists.ts"
 import type { Router } from "../http/Router.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { aboutConclusions, answerOnly, answerOrJob } from "./askReasoner.ts"
@@ -13,20 +12,19 @@ import { whenOpen } from "./whenOpen.ts"
 
 /** What follows from an ontology. */
 export function reasoningRoutes(router: Router, services: Services): void {
-  router.on("GET /api/ontology/{ontologyId}/reasoner/snapshot", context => {
-    const { ontologyId } = context.params
-    const { projects, access } = services
-    // The page takes 404 for a server without snapshots, and never asks again.
-    if (!projects.find(ontologyId)) throw new Refusal("gone", "This ontology does not exist any more.")
-    access.require(projects.projectOf(ontologyId), context.user, "read")
-    return answerOrJob(
-      services,
-      context,
-      aboutConclusions(ontologyId, "SNAPSHOT", context.query, (open, reasoned, type, signal) =>
-        largeRecord("snapshot", open, type, reasoned, signal),
+  router.on(
+    "GET /api/ontology/{pid}/reasoner/snapshot",
+    context =>
+      answerOrJob(
+        services,
+        context,
+        aboutConclusions(context.params.pid, "SNAPSHOT", context.query, (open, reasoned, type, signal) =>
+          largeRecord("snapshot", open, type, reasoned, signal),
+        ),
       ),
-    )
-  })
+    // The page takes "missing" for a server without snapshots, and never asks again.
+    { unknown: "gone" },
+  )
 
   router.on(
     "POST /plugin-service/api/reasoner/{pid}/classify",

@@ -284,7 +284,7 @@ interface InferredPropertyDetails {
 
 /** What can be asked of the reasoners. The routing proxy knows some of it by the word "plugin-service". */
 export interface ReasoningRoutes {
-  "GET /api/ontology/{ontologyId}/reasoner/snapshot": {
+  "GET /api/ontology/{pid}/reasoner/snapshot": {
     query: Asked
     answer: ReasoningSnapshot | JobStarted
   }

@@ -203,8 +203,8 @@ async function fetchSnapshot(
 ): Promise<ReasonerSnapshot> {
   const { signal } = work.abort
   const answer: SnapshotAnswer = await apiClient
-    .request("GET /api/ontology/{ontologyId}/reasoner/snapshot", {
-      params: { ontologyId: projectId },
+    .request("GET /api/ontology/{pid}/reasoner/snapshot", {
+      params: { pid: projectId },
       query: { reasonerType, draft: `${draft}`, ...(userId ? { userId } : {}) },
     })
     .catch(error => {
