@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import { type Axiom, type AxiomChanges, type Iri, isLogicalAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
@@ -21,7 +22,7 @@ export async function applyOps(
   open: OpenOntology,
   ops: readonly EditOp[],
   user: User,
-): Promise<string | undefined> {
+): Promise<AppliedChange | undefined> {
   const first = ops[0] && subjectOf(open, ops[0])
   const origin = {
     user,

@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -20,7 +21,7 @@ export function commitLarge(
   open: OpenOntology,
   request: LargeEditRequest,
   origin: ChangeOrigin & { readonly label?: string },
-): Promise<string | undefined> {
+): Promise<AppliedChange | undefined> {
   const imports = open.imports.map(({ iri, ontology }) => ({ iri, packed: ontology.pack(false) }))
   return open.commitLarge((packed, format) => largeEdit("edit", { packed, imports, format }, request), origin)
 }

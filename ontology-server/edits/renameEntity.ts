@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -15,7 +16,7 @@ export async function renameEntity(
   oldIri: Iri,
   iri: Iri,
   user: User,
-): Promise<string | undefined> {
+): Promise<AppliedChange | undefined> {
   const origin = { user, entityIri: iri, entityLabel: open.names.label(oldIri), previousIri: oldIri }
   return isUsedOften(open, oldIri)
     ? commitLarge(open, { oldIri, iri }, origin)

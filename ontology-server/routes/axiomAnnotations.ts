@@ -83,7 +83,7 @@ async function commit(
   const name = open.names.label(iri)
   const { annotations: _, ...bare } = axiom
   const changed = annotations.length > 0 ? { ...bare, annotations } : bare
-  const changeSetId = await open.commit(
+  const change = await open.commit(
     { added: [changed], removed: [axiom] },
     {
       user,
@@ -104,5 +104,5 @@ async function commit(
       ],
     },
   )
-  return done(changeSetId)
+  return done(change)
 }

@@ -28,8 +28,8 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
     const range = readRange(open, body.text("expression"))
     if (range === datatype) throw new Refusal("invalid", "A datatype cannot be defined by itself.")
     const axiom: Definition = { type: "DatatypeDefinition", datatype, range }
-    await commit(open, user, datatype, "Define datatype", state(open, axiom))
-    return { success: true, data: recordOf(open, axiom) }
+    const change = await commit(open, user, datatype, "Define datatype", state(open, axiom))
+    return { ...done(change), data: recordOf(open, axiom) }
   })
 
   router.on("DELETE /api/ontology/datatypes/definitions/{pid}/{id}", async ({ params, user }) => {

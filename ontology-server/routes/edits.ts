@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Edited } from "../../protocol/routes/answers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
@@ -48,7 +49,7 @@ export function editRoutes(router: Router, services: Services): void {
     const [oldTarget, target] = [body.text("oldTargetIri").trim(), body.text("targetIri").trim()]
     const old = retractRelation(open, relation, iri, oldTarget) ?? refuseStale()
     const name = open.names.label(iri)
-    const changeSetId = await open.commit(replace(old, readRelation(open, relation, iri, target).axiom), {
+    const change = await open.commit(replace(old, readRelation(open, relation, iri, target).axiom), {
       user,
       label: `Change ${relation} of ${name}`,
       entityIri: iri,
@@ -58,7 +59,7 @@ export function editRoutes(router: Router, services: Services): void {
         { operationType: `add${relationOps[relation]}`, operationData: { iri, target } },
       ],
     })
-    return done(changeSetId)
+    return done(change)
   })
 
   router.on(
@@ -98,14 +99,14 @@ export function editRoutes(router: Router, services: Services): void {
     const expression = readClass(open, body.text("expression"))
     const name = open.names.label(iri)
     const value = open.names.expression(expression)
-    const changeSetId = await open.commit(relateClass(open, axiomType, iri, expression), {
+    const change = await open.commit(relateClass(open, axiomType, iri, expression), {
       user,
       label: `Add condition to ${name}`,
       entityIri: iri,
       entityLabel: name,
       operations: [{ operationType: "addClassExpression", operationData: { iri, axiomType, value } }],
     })
-    return done(changeSetId)
+    return done(change)
   })
 
   const editPropertyAxiom = async (
@@ -123,14 +124,14 @@ export function editRoutes(router: Router, services: Services): void {
         ? relate(open, relation, iri, readRelation(open, relation, iri, value))
         : (retractRelation(open, relation, iri, value) ?? nothing)
     const name = open.names.label(iri)
-    const changeSetId = await open.commit(changes, {
+    const change = await open.commit(changes, {
       user,
       label: action === "add" ? `Add ${relation} to ${name}` : `Delete ${relation} of ${name}`,
       entityIri: iri,
       entityLabel: name,
       operations: [{ operationType: `${action}${relationOps[relation]}`, operationData: { iri, value } }],
     })
-    return done(changeSetId)
+    return done(change)
   }
   router.on("POST /api/ontology/{pid}/expression/add-property-axiom", context =>
     editPropertyAxiom("add", context),
@@ -159,8 +160,8 @@ export function editRoutes(router: Router, services: Services): void {
 }
 
 /** The answer to a write; one that changes nothing has no change set. */
-export function done(changeSetId: string | undefined): Edited {
-  return { success: true, changeSetId }
+export function done(change: AppliedChange | undefined): Edited {
+  return { success: true, changeSetId: change?.changeSetId, change }
 }
 
 function isRelation(name: string): name is PropertyRelationName {

@@ -56,7 +56,7 @@ test("tells the header with all lists and counters, and follows edits", async ()
     value: "http://x.org",
     datatype: "xsd:anyURI",
   })
-  expect(added.body).toEqual({ success: true, changeSetId: expect.any(String) })
+  expect(added.body).toMatchObject({ success: true, change: { lists: expect.arrayContaining(["header"]) } })
   const second = await metadata()
   expect(second).toMatchObject({ sourceVersion: 2, tripleCount: first.tripleCount + 1 })
   expect(second.updatedAt > first.updatedAt).toBe(true)

@@ -65,7 +65,7 @@ async function moveImports(
     }
     try {
       const open = await ontologies.open(ontologyId)
-      const changeSetId = await open.commit(
+      const change = await open.commit(
         { added: [{ type: "Import", iri: newIri }], removed: [{ type: "Import", iri: oldIri }] },
         {
           user,
@@ -73,7 +73,7 @@ async function moveImports(
           operations: [{ operationType: "addOntologyImport", operationData: { value: newIri } }],
         },
       )
-      if (changeSetId !== undefined) updatedImports.push(moved)
+      if (change) updatedImports.push(moved)
     } catch (error) {
       console.error("An import could not follow its ontology:", error)
       skip("The update failed.")

@@ -33,10 +33,11 @@ test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional",
       },
     )
     const saved = await save(before.content.replace(/(["> ])Cat(["<])/, "$1Tom$2"), format)
-    expect(saved.body).toEqual({
+    const version = before.sourceVersion + 1
+    expect(saved.body).toMatchObject({
       success: true,
-      sourceVersion: before.sourceVersion + 1,
-      changeSetId: expect.any(String),
+      sourceVersion: version,
+      change: { version, lists: ["classes"] },
     })
     expect((await source("turtle")).content).toBe(all.content.replace('"Cat"', '"Tom"'))
     expect((await read("/api/ontology/{pid}/undo/queue")).steps[0]).toMatchObject({ label: "Edit source" })

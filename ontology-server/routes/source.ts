@@ -83,7 +83,7 @@ export function sourceRoutes(router: Router, services: Services): void {
         newAxiomCount: newSize,
       })
     if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
-    const { result: changeSetId } = await withImporters(services, open, user, () =>
+    const { result: change } = await withImporters(services, open, user, () =>
       open.commit(changes, {
         forgets: true,
         user,
@@ -96,7 +96,7 @@ export function sourceRoutes(router: Router, services: Services): void {
     })
     // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
     texts.dropReplaced(open)
-    return { ...done(changeSetId), sourceVersion: open.sourceVersion }
+    return { ...done(change), sourceVersion: open.sourceVersion }
   }
 
   router.on("POST /api/ontology/{pid}/code-view-cache", async ({ params, body }) => {

@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangeSetStep, StepAnswer, UndoRedoState, UndoStep } from "../../protocol/routes/undo.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import type { Fields } from "../http/Fields.ts"
@@ -47,10 +48,10 @@ export function undoRoutes(router: Router, services: Services): void {
       const known = open.history.answer(opId)
       if (known && "refusal" in known) throw new Refusal("conflict", known.refusal.text, known.refusal.extra)
       if (known) return { success: true, auditId: known.auditId, state: stateOf(open) }
-      const { result: auditId } = await withImporters(services, open, user, () =>
+      const { result: change } = await withImporters(services, open, user, () =>
         step(open, direction, query, user, opId),
       )
-      return { success: true, auditId, state: stateOf(open) }
+      return { success: true, auditId: change.auditId, state: stateOf(open), change }
     } finally {
       running.delete(key)
     }
@@ -62,7 +63,7 @@ export function undoRoutes(router: Router, services: Services): void {
     query: Fields,
     user: User,
     opId: string,
-  ): Promise<string> {
+  ): Promise<AppliedChange> {
     try {
       for (;;) {
         const entry = nextEntry(open, direction)
@@ -70,8 +71,8 @@ export function undoRoutes(router: Router, services: Services): void {
         const content = await open.contentOf(entry)
         // Somebody else may have made a change while this one was being read.
         if (nextEntry(open, direction) !== entry) continue
-        const { auditId, skipped } = await open.step(direction, entry, content, { user, opId })
-        if (auditId !== undefined) return auditId
+        const { change, skipped } = await open.step(direction, entry, content, { user, opId })
+        if (change) return change
         throw new Refusal("conflict", skipped[0]?.reason ?? `There is nothing to ${direction}.`)
       }
     } catch (error) {
@@ -105,14 +106,15 @@ export function undoRoutes(router: Router, services: Services): void {
       const { result } = await withImporters(services, open, user, () =>
         open.step(direction, entry, content, { user, later, partly: true, dryRun }),
       )
-      const { done, skipped, auditId } = result
+      const { done, skipped, change } = result
       const answer = {
         dryRun,
         direction: direction === "undo" ? ("UNDO" as const) : ("REDO" as const),
         applied: done.map(({ label }) => ({ label })),
         skipped: skipped.map(({ reason }) => ({ reason })),
         alreadyReverted: direction === "undo" && entry.undone.size === entry.set.parts.length,
-        auditId,
+        auditId: change?.auditId,
+        change,
       }
       if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
       throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })

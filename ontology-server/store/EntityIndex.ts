@@ -23,6 +23,7 @@ export class EntityIndex {
   #labels = new Map<number, string>()
   #sorted = new Map<EntityKind, SortedNames>()
   #topLevel = new Set<number>()
+  #topLevelChanges = 0
   /** Names of the standard vocabulary. */
   #standard = new Set<number>()
   #localNames: SortedNames | undefined
@@ -322,6 +323,11 @@ export class EntityIndex {
     return this.#topLevel.size
   }
 
+  /** How often a class has come to the top level or left it. */
+  get topLevelChanges(): number {
+    return this.#topLevelChanges
+  }
+
   isTopLevel(name: number): boolean {
     return this.#topLevel.has(name)
   }
@@ -366,7 +372,10 @@ export class EntityIndex {
 
   #placeClasses(names: Iterable<number>): void {
     for (const [name, isRoot] of findRoots(names, node => this.superclasses(node))) {
-      if (isRoot && this.#isListed(name, "Class")) this.#topLevel.add(name)
+      const isTopLevel = isRoot && this.#isListed(name, "Class")
+      if (isTopLevel === this.#topLevel.has(name)) continue
+      this.#topLevelChanges++
+      if (isTopLevel) this.#topLevel.add(name)
       else this.#topLevel.delete(name)
     }
   }

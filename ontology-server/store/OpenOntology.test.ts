@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -56,7 +57,7 @@ test("edits come back after a restart, with what they left unsaved", async () =>
   const again = await restart().open("a")
   expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([true, false])
   expect(again).toMatchObject({ sourceVersion: 2, unsavedCount: 1, updatedAt: open.updatedAt })
-  expect(again.history.nextUndos(9).map(entry => entry.set.id)).toEqual([first])
+  expect(again.history.nextUndos(9).map(entry => entry.set.id)).toEqual([first?.changeSetId])
   await again.commit({ added: [pizza], removed: [food] }, note)
   expect(again.unsavedCount).toBe(0)
 })
@@ -95,6 +96,23 @@ test("a save writes the stored file and keeps the history, also while edits go o
     await again.step("undo", entry, await again.contentOf(entry), { user: desktopUser })
   expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([false, true])
   expect(again.unsavedCount).toBeGreaterThan(0)
+})
+
+test("a step is told when it is on disk, in the order of the versions", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  const told: unknown[] = []
+  open.onApplied(({ version, auditId }) =>
+    told.push([version, readFileSync(join(folders.get("a")!, "changes.log"), "utf8").includes(auditId)]),
+  )
+  await Promise.all([
+    open.commit({ added: [food], removed: [] }, note),
+    open.commit({ added: [], removed: [pizza] }, note),
+  ])
+  expect(told).toEqual([
+    [2, true],
+    [3, true],
+  ])
 })
 
 test("a kill between the stored file and its note in the log does no harm", async () => {
@@ -185,12 +203,14 @@ test("a save that fails loses nothing and leaves everything unsaved", async () =
   const { restart, folders } = await ontologies()
   const open = await restart().open("a")
   await open.commit({ added: [food], removed: [] }, note)
+  const told: number[] = []
+  open.onApplied(({ version }) => told.push(version))
   await rm(folders.get("a")!, { recursive: true })
   await expect(open.save()).rejects.toThrow()
   expect(open.unsavedCount).toBe(1)
   await expect(open.commit({ added: [], removed: [food] }, note)).rejects.toThrow()
-  // An edit that could not be written down was not made.
-  expect(open.ontology.has(food)).toBe(true)
+  // An edit that could not be written down was not made, and nobody hears of it.
+  expect([open.ontology.has(food), told]).toEqual([true, []])
   expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: 2 })
   expect(open.history.nextUndos(9)).toHaveLength(1)
 })

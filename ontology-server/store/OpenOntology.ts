@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
@@ -39,6 +40,7 @@ import { OntologyHeader } from "./OntologyHeader.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
+import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 
 /**
  * Told of every change of the axioms right after it was made, before anybody else runs; of a very large one only what is
@@ -60,7 +62,7 @@ export interface StepResult {
   readonly done: readonly ChangePart[]
   readonly skipped: readonly { readonly part: ChangePart; readonly reason: string }[]
   /** Missing when nothing was changed. */
-  readonly auditId?: string
+  readonly change?: AppliedChange
 }
 
 type Content = readonly AxiomChanges[]
@@ -69,7 +71,7 @@ const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", imp
 
 /** An undo or redo that is worked out, to be made or not. */
 interface Attempt extends Omit<TakenStep, "made"> {
-  readonly keep: (step: HistoryStep) => Promise<void>
+  readonly keep: (step: HistoryStep) => Promise<AppliedChange>
   readonly drop: () => void
 }
 
@@ -101,6 +103,7 @@ export class OpenOntology {
   #names: EntityNames | undefined
   readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
+  readonly #followers = new Set<(change: AppliedChange) => void>()
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
   #steps = 0
@@ -219,12 +222,18 @@ export class OpenOntology {
     return () => this.#listeners.delete(listener)
   }
 
+  /** Tells of every step that is on disk. */
+  onApplied(follower: (change: AppliedChange) => void): () => void {
+    this.#followers.add(follower)
+    return () => this.#followers.delete(follower)
+  }
+
   /**
-   * Makes one edit and answers when it is on disk, with the id of its change set; undefined when it changes
+   * Makes one edit and answers when it is on disk, with what differs since; undefined when it changes
    * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between. A very
    * large one takes a while, and is refused when somebody else changes the ontology meanwhile.
    */
-  commit(changes: AxiomChanges | PackedChanges, note: ChangeNote): Promise<string | undefined> {
+  commit(changes: AxiomChanges | PackedChanges, note: ChangeNote): Promise<AppliedChange | undefined> {
     const { label, operations, forgets, ...origin } = note
     if (!("isPacked" in changes) && !areMany(changes))
       return this.commitAll([{ changes, label, operations, forgets }], origin)
@@ -241,14 +250,13 @@ export class OpenOntology {
   async commitLarge(
     make: (ontology: PackedOntology, format: OntologyFormat) => Promise<LargeEdit>,
     origin: ChangeOrigin & { readonly label?: string },
-  ): Promise<string | undefined> {
+  ): Promise<AppliedChange | undefined> {
     this.#refuseClosed()
     const { revision } = this.ontology
     const edit = await make(await this.#copy(revision), this.format)
     if (edit.parts.length === 0) return undefined
     const set = changeSetOf(edit.parts, origin)
-    await this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
-    return set.id
+    return this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
   }
 
   /**
@@ -258,8 +266,9 @@ export class OpenOntology {
   async commitAll(
     edits: Iterable<Edit>,
     origin: ChangeOrigin & { readonly label?: string },
-  ): Promise<string | undefined> {
+  ): Promise<AppliedChange | undefined> {
     this.#refuseClosed()
+    const { topLevelChanges } = this.entities
     const changes: AxiomChanges[] = []
     const apply = (change: AxiomChanges) => {
       const made = this.#apply(change)
@@ -275,10 +284,9 @@ export class OpenOntology {
     }
     if (edited.parts.length === 0) return undefined
     const set = changeSetOf(edited.parts, origin)
-    await this.#store({ type: "change", auditId: randomUUID(), ...set }, edited.made, () =>
-      this.#takeBack(edited.made),
-    )
-    return set.id
+    const difference = this.#differenceSince(topLevelChanges, edited.made)
+    const takeBack = () => this.#takeBack(edited.made)
+    return this.#store({ type: "change", auditId: randomUUID(), ...set }, edited.made, difference, takeBack)
   }
 
   /**
@@ -306,15 +314,18 @@ export class OpenOntology {
     const time = new Date().toISOString()
     const by = { id: user.id, name: user.name }
     const { parts } = attempt
-    await attempt.keep({ type, id: set.id, auditId, time, user: by, parts, ...(opId && { opId }) })
-    return { done, skipped, auditId }
+    const record = { type, id: set.id, auditId, time, user: by, parts, ...(opId && { opId }) }
+    return { done, skipped, change: await attempt.keep(record) }
   }
 
   #attempt(step: Step): Attempt {
+    const { topLevelChanges } = this.entities
     const apply = (changes: AxiomChanges) => this.#apply(changes)
     const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
     const drop = () => this.#takeBack(made)
-    return { ...taken, drop, keep: record => this.#store(record, made, drop) }
+    const keep = (record: HistoryStep) =>
+      this.#store(record, made, this.#differenceSince(topLevelChanges, made), drop)
+    return { ...taken, drop, keep }
   }
 
   async #attemptLarge(
@@ -418,7 +429,7 @@ export class OpenOntology {
     { ontology, content, header }: ChangedCopy,
     step: HistoryStep,
     revision: number,
-  ): Promise<void> {
+  ): Promise<AppliedChange> {
     const copy = new Ontology(ontology)
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
@@ -430,7 +441,7 @@ export class OpenOntology {
       this.#tellOthers(changes)
     }
     exchange(header)
-    await this.#store(step, content, () => exchange(opposite(header)))
+    return this.#store(step, content, anything, () => exchange(opposite(header)))
   }
 
   #apply(changes: AxiomChanges): AxiomChanges {
@@ -451,14 +462,32 @@ export class OpenOntology {
     for (const listener of this.#listeners) listener(changes)
   }
 
+  #differenceSince(topLevelChanges: number, made: Content): Difference {
+    return whatDiffers(this, made, topLevelChanges !== this.entities.topLevelChanges)
+  }
+
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
-  async #store(step: HistoryStep, content: Content | Uint8Array, takeBack: () => void): Promise<void> {
+  async #store(
+    step: HistoryStep,
+    content: Content | Uint8Array,
+    difference: Difference,
+    takeBack: () => void,
+  ): Promise<AppliedChange> {
     const restoreHistory = this.history.remember(step.id)
     const lastStep = this.#lastStep
     this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
     this.#steps++
     this.#lastStep = step
+    const change: AppliedChange = {
+      changeSetId: step.id,
+      auditId: step.auditId,
+      direction: directions[step.type],
+      user: step.user,
+      label: this.history.get(step.id)?.set.label ?? "",
+      version: this.sourceVersion,
+      ...difference,
+    }
     const position = await this.#log.append(step, content, () => {
       takeBack()
       this.#toggleUnsaved(step.id)
@@ -468,8 +497,12 @@ export class OpenOntology {
     })
     if (step.type === "change") this.history.locate(step.id, position)
     this.#touched(this.id)
+    for (const follower of this.#followers) follower(change)
+    return change
   }
 }
+
+const directions = { change: "APPLY", undo: "UNDO", redo: "REDO" } as const
 
 function logOf({ folder }: StoredFile): string {
   return join(folder, "changes.log")

@@ -33,7 +33,6 @@ export function makeEdits(
 function inTotal(made: readonly AxiomChanges[]): AxiomChanges {
   const [only, ...others] = made
   if (only && others.length === 0) return only
-  const total = new AxiomDifference()
-  for (const changes of made) total.follow(changes)
-  return { added: [...total.added], removed: [...total.removed] }
+  const total = AxiomDifference.of(made)
+  return { added: [...total.added.axioms()], removed: [...total.removed.axioms()] }
 }

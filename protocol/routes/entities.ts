@@ -45,7 +45,7 @@ export interface EntityRoutes {
   }
   "POST /api/ontology/datatypes/definitions/{pid}": {
     body: Pick<DatatypeDefinition, "datatypeIri" | "expression" | "definitionType">
-    answer: Done & { data: DatatypeDefinition }
+    answer: Edited & { data: DatatypeDefinition }
   }
   "DELETE /api/ontology/datatypes/definitions/{pid}/{id}": { answer: Edited }
 

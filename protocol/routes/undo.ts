@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../changes.ts"
 import type { Done } from "./answers.ts"
 
 /** The history of applied changes. A step that cannot be taken is refused with an `UndoRefusal`. */
@@ -38,7 +39,13 @@ interface StepQuery {
 }
 
 export type StepAnswer =
-  (Done & { readonly auditId: string; readonly state: UndoRedoState }) | { readonly inProgress: true }
+  | (Done & {
+      readonly auditId: string
+      readonly state: UndoRedoState
+      /** Missing when this answers a request that was sent again: anything may differ. */
+      readonly change?: AppliedChange
+    })
+  | { readonly inProgress: true }
 
 /** One applied change set that can be undone, or an undone one that can be applied again. */
 export interface UndoStep {
@@ -97,4 +104,5 @@ export interface ChangeSetStep extends Done {
   readonly skipped: readonly { readonly reason: string }[]
   readonly alreadyReverted: boolean
   readonly auditId?: string
+  readonly change?: AppliedChange
 }

@@ -1,0 +1,147 @@
+import type { AppliedChange, ListName } from "../../protocol/changes.ts"
+import type { Axiom, AxiomChanges, AxiomType, EntityKind, Iri } from "../owl/axioms.ts"
+import { entityKinds } from "../owl/Ontology.ts"
+import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
+import { AxiomDifference } from "./AxiomDifference.ts"
+import { EntityIndex } from "./EntityIndex.ts"
+import type { NamedOntology } from "./OpenOntology.ts"
+
+export type Difference = Pick<AppliedChange, "lists" | "iris">
+
+/** Nobody follows so many entities one by one. */
+const mostIris = 500
+const mostAxioms = 3_000
+
+const listOf: Readonly<Record<EntityKind, ListName>> = {
+  Class: "classes",
+  ObjectProperty: "properties",
+  DataProperty: "properties",
+  AnnotationProperty: "annotationProperties",
+  NamedIndividual: "individuals",
+  Datatype: "datatypes",
+}
+
+/** The list whose rows or order show what an axiom says; whom it names for the first or last time is seen anyway. */
+const shownIn: Readonly<Record<AxiomType, ListName | undefined>> = {
+  OntologyIri: "header",
+  VersionIri: "header",
+  Import: "header",
+  Prefix: "header",
+  HeadComment: "header",
+  OntologyAnnotation: "header",
+  Declaration: undefined,
+  SubClassOf: "classes",
+  EquivalentClasses: "classes",
+  DisjointClasses: undefined,
+  DisjointUnion: undefined,
+  HasKey: undefined,
+  SubObjectPropertyOf: "properties",
+  SubPropertyChainOf: undefined,
+  EquivalentObjectProperties: undefined,
+  DisjointObjectProperties: undefined,
+  InverseObjectProperties: undefined,
+  ObjectPropertyDomain: undefined,
+  ObjectPropertyRange: undefined,
+  FunctionalObjectProperty: undefined,
+  InverseFunctionalObjectProperty: undefined,
+  TransitiveObjectProperty: undefined,
+  SymmetricObjectProperty: undefined,
+  AsymmetricObjectProperty: undefined,
+  ReflexiveObjectProperty: undefined,
+  IrreflexiveObjectProperty: undefined,
+  SubDataPropertyOf: "properties",
+  EquivalentDataProperties: undefined,
+  DisjointDataProperties: undefined,
+  DataPropertyDomain: undefined,
+  DataPropertyRange: undefined,
+  FunctionalDataProperty: undefined,
+  DatatypeDefinition: undefined,
+  ClassAssertion: "individuals",
+  SameIndividual: undefined,
+  DifferentIndividuals: undefined,
+  ObjectPropertyAssertion: undefined,
+  NegativeObjectPropertyAssertion: undefined,
+  DataPropertyAssertion: undefined,
+  NegativeDataPropertyAssertion: undefined,
+  AnnotationAssertion: undefined,
+  SubAnnotationPropertyOf: "annotationProperties",
+  AnnotationPropertyDomain: undefined,
+  AnnotationPropertyRange: undefined,
+  Rule: undefined,
+  Triple: undefined,
+}
+
+/** After a change of so much that it is quicker to read everything anew. */
+export const anything: Difference = { lists: [...new Set(Object.values(listOf)), "header"] }
+
+/** What others have to read anew after changes that were just made. `movesTopLevel`: the class tree begins otherwise. */
+export function whatDiffers(
+  open: NamedOntology,
+  made: readonly AxiomChanges[],
+  movesTopLevel: boolean,
+): Difference {
+  const axioms = made.flatMap(({ added, removed }) => [...removed, ...added])
+  // What an import brings along may be named anywhere.
+  if (axioms.length > mostAxioms || axioms.some(({ type }) => type === "Import")) return anything
+  const difference = AxiomDifference.of(made)
+  const iris = new Set(namedIn(open, difference, axioms))
+  if (movesTopLevel || axioms.some(axiom => movesImported(open, axiom))) iris.add(owl("Thing"))
+  // A prefix stands in the texts of expressions.
+  const isAnywhere = iris.size > mostIris || axioms.some(({ type }) => type === "Prefix")
+  return {
+    lists: [
+      ...new Set([
+        ...axioms.flatMap(axiom => listsShowing(open, axiom)),
+        ...comingAndGoing(open, difference),
+      ]),
+    ],
+    ...(!isAnywhere && { iris: [...iris] }),
+  }
+}
+
+/** The entities that axioms name. Standard words only mark what is said, unless something is said about one. */
+function* namedIn({ names }: NamedOntology, { added, removed }: AxiomDifference, axioms: readonly Axiom[]) {
+  const subjects = new Set(
+    axioms.flatMap(axiom => (axiom.type === "AnnotationAssertion" ? axiom.subject : [])),
+  )
+  for (const changed of [added, removed])
+    for (const name of changed.table.names()) {
+      const iri = changed.table.nameAt(name)
+      const isEntity = changed.kindsOf(iri).length > 0 || names.kindsOf(iri).length > 0
+      if (isEntity && (!isStandardIri(iri) || subjects.has(iri))) yield iri
+    }
+}
+
+/** The lists that have an entity more or less than before. */
+function* comingAndGoing({ ontology }: NamedOntology, { added, removed }: AxiomDifference) {
+  for (const changed of [added, removed])
+    for (const kind of entityKinds)
+      for (const iri of changed.entities(kind)) {
+        const uses = ontology.countUses(iri, kind)
+        const formerUses = uses - added.countUses(iri, kind) + removed.countUses(iri, kind)
+        if (uses > 0 !== formerUses > 0) yield listOf[kind]
+      }
+}
+
+function listsShowing({ names }: NamedOntology, axiom: Axiom): readonly ListName[] {
+  if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
+    return names.kindsOf(axiom.subject).map(kind => listOf[kind])
+  // Class axioms that are about no named class stand with the header.
+  const isGeneral =
+    axiom.type === "SubClassOf"
+      ? typeof axiom.subClass !== "string"
+      : (axiom.type === "EquivalentClasses" || axiom.type === "DisjointClasses") &&
+        axiom.classes.every(member => typeof member !== "string")
+  const list = isGeneral ? "header" : shownIn[axiom.type]
+  return list ? [list] : []
+}
+
+/** Whether a class with which an import begins has got another superclass here. */
+function movesImported({ imports }: NamedOntology, axiom: Axiom): boolean {
+  if (axiom.type !== "SubClassOf" || typeof axiom.subClass !== "string") return false
+  return imports.some(({ ontology }) => {
+    const index = EntityIndex.of(ontology)
+    const name = index.find(axiom.subClass as Iri)
+    return name !== undefined && index.isTopLevel(name)
+  })
+}
