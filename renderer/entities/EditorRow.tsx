@@ -2,11 +2,11 @@ import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
 import { type KeyboardEvent, type ReactNode, useState } from "react"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { type EntityMark, EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
 import { CopyIriButtons } from "./CopyIriButtons.tsx"
-import { type EntityMark, EntityTypeIcon } from "./EntityTypeIcon.tsx"
 import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
 
 /** What a row does with its statement. */

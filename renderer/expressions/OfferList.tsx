@@ -1,7 +1,7 @@
 import { createPortal } from "react-dom"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
-import { EntityTypeIcon } from "../entities/EntityTypeIcon.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { placeBeside } from "../ui/placeBeside.ts"
 import { caretBox } from "./caretBox.ts"
 

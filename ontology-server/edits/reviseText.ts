@@ -1,8 +1,8 @@
-import type { OntologyFormat } from "./formats.ts"
-import { ontologyTasks, type Revision } from "./ontologyTasks.ts"
-import { runInThread } from "./runInThread.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import { tasksOf } from "../owl/runInThread.ts"
+import { type Revision, threadTasks } from "./revisions.ts"
 
-export type { Revision }
+const inThread = tasksOf<typeof threadTasks>(new URL("./revisions.ts", import.meta.url))
 
 const longestAtOnce = 100_000
 
@@ -17,8 +17,8 @@ export async function reviseText(
   stored: OntologyFormat,
 ): Promise<Revision> {
   if (after.length <= longestAtOnce && before.length <= longestAtOnce)
-    return ontologyTasks.revise(before, after, format, stored)
+    return threadTasks.revise(before, after, format, stored)
   // Whatever is not shared goes over for good.
   const isShared = before.buffer instanceof SharedArrayBuffer
-  return runInThread("revise", isShared ? before : Uint8Array.from(before), after, format, stored)
+  return inThread("revise", isShared ? before : Uint8Array.from(before), after, format, stored)
 }
