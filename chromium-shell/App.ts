@@ -87,10 +87,12 @@ class App
   /** Chromium starts when the application first waits for it: a second launch never does. */
   whenReady(): Promise<void> {
     this.ready ??= this.start().catch(error => {
-      // The quit that has closed Chromium ends this process too.
-      if (this.quitting) return new Promise(() => undefined)
-      console.error(`The application's window cannot open. ${error.message}`)
-      return this.exit(1)
+      // A quit that has closed Chromium ends this process too.
+      if (!this.quitting) {
+        console.error(`The application's window cannot open. ${error.message}`)
+        this.exit(1)
+      }
+      return new Promise(() => undefined)
     })
     return this.ready
   }
@@ -132,8 +134,10 @@ class App
     )
   }
 
+  /** Asks nobody. Whoever starts next finds the data folder at rest, since Chromium ends first. */
   exit(code = 0): void {
-    process.exit(code)
+    this.quitting = true
+    void closeChromium().then(() => process.exit(code))
   }
 
   private async start(): Promise<void> {

@@ -58,6 +58,9 @@ const awakeSwitches = [
   "--disable-renderer-backgrounding",
 ]
 
+/** Neither a Chromium that hangs nor a program that it has opened may keep the application from ending. */
+const patienceMs = 10_000
+
 export interface ChromiumOptions {
   /** The folder of Chromium's own data: local storage, cookies, cache. */
   readonly profile: string
@@ -73,6 +76,8 @@ export class Chromium {
   readonly address: Promise<string>
   /** Fails with what Chromium has said when it cannot run. */
   readonly ready: Promise<void>
+  /** Until the last of its processes has ended, they write into the profile. */
+  readonly ended: Promise<void>
   readonly process: ChildProcess
   readonly headless: boolean
   private readonly arguments: readonly string[]
@@ -114,7 +119,9 @@ export class Chromium {
     // A write after Chromium's end is reported by its exit.
     commands.on("error", () => undefined)
     let said = ""
-    const ended = new Promise<never>((_, reject) => {
+    // They all share its output, which closes with the last of them.
+    this.ended = new Promise(resolve => this.process.once("close", () => resolve()))
+    const failed = new Promise<never>((_, reject) => {
       this.process.once("error", reject)
       // Its last words may still be on their way when it ends.
       this.process.once("close", code => reject(new Error(`Chromium ended (code ${code}):\n${said.trim()}`)))
@@ -126,8 +133,8 @@ export class Chromium {
         if (found) resolve(found)
       })
     })
-    this.address = Promise.race([address, ended])
-    this.ready = Promise.race([ended, this.refuseForeignWindows().catch(() => ended)])
+    this.address = Promise.race([address, failed])
+    this.ready = Promise.race([failed, this.refuseForeignWindows().catch(() => failed)])
     for (const result of [this.address, this.ready]) result.catch(() => undefined)
     readMessages(answers, message => this.receive(message))
     // Nobody could reach its windows any more.
@@ -145,7 +152,8 @@ export class Chromium {
     sessionId?: string,
   ): Promise<Commands[Method]["returnType"]> {
     return new Promise((resolve, reject) => {
-      if (this.process.exitCode !== null) return reject(new Error(`${method}: Chromium has ended`))
+      if (this.process.exitCode !== null || this.process.signalCode !== null)
+        return reject(new Error(`${method}: Chromium has ended`))
       const id = ++this.lastId
       this.waiting.set(id, ({ result, error }) => {
         if (error) reject(new Error(`${method}: ${error.message} ${error.data ?? ""}`.trim()))
@@ -221,9 +229,9 @@ export class Chromium {
 
   /** Closes every window and waits until what the pages have stored is on disk. */
   async close(): Promise<void> {
-    const ended = this.process.exitCode === null && new Promise(resolve => this.process.once("exit", resolve))
     this.send("Browser.close").catch(() => undefined)
-    await ended
+    await Promise.race([this.ended, new Promise(resolve => setTimeout(resolve, patienceMs).unref())])
+    this.process.kill("SIGKILL")
   }
 
   private receive(message: Message): void {

@@ -1,7 +1,7 @@
 import { once } from "node:events"
 import { app } from "./App.ts"
 import { BrowserWindow } from "./BrowserWindow.ts"
-import { closeChromium, runningChromium } from "./Chromium.ts"
+import { runningChromium } from "./Chromium.ts"
 import { type OpenDialog, openDialogs } from "./Dialog.ts"
 import type { DialogAnswer, DialogQuestion } from "./dialogQuestions.ts"
 import { shownNotifications } from "./Notification.ts"
@@ -44,10 +44,7 @@ export const testControl = {
   openFile: (path: string): void => void app.emit("open-file", new PreventableEvent(), path),
   quit: (): void => app.quit(),
   /** Ends everything without asking anybody. */
-  end: async (): Promise<void> => {
-    await closeChromium()
-    app.exit(0)
-  },
+  end: (): void => app.exit(0),
   pressTrayItem: (label: string): void => {
     const item = Tray.current?.menu?.items.find(candidate => candidate.label === label)
     if (!item?.click) throw new Error(`The tray has no item "${label}"`)

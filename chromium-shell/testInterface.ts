@@ -83,7 +83,7 @@ export function launchDesktop(options: LaunchOptions): RunningDesktop {
     async end() {
       await (await browser?.catch(() => undefined))?.close().catch(() => undefined)
       // A process that has stopped answering is killed; Chromium then ends by itself.
-      const kill = setTimeout(() => child.kill("SIGKILL"), 5000)
+      const kill = setTimeout(() => child.kill("SIGKILL"), 20_000)
       if (child.connected) control.end().catch(() => undefined)
       await exited
       clearTimeout(kill)

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
@@ -135,6 +135,15 @@ test("a start that comes during the shut-down follows it, with its file", async 
   expect(readFileSync(`/proc/${next}/cmdline`, "utf8").split("\0")).toContain(file)
   process.kill(next)
   await expect.poll(() => existsSync(lock)).toBe(false)
+})
+
+test("when Chromium crashes, the backend stops in order and the application ends", async () => {
+  const desktop = start()
+  await untilWindow(desktop)
+  const [, chromium] = /-(\d+)$/.exec(readlinkSync(join(userData, "chromium", "SingletonLock"))) ?? []
+  process.kill(Number(chromium), "SIGKILL")
+  expect(await desktop.exited).toBe(0)
+  expect(said(desktop).at(-1)).toBe("stopped")
 })
 
 test("a quit during the start is no failure", async () => {
