@@ -1,6 +1,7 @@
 import { mkdir, rename, stat, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { randomNumbers } from "../ontology-server/randomNumbers.ts"
 
 const CLASSES = 84_000
 
@@ -122,15 +123,4 @@ export async function largeOntologyFile(): Promise<string> {
   await writeFile(`${file}.part`, [...largeOntology()].join(""))
   await rename(`${file}.part`, file)
   return file
-}
-
-/** Numbers from 0 to 1 that are the same in every run (mulberry32). */
-function randomNumbers(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
-  }
 }

@@ -185,6 +185,16 @@ export class AxiomTable {
     }
   }
 
+  /** Calls back with each name in an axiom or part, annotations included; with some of them again and again. */
+  eachNameIn(node: number, visit: (name: number) => void): void {
+    const { nodes } = this
+    if (node < 0) return
+    if (nodes.kind(node) === NAME) visit(node)
+    else
+      for (let index = 0; index < nodes.size(node); index++)
+        this.eachNameIn(nodes.operand(node, index), visit)
+  }
+
   findName(name: string): number {
     const node = this.#nodeOf(this.texts.find(name), AS_NAME)
     return node < 0 ? UNKNOWN : node

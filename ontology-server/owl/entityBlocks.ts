@@ -1,4 +1,4 @@
-import { kindCount, kindOf, nodeKinds } from "./AxiomTable.ts"
+import { type AxiomTable, kindCount, kindOf, nodeKinds } from "./AxiomTable.ts"
 import {
   type AxiomOf,
   type AxiomType,
@@ -211,6 +211,17 @@ function subjectOf({ table: { nodes } }: Ontology, axiom: number, { field, gener
   for (let index = 0; index < nodes.size(subject); index++)
     if (nodes.kind(nodes.operand(subject, index)) === nodeKinds.NAME) return nodes.operand(subject, index)
   return -1
+}
+
+/** The names that an axiom is about, several where it says the same of each; none for a rule or an expression. */
+export function subjectsOf({ nodes }: AxiomTable, axiom: number): readonly number[] {
+  const place = places[nodes.kind(axiom)]
+  if (!place || place.field < 0) return []
+  const subject = nodes.operand(axiom, place.field)
+  if (nodes.kind(subject) === nodeKinds.NAME) return [subject]
+  if (nodes.kind(subject) !== nodeKinds.SET) return []
+  const members = Array.from({ length: nodes.size(subject) }, (_, index) => nodes.operand(subject, index))
+  return members.filter(member => nodes.kind(member) === nodeKinds.NAME)
 }
 
 export function compare(one: string, other: string): number {

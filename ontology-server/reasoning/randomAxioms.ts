@@ -1,3 +1,5 @@
+import { randomNumbers } from "../randomNumbers.ts"
+
 /** Few names, so that axioms meet. */
 const names = {
   classes: [":A", ":B", ":C", ":D", ":E"],
@@ -7,14 +9,7 @@ const names = {
 
 /** Axioms that the engine takes in whole, or nearly always, in functional syntax. For tests: each seed gives the same ones every time. */
 export function randomAxioms(seed: number, count: number): string[] {
-  let state = seed * 7919 + 1
-  /** A number from 0 to 1 (mulberry32). */
-  const random = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
-  }
+  const random = randomNumbers(seed * 7919 + 1)
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
   /** One of the texts, each as likely as its weight says. */
   const choose = (choices: readonly (readonly [weight: number, text: () => string])[]) => {

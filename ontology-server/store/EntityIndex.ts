@@ -158,7 +158,7 @@ export class EntityIndex {
     const moved = new Set<number>()
     for (const axiom of [...removed, ...added]) {
       const node = table.find(axiom)
-      this.#collectNames(node, names)
+      table.eachNameIn(node, name => names.add(name))
       if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
         labelled.add(table.nodes.operand(table.bare(node), 1))
       if (axiom.type === "SubClassOf") for (const side of this.#namedSides(table.bare(node))) moved.add(side)
@@ -378,15 +378,6 @@ export class EntityIndex {
       if (isTopLevel) this.#topLevel.add(name)
       else this.#topLevel.delete(name)
     }
-  }
-
-  #collectNames(node: number, names: Set<number>): void {
-    const { nodes } = this.ontology.table
-    if (node < 0) return
-    if (nodes.kind(node) === nodeKinds.NAME) names.add(node)
-    else
-      for (let index = 0; index < nodes.size(node); index++)
-        this.#collectNames(nodes.operand(node, index), names)
   }
 
   /** Looks through the stated labels of a name for the one to show. */

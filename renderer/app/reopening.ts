@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { useStore } from "zustand"
 import type { LastOpened } from "../../protocol/routes/personal.ts"
-import { EDITOR_WITHOUT_FILE, parseRouteFromUrl } from "../core/AppRoute.ts"
+import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
@@ -44,7 +44,7 @@ export function useReopening(
 
 export function createReopening(store: AppStore, navigateTo: RouterActions["navigateTo"]) {
   // The router will soon show another address.
-  let firstAddress: URL | null = new URL(window.location.href)
+  let firstPath = window.location.pathname
   let hasBegun = false
 
   /** Asks for something; rejects when the user has gone somewhere else meanwhile. */
@@ -76,7 +76,7 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
   }
 
-  async function openNamedPlace(projectName: string, fileName?: string): Promise<void> {
+  async function openNamedPlace({ projectName, fileName }: NamedPlace): Promise<void> {
     const { projects } = await whileWaiting(apiClient.request("GET /api/projects/my", { query: {} }))
     const project = projects.find(({ name }) => name === projectName)
     if (!project) return console.warn("[App] URL project not found:", projectName)
@@ -119,13 +119,13 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
       const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < EDITOR_IS_RECENT
       const isNewTab = sessionStore.get("kelvarin_tab_active") === null
       sessionStore.set("kelvarin_tab_active", "true")
-      const address = firstAddress
-      firstAddress = null
-      const { projectName, fileName } = (address && parseRouteFromUrl(address)) ?? {}
+      const path = firstPath
+      firstPath = ""
+      const named = namedPlace(path)
       try {
-        if (projectName) await openNamedPlace(projectName, fileName)
+        if (named) await openNamedPlace(named)
         // Whoever asked for one project gets no other.
-        else if (!address?.pathname.startsWith("/projects/")) await openLastPlace(isRecent && isNewTab)
+        else if (!path.startsWith("/projects/")) await openLastPlace(isRecent && isNewTab)
       } catch (error) {
         if (!(error instanceof MovedOn))
           console.warn("[App] The last place could not be opened again:", error)
@@ -135,12 +135,28 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     end(): void {
       hasBegun = false
       // Whoever signs in next has not asked for it.
-      firstAddress = null
+      firstPath = ""
     },
   }
 }
 
 class MovedOn extends Error {}
+
+interface NamedPlace {
+  readonly projectName: string
+  /** Empty for the project itself. */
+  readonly fileName: string
+}
+
+function namedPlace(path: string): NamedPlace | null {
+  const [, project, file = ""] = /^\/projects\/([^/]+)(?:\/editor|\/files\/([^/]+))?$/.exec(path) ?? []
+  try {
+    return project ? { projectName: decodeURIComponent(project), fileName: decodeURIComponent(file) } : null
+  } catch {
+    // Not an address that this application has written.
+    return null
+  }
+}
 
 /** What the server does not know comes from this browser, if that remembers the same project. */
 function withLocalPlace(stored: LastOpened | null): LastOpened {

@@ -28,12 +28,11 @@ export interface AppRoute {
   readonly resetToken?: string | undefined
 }
 
-export type PageAddress = Pick<URL, "protocol" | "origin" | "href" | "hash" | "pathname" | "search">
+type PageAddress = Pick<URL, "protocol" | "origin" | "href" | "hash" | "pathname" | "search">
 
 /** The "file" with which the editor opens without one. */
 export const EDITOR_WITHOUT_FILE = "__editor__"
 
-/** Every address of the page. The application writes those up to the editor's; links lead to the others. */
 export const routeTable = {
   deployment: "/deployment",
   login: "/login",
@@ -45,23 +44,7 @@ export const routeTable = {
   editor: "/editor",
   projectEditor: "/projects/:projectName/editor",
   fileEditor: "/projects/:projectName/files/:fileName",
-  invite: "/invite",
-  resetPassword: "/reset-password",
-  verifyEmail: "/verify-email",
-  reportBug: "/report-bug",
-  requestFeature: "/request-feature",
-  download: "/download",
 } as const
-
-const patterns = Object.values(routeTable)
-
-/** What an address says. */
-interface ReadAddress {
-  /** Its row of the table. */
-  readonly pattern: (typeof patterns)[number]
-  readonly names: { readonly projectName?: string; readonly fileName?: string }
-  readonly query: URLSearchParams
-}
 
 /** Whether routes live behind "#", because the page's own path names a document or belongs to its host. */
 export function usesHashRouting({ protocol }: PageAddress = window.location): boolean {
@@ -102,59 +85,49 @@ function namedPath(pattern: string, projectName: string, fileName = ""): string 
   return pattern.replace(/:(\w+)/g, (_, name: string) => encodeURIComponent(names[name] ?? ""))
 }
 
-/** The first piece of the page's path and its query, wherever the address has them. */
-export function currentRouteParts(page: PageAddress = window.location) {
-  const { hash, pathname, search } = page
-  const isBehindHash = /^#\/./.test(hash) || usesHashRouting(page)
-  const [path = "", ...query] = (isBehindHash ? hash.slice(1) : pathname + search).split("?")
-  const pieces = path.split("/").filter(Boolean)
-  return { pieces, segment: pieces[0] ?? "", query: query.join("?") }
-}
-
-/** Null when the address is none of the table. What follows a known beginning and fits nothing is passed over. */
-export function readAddress(page: PageAddress = window.location): ReadAddress | null {
-  const { pieces, segment, query } = currentRouteParts(page)
-  for (const path of [`/${pieces.join("/")}`, `/${segment}`]) {
-    for (const pattern of patterns) {
-      const found = new RegExp(`^${pattern.replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`).exec(path)
-      if (!found) continue
-      const names = Object.entries(found.groups ?? {}).map(([name, text]) => [name, decodeName(text)])
-      return { pattern, names: Object.fromEntries(names), query: new URLSearchParams(query) }
-    }
-  }
-  return null
-}
-
-/** The route that the page's address names; null when it names none of the application's. */
+/** The route that the page's address names; null when it names none. */
 export function parseRouteFromUrl(page: PageAddress = window.location): AppRoute | null {
-  const address = readAddress(page)
-  if (!address) return null
-  const { pattern, names, query } = address
-  switch (pattern) {
-    case routeTable.deployment:
-      return { view: "deployment" }
-    case routeTable.login:
+  const { hash, pathname, search } = page
+  const behindHash = hash.slice(1)
+  const isHashRoute = behindHash.startsWith("/") || usesHashRouting(page)
+  const [path = "", query = ""] = isHashRoute ? splitAtFirst(behindHash, "?") : [pathname, search.slice(1)]
+  const parameters = new URLSearchParams(query)
+  const [first, ...rest] = path.split("/").filter(Boolean)
+
+  switch (first) {
+    case "deployment":
+    case "workspace":
+      return { view: first }
+    case "login":
       return { view: "login", isLoginView: true }
-    case routeTable.signup:
+    case "signup":
       return { view: "signup", isLoginView: false }
-    case routeTable.workspace:
-      return { view: "workspace" }
-    case routeTable.invitation:
-    case routeTable.invite:
-      return { view: "invitation", inviteToken: query.get("token") ?? query.get("invite") ?? undefined }
-    case routeTable.resetPassword:
-      return { view: "login", isLoginView: true, resetToken: query.get("token") ?? undefined }
-    case routeTable.projectDashboard:
-      return { view: "projectDashboard" }
-    case routeTable.projectLibrary:
-      return { view: "projectLibrary", ...names }
-    case routeTable.editor:
-    case routeTable.projectEditor:
-    case routeTable.fileEditor:
-      return { view: "dashboard", ...names }
+    case "editor":
+      return { view: "dashboard" }
+    case "invitation":
+    case "invite":
+      return {
+        view: "invitation",
+        inviteToken: parameters.get("token") ?? parameters.get("invite") ?? undefined,
+      }
+    case "reset-password":
+      return { view: "login", isLoginView: true, resetToken: parameters.get("token") ?? undefined }
+    case "projects":
+      return projectRoute(rest)
     default:
       return null
   }
+}
+
+function projectRoute([project, section, file, ...more]: readonly string[]): AppRoute {
+  if (project && !section) return { view: "projectLibrary", projectName: decodeName(project) }
+  if (project && section === "editor" && !file) {
+    return { view: "dashboard", projectName: decodeName(project) }
+  }
+  if (project && section === "files" && file && more.length === 0) {
+    return { view: "dashboard", projectName: decodeName(project), fileName: decodeName(file) }
+  }
+  return { view: "projectDashboard" }
 }
 
 /** Browser history and storage also hold what is no route. */
@@ -190,4 +163,9 @@ function decodeName(name: string): string {
   } catch {
     return name
   }
+}
+
+function splitAtFirst(text: string, separator: string): [string, string] {
+  const at = text.indexOf(separator)
+  return at < 0 ? [text, ""] : [text.slice(0, at), text.slice(at + 1)]
 }

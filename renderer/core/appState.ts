@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
-import { type AppRoute, readAddress, routeTable } from "./AppRoute.ts"
+import type { AppRoute } from "./AppRoute.ts"
 import { type DeploymentType, resolveDeploymentType } from "./apiAddress.ts"
 import { localStore } from "./browserStorage.ts"
 import { isDownloadRoute } from "./feedbackRoutes.ts"
@@ -97,6 +97,6 @@ export function createAppState(): AppStore {
 
 /** Of the link in the mail that follows a sign-up. */
 function readVerifyToken(): string | null {
-  const address = readAddress()
-  return address?.pattern === routeTable.verifyEmail ? address.query.get("token") : null
+  const { pathname, search } = window.location
+  return pathname.startsWith("/verify-email") ? new URLSearchParams(search).get("token") : null
 }

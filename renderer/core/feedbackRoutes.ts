@@ -4,14 +4,14 @@ import {
   type FeedbackRoute,
   firePageEvent,
 } from "../../protocol/pageEvents.ts"
-import { readAddress, routeTable, usesHashRouting } from "./AppRoute.ts"
+import { usesHashRouting } from "./AppRoute.ts"
 
 export type { FeedbackContext, FeedbackKind, FeedbackRoute }
 
-const feedbackRouteNames = {
-  bug: routeTable.reportBug,
-  feature: routeTable.requestFeature,
-} as const
+const feedbackRouteNames: Readonly<Record<FeedbackKind, string>> = {
+  bug: "report-bug",
+  feature: "request-feature",
+}
 
 const feedbackQueryKeys = [
   ["projectName", "project"],
@@ -24,13 +24,20 @@ export function usesHashRoutes(): boolean {
   return window.location.hash.startsWith("#/") || usesHashRouting()
 }
 
+export function currentRouteParts(): { readonly segment: string; readonly query: string } {
+  const { hash, pathname, search } = window.location
+  const route = (hash.startsWith("#/") && hash.slice(2)) || pathname + search
+  const [path = "", ...query] = route.split("?")
+  return { segment: path.split("/").find(Boolean) ?? "", query: query.join("?") }
+}
+
 export function feedbackRoutePath(kind: FeedbackKind, context: FeedbackContext = {}): string {
   const query = new URLSearchParams()
   for (const [field, key] of feedbackQueryKeys) {
     const value = context[field]
     if (value) query.set(key, value)
   }
-  return feedbackRouteNames[kind].slice(1) + (query.size > 0 ? `?${query}` : "")
+  return feedbackRouteNames[kind] + (query.size > 0 ? `?${query}` : "")
 }
 
 /** Opens the page for reporting a bug or asking for a feature, with what the user was working on. */
@@ -49,11 +56,12 @@ export function replaceFeedbackRoute(kind: FeedbackKind, context: FeedbackContex
 }
 
 export function feedbackRouteFromLocation(): FeedbackRoute | null {
-  const address = readAddress()
-  const type = (["bug", "feature"] as const).find(kind => feedbackRouteNames[kind] === address?.pattern)
+  const { segment, query } = currentRouteParts()
+  const type = (["bug", "feature"] as const).find(kind => feedbackRouteNames[kind] === segment)
   if (!type) return null
+  const values = new URLSearchParams(query)
   const context = feedbackQueryKeys.flatMap(([field, key]) => {
-    const value = address?.query.get(key)
+    const value = values.get(key)
     return value ? [[field, value]] : []
   })
   return { ...Object.fromEntries(context), type }
@@ -65,7 +73,7 @@ export function closeFeedbackPage(): void {
 }
 
 export function isDownloadRoute(): boolean {
-  return readAddress()?.pattern === routeTable.download
+  return currentRouteParts().segment === "download"
 }
 
 export function clearRoute(): void {

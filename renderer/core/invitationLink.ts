@@ -1,9 +1,9 @@
-import { type PageAddress, readAddress, routeTable } from "./AppRoute.ts"
-
 export interface InvitationLink {
   readonly token: string | null
   readonly email: string | null
 }
+
+type PageAddress = Pick<Location, "pathname" | "search" | "hash">
 
 /**
  * The invitation that the page was opened with: in its own address, before or behind "#", or in that of a page
@@ -13,18 +13,14 @@ export function readInvitationFromUrl(
   page: PageAddress = window.location,
   parentQuery = readParentQuery(),
 ): InvitationLink {
-  const { pattern, query } = readAddress(page) ?? {}
   // Their tokens are secrets of another kind.
-  if (pattern === routeTable.resetPassword || pattern === routeTable.verifyEmail)
-    return { token: null, email: null }
-  const isInvitation = pattern === routeTable.invitation || pattern === routeTable.invite
-  const sources = [
-    new URLSearchParams(page.search),
-    isInvitation ? query : null,
-    new URLSearchParams(parentQuery),
-  ]
+  if (/^\/(reset-password|verify-email)/.test(page.pathname)) return { token: null, email: null }
+  const [path = "", query = ""] = page.hash.slice(1).split("?", 2)
+  const sources = [page.search, /^\/(invitation|invite)/.test(path) ? query : "", parentQuery].map(
+    text => new URLSearchParams(text),
+  )
   const find = (...names: readonly string[]) =>
-    sources.flatMap(source => names.map(name => source?.get(name))).find(Boolean) ?? null
+    sources.flatMap(source => names.map(name => source.get(name))).find(Boolean) ?? null
   return { token: find("token", "invite"), email: find("email") }
 }
 

@@ -4,7 +4,6 @@ import { useAuth } from "../../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { requestWorkspace, type WorkspaceGrant } from "../../core/authRequests.ts"
-import { readInvitationFromUrl } from "../../core/invitationLink.ts"
 import { readField, readText } from "../../core/readField.ts"
 
 export interface InvitationCallbacks {
@@ -28,7 +27,7 @@ export function useInvitation({
   onSignupRequired,
 }: InvitationCallbacks) {
   const { user } = useAuth()
-  const token = givenToken || (readInvitationFromUrl().token ?? "")
+  const token = givenToken || tokenInAddress()
   const [invitation, setInvitation] = useState<ShownInvitation | null>(null)
   const [loading, setLoading] = useState(true)
   const [error, setError] = useState("")
@@ -105,6 +104,11 @@ export function useInvitation({
 
 /** A reason in the page's own words. */
 class InvitationProblem extends Error {}
+
+function tokenInAddress(): string {
+  const query = new URLSearchParams(window.location.search)
+  return query.get("token") ?? query.get("invite") ?? ""
+}
 
 /** Servers answer with the invitation itself or with a record around it. */
 function invitationIn(answer: unknown): ShownInvitation {

@@ -1,0 +1,98 @@
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
+
+/**
+ * One of two ontologies that share a table, with the numbers of the axioms in which it differs from what both began with.
+ * Where nothing is known of that, all that it states can stand there.
+ */
+export interface Side {
+  readonly ontology: Ontology
+  readonly changed: ReadonlySet<number>
+}
+
+export interface Difference {
+  readonly item: Item
+  /** What this side has changed and the other has not, so each of the axioms is stated by one of them. */
+  readonly mine: AxiomChanges
+  readonly theirs: AxiomChanges
+  /** Who has removed the entity, which the other side still has. */
+  readonly removedBy?: "mine" | "theirs"
+  /** Nobody but a user can say which side is right. */
+  readonly isConflict: boolean
+}
+
+interface Change {
+  readonly node: number
+  readonly by: "mine" | "theirs"
+  readonly isAdded: boolean
+}
+
+/**
+ * What differs, by entity. Only the changes are looked at, so it takes the same time in the largest ontology.
+ *
+ * An axiom belongs to the entity that it is about. But where one side removed an entity, all that went with it belongs to
+ * that entity, and so does whatever the other side has said with its name since: all of it stays or goes together, and
+ * nothing brings back the bare name.
+ */
+export function compare(mine: Side, theirs: Side): readonly Difference[] {
+  const { table } = mine.ontology
+  const changes = changesOf(mine, theirs)
+  const removed = removedEntities(changes, mine.ontology, theirs.ontology)
+
+  const itemsOf = ({ node, by, isAdded }: Change): readonly Item[] => {
+    const entities = new Set<Item>()
+    table.eachNameIn(node, name => {
+      const remover = removed.get(table.nameAt(name))
+      if (remover !== undefined && (remover === by) !== isAdded) entities.add(table.nameAt(name))
+    })
+    return entities.size > 0 ? [...entities] : [itemOf(table, node)]
+  }
+
+  const found = new Map<Item, Record<Change["by"], { readonly added: Axiom[]; readonly removed: Axiom[] }>>()
+  for (const change of changes) {
+    const axiom = mine.ontology.read(change.node)
+    for (const item of itemsOf(change)) {
+      const known = found.get(item)
+      const sides = known ?? { mine: { added: [], removed: [] }, theirs: { added: [], removed: [] } }
+      if (!known) found.set(item, sides)
+      sides[change.by][change.isAdded ? "added" : "removed"].push(axiom)
+    }
+  }
+  return [...found].map(([item, sides]) => {
+    const removedBy = removed.get(item)
+    const isSettledAlone = item === otherAxioms || item === "header:prefixes"
+    const isConflict = !isSettledAlone && isAny(sides.mine) && isAny(sides.theirs)
+    return { item, ...sides, ...(removedBy && { removedBy }), isConflict }
+  })
+}
+
+export function isAny({ added, removed }: AxiomChanges): boolean {
+  return added.length + removed.length > 0
+}
+
+/** Each axiom that only one side states, and whose change that was. */
+function changesOf(mine: Side, theirs: Side): readonly Change[] {
+  return [...new Set([...mine.changed, ...theirs.changed])]
+    .filter(node => mine.ontology.isStated(node) !== theirs.ontology.isStated(node))
+    .map(node => {
+      const by = mine.changed.has(node) ? "mine" : "theirs"
+      return { node, by, isAdded: (by === "mine" ? mine : theirs).ontology.isStated(node) }
+    })
+}
+
+/** The entities about which a side has removed something, and of which it knows nothing any more, unlike the other. */
+function removedEntities(
+  changes: readonly Change[],
+  mine: Ontology,
+  theirs: Ontology,
+): ReadonlyMap<Item, "mine" | "theirs"> {
+  const removed = new Map<Item, "mine" | "theirs">()
+  for (const { node, by, isAdded } of changes) {
+    if (isAdded) continue
+    const item = itemOf(mine.table, node)
+    const [own, other] = by === "mine" ? [mine, theirs] : [theirs, mine]
+    if (own.kindsOf(item).length === 0 && other.kindsOf(item).length > 0) removed.set(item, by)
+  }
+  return removed
+}

@@ -1,0 +1,108 @@
+import type { ComparedKind } from "../../protocol/comparison.ts"
+import { axiomText } from "../entities/axiomText.ts"
+import { entityWord } from "../entities/writeWithNames.ts"
+import { isAxiomKind, nodeKinds, UNKNOWN } from "../owl/AxiomTable.ts"
+import type { Axiom, Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { Difference } from "./compare.ts"
+import { type HeaderField, headerFieldOf, headerFields, type Item, itemOf, otherAxioms } from "./itemOf.ts"
+import { statedByOne } from "./settle.ts"
+
+/** The two ontologies that are compared, with all that names what they hold. */
+export interface NamedSides {
+  readonly mine: NamedOntology
+  readonly theirs: NamedOntology
+}
+
+/** A difference for people. */
+export interface Description {
+  readonly item: Item
+  readonly label: string
+  readonly kind: ComparedKind | "header" | "other_axioms"
+  readonly field: HeaderField | undefined
+  /** All that each side says there, an axiom a text; of the other axioms only those that differ. */
+  readonly mine: readonly string[]
+  readonly theirs: readonly string[]
+  readonly isConflict: boolean
+}
+
+export function describeDifference(sides: NamedSides, difference: Difference): Description {
+  const { item, isConflict } = difference
+  const field = headerFieldOf(item)
+  const stated = statedByOne(difference)
+  const textsIn = (side: "mine" | "theirs") => {
+    const axioms = field
+      ? OntologyHeader.of(sides[side]).statements(headerFields[field])
+      : // What names a removed entity belongs to that entity too.
+        [...axiomsAbout(sides[side].ontology, item), ...stated[side]]
+    return [...new Set(axioms.map(axiom => textOf(sides, axiom)))]
+  }
+  return {
+    item,
+    label: labelOf(sides, item),
+    kind: field
+      ? "header"
+      : item === otherAxioms
+        ? "other_axioms"
+        : (entityWord(whoKnows(sides, item), item) ?? "other"),
+    field,
+    mine: textsIn("mine"),
+    theirs: textsIn("theirs"),
+    isConflict,
+  }
+}
+
+const fieldLabels: Readonly<Record<HeaderField, string>> = {
+  ontologyIri: "Ontology IRI",
+  versionIri: "Version IRI",
+  ontologyAnnotations: "Ontology annotations",
+  imports: "Imports",
+  prefixes: "Prefixes",
+}
+
+export function labelOf(sides: NamedSides, item: Item): string {
+  const field = headerFieldOf(item)
+  if (field) return fieldLabels[field]
+  return item === otherAxioms ? "Other axioms" : whoKnows(sides, item).names.label(item)
+}
+
+/** An entity that one side does not have gets its name from the other. */
+function whoKnows({ mine, theirs }: NamedSides, entity: Iri): NamedOntology {
+  return entityWord(mine, entity) ? mine : theirs
+}
+
+/** The same for the same axiom, whichever side states it: entities have one name here, even if the sides call them differently. */
+export function textOf(sides: NamedSides, axiom: Axiom): string {
+  switch (axiom.type) {
+    case "OntologyIri":
+    case "VersionIri":
+    case "Import":
+      return axiom.iri
+    case "Prefix":
+      return `${axiom.prefix}: ${axiom.namespace}`
+    default:
+      return axiomText(sides.mine, axiom, iri => whoKnows(sides, iri).names.write(iri))
+  }
+}
+
+/** None for the other axioms, which are about nobody. */
+function axiomsAbout(ontology: Ontology, iri: Iri): readonly Axiom[] {
+  const { table } = ontology
+  const { nodes } = table
+  const name = table.findName(iri)
+  if (name === UNKNOWN) return []
+  const found = new Set<number>()
+  const collect = (owner: number) => {
+    if (isAxiomKind(nodes.kind(owner)) && itemOf(table, owner) === iri && ontology.states(owner))
+      found.add(owner)
+  }
+  nodes.eachUse(name, owner => {
+    if (nodes.kind(owner) === nodeKinds.SET) nodes.eachUse(owner, collect)
+    else collect(owner)
+  })
+  return [...found]
+    .sort((one, other) => ontology.placeOf(one) - ontology.placeOf(other) || one - other)
+    .flatMap(axiom => ontology.variants(ontology.read(axiom)))
+}
