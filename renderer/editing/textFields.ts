@@ -65,7 +65,7 @@ export function isDialogOpen(): boolean {
   const dialogs = document.querySelectorAll<HTMLElement>("[role=dialog], [aria-modal=true]")
   return [...dialogs].some(dialog => {
     const { display, visibility } = getComputedStyle(dialog)
-    return !dialog.hidden && display !== "none" && visibility !== "hidden"
+    return !dialog.hidden && !dialog.closest("[inert]") && display !== "none" && visibility !== "hidden"
   })
 }
 

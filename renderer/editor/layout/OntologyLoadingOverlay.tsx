@@ -42,6 +42,8 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
 
   return createPortal(
     <div
+      // While it fades out, keys and clicks are meant for the editor again.
+      inert={!isOpen}
       className={classNames(
         "fixed inset-0 z-[900] flex items-center justify-center bg-backdrop p-4 transition-opacity duration-220",
         // A file that opens at once dims nothing.

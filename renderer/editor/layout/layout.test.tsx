@@ -1,5 +1,6 @@
 import { act, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { isDialogOpen } from "../../editing/textFields.ts"
 import type { IndividualItem } from "../../ontology/individualItem.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
@@ -20,6 +21,8 @@ test("an overlay that closes and soon opens again goes on counting", async () =>
   screen.getByText("Running: 59s")
   rerender(<OntologyLoadingOverlay isOpen={false} />)
   await pass(200)
+  // It still fades out, and the editor has the keyboard already.
+  expect(isDialogOpen()).toBe(false)
   rerender(<OntologyLoadingOverlay isOpen />)
   await pass(1000)
   screen.getByText("Running: 1m 0s")
