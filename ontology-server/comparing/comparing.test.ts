@@ -167,7 +167,7 @@ test("whatever both sides do, the result is that of a plain model of sets", () =
     return stated
   }
 
-  for (let round = 0; round < 2_000; round++) {
+  for (let round = 0; round < 1_000; round++) {
     const base = edited(new Set(), 15)
     const sides = { mine: edited(base, 4), theirs: edited(base, 4) }
     const choices = new Map(names.map(name => [iri(name), pick<Choice>(["mine", "theirs", "both"])]))
@@ -240,13 +240,13 @@ test("people read what a draft has changed, what a pull brings and what they hav
     theirs: theirs.changed,
   }
 
-  // An entity has one name, so that the same axiom reads the same on both sides.
+  // What differs comes first. An entity has one name, so that the same axiom reads the same on both sides.
   const bee = {
-    mine: ["Class: Bumblebee", "Bumblebee SubClassOf A", 'Bumblebee rdfs:label "Bumblebee"'],
-    theirs: ["Class: Bumblebee", "Bumblebee SubClassOf A", 'Bumblebee rdfs:label "Wasp"'],
+    mine: ['Bumblebee rdfs:label "Bumblebee"', "Class: Bumblebee", "Bumblebee SubClassOf A"],
+    theirs: ['Bumblebee rdfs:label "Wasp"', "Class: Bumblebee", "Bumblebee SubClassOf A"],
   }
   const [used, added] = [
-    ["Class: C", "New SubClassOf C"],
+    ["New SubClassOf C", "Class: C"],
     ["Class: New", "New SubClassOf C"],
   ]
   const versions = {

@@ -35,8 +35,8 @@ export function describeDifference(sides: NamedSides, difference: Difference): D
   const textsIn = (side: "mine" | "theirs") => {
     const axioms = field
       ? OntologyHeader.of(sides[side]).statements(headerFields[field])
-      : // What names a removed entity belongs to that entity too.
-        [...axiomsAbout(sides[side].ontology, item), ...stated[side]]
+      : // What differs comes first, also what names a removed entity without being about it.
+        [...stated[side], ...axiomsAbout(sides[side].ontology, item)]
     return [...new Set(axioms.map(axiom => textOf(sides, axiom)))]
   }
   return {

@@ -1,7 +1,7 @@
-import { useId, useState } from "react"
+import { useState } from "react"
+import { ComparedSides, DifferenceCard } from "../collaboration/DifferenceCard.tsx"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
-import { CheckBox } from "../ui/CheckBox.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import type { SourceComparison, SourceDifference } from "./compareSources.ts"
 
@@ -69,7 +69,7 @@ export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSo
 const authors = { me: "Changed by you", others: "Changed by others", both: "Changed by both" } as const
 
 function Difference({
-  difference,
+  difference: { start, changedBy, mine, latest },
   isMine,
   onChoose,
 }: {
@@ -77,30 +77,18 @@ function Difference({
   readonly isMine: boolean
   readonly onChoose: (isMine: boolean) => void
 }) {
-  const name = useId()
-  const { start, changedBy } = difference
   return (
-    <fieldset className="flex flex-col gap-2 rounded border border-line p-2">
-      <legend className="flex items-center gap-2 px-1 text-sm">
-        Line {start + 1}
-        <Badge tone={changedBy === "both" ? "warning" : "neutral"}>{authors[changedBy]}</Badge>
-      </legend>
-      <div className="grid gap-2 sm:grid-cols-2">
-        {([true, false] as const).map(side => (
-          <div key={String(side)} className="min-w-0">
-            <CheckBox
-              type="radio"
-              name={name}
-              checked={isMine === side}
-              onChange={() => onChoose(side)}
-              label={side ? "Your text" : "Latest version"}
-            />
-            <pre className="mt-1 max-h-40 overflow-auto rounded bg-sunken p-2 font-mono text-sm">
-              {(side ? difference.mine : difference.latest).join("\n") || "(nothing)"}
-            </pre>
-          </div>
-        ))}
-      </div>
-    </fieldset>
+    <DifferenceCard
+      name={`Line ${start + 1}`}
+      detail={<Badge tone={changedBy === "both" ? "warning" : "neutral"}>{authors[changedBy]}</Badge>}
+    >
+      <ComparedSides
+        nothing="(nothing)"
+        sides={[
+          { heading: "Your text", lines: mine, isChosen: isMine, onChoose: () => onChoose(true) },
+          { heading: "Latest version", lines: latest, isChosen: !isMine, onChoose: () => onChoose(false) },
+        ]}
+      />
+    </DifferenceCard>
   )
 }

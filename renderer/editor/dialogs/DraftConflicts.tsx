@@ -1,13 +1,14 @@
 import { useState } from "react"
+import type { PublishConflict } from "../../../protocol/comparison.ts"
+import { ChoiceButtons, ComparedSides, DifferenceCard } from "../../collaboration/DifferenceCard.tsx"
 import { lastSegment } from "../../core/iriNames.ts"
-import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
-import type { ConflictResolutions, PublishConflict, PublishConflictAction } from "../model/drafts/saving.ts"
+import type { ConflictResolutions, PublishConflictAction } from "../model/drafts/saving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
-const actions: readonly (readonly [action: PublishConflictAction, text: string, chosen: string])[] = [
+const actions: readonly (readonly [action: PublishConflictAction, text: string, outcome: string])[] = [
   ["KEEP_TARGET", "Keep Theirs", "Keeping theirs"],
   ["KEEP_SOURCE", "Keep Mine", "Keeping mine"],
   ["MERGE", "Keep Both", "Keeping both"],
@@ -78,47 +79,28 @@ function ConflictCard({
   readonly chosen: PublishConflictAction | undefined
   readonly onChoose: (action: PublishConflictAction) => void
 }) {
-  const name = entityLabel || lastSegment(entityIRI) || entityIRI
   return (
-    <section aria-label={name} className="rounded border border-line">
-      <header className="flex items-center gap-2 border-b border-line px-3 py-1.5">
-        <h3 title={entityIRI} className="truncate font-medium">
-          {name}
-        </h3>
-        {changedBy && <span className="text-sm text-muted">changed by {changedBy}</span>}
-        {chosen && (
-          <Badge tone="success" className="ml-auto">
-            {actions.find(([action]) => action === chosen)?.[2]}
-          </Badge>
-        )}
-      </header>
-      <div className="grid grid-cols-2 divide-x divide-line">
-        {[
-          ["Public (theirs)", mainAxioms],
-          ["Your draft", yourAxioms],
-        ].map(([heading, axioms]) => (
-          <div key={heading} className="min-w-0 px-3 py-2">
-            <h4 className="text-sm text-muted">{heading}</h4>
-            <pre className="font-mono text-sm wrap-break-word whitespace-pre-wrap">
-              {axioms || "No axioms"}
-            </pre>
-          </div>
-        ))}
-      </div>
+    <DifferenceCard
+      name={entityLabel || lastSegment(entityIRI) || entityIRI}
+      title={entityIRI}
+      detail={changedBy && `changed by ${changedBy}`}
+      outcome={actions.find(([action]) => action === chosen)?.[2]}
+    >
+      <ComparedSides
+        nothing="No axioms"
+        sides={[
+          { heading: "Public (theirs)", lines: linesOf(mainAxioms) },
+          { heading: "Your draft", lines: linesOf(yourAxioms) },
+        ]}
+      />
       <footer className="flex items-center gap-2 border-t border-line px-3 py-1.5">
         <span className="text-sm text-muted">Use:</span>
-        {actions.map(([action, text]) => (
-          <Button
-            key={action}
-            size="small"
-            aria-pressed={chosen === action}
-            look={chosen === action ? "primary" : "secondary"}
-            onClick={() => onChoose(action)}
-          >
-            {text}
-          </Button>
-        ))}
+        <ChoiceButtons choices={actions} chosen={chosen} onChoose={onChoose} />
       </footer>
-    </section>
+    </DifferenceCard>
   )
+}
+
+function linesOf(text: string | undefined): readonly string[] {
+  return text ? text.split("\n") : []
 }

@@ -1,3 +1,4 @@
+import type { PublishConflict } from "../../../../protocol/comparison.ts"
 import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
@@ -17,15 +18,6 @@ export interface SavingGroup {
     /** In the desktop application writes the file, elsewhere publishes the user's draft. */
     handleSave(options?: SaveOptions): Promise<void>
   }
-}
-
-/** One entity that was changed in the draft and in the shared ontology. */
-export interface PublishConflict {
-  readonly entityIRI: string
-  readonly entityLabel?: string
-  readonly changedBy?: string
-  readonly yourAxioms?: string
-  readonly mainAxioms?: string
 }
 
 /** Keep the shared version, the draft's, or both. */
