@@ -13,13 +13,10 @@ import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./draft
 export async function applyMutations(
   projectId: string,
   ops: readonly MutationOp[],
-  useDraft?: boolean,
-  userId?: string | null,
-  username?: string | null,
   sessionId = `session_${Date.now()}`,
 ): Promise<void> {
-  const draft = resolveUseDraft(useDraft)
-  const identity = resolveUserIdentity(userId, username)
+  const draft = resolveUseDraft()
+  const identity = resolveUserIdentity()
   if (refusesEdits()) {
     throw refusal(
       "draftRequired",
@@ -39,7 +36,7 @@ export async function applyMutations(
 }
 
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */
-export function accessRefusal(error: unknown): Error | undefined {
+function accessRefusal(error: unknown): Error | undefined {
   if (!(error instanceof ApiError) || error.status !== 403) return undefined
   if (isPublicEditDisabled(error.status, error.data)) {
     if (!error.publicEditNotified) reportPublicEditDisabled()

@@ -2,7 +2,6 @@ import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { applyMutations } from "./applyMutations.ts"
-import { type Editor, entityEdits } from "./entityEdits.ts"
 
 const owlThing = "http://www.w3.org/2002/07/owl#Thing"
 
@@ -73,31 +72,16 @@ export interface RelationChange {
   readonly added?: readonly string[]
 }
 
-function editAll(projectId: string, ops: readonly MutationOp[], [userId, username]: Editor): Promise<void> {
-  return applyMutations(projectId, ops, undefined, userId, username)
-}
-
+/** States that an entity is related to others, and ends that it is, in one step. */
 function changeRelation(
   projectId: string,
   iri: string,
   relation: RelationName,
   { removed = [], added = [] }: RelationChange,
-  ...editor: Editor
 ): Promise<void> {
   const { add, remove } = relations[relation]
   const ops = [...removed.map(target => remove(iri, target)), ...added.map(target => add(iri, target))]
-  return editAll(projectId, ops, editor)
-}
-
-function replaceRelation(
-  projectId: string,
-  iri: string,
-  relation: RelationName,
-  oldTarget: string,
-  newTarget: string,
-  ...editor: Editor
-): Promise<void> {
-  return changeRelation(projectId, iri, relation, { removed: [oldTarget], added: [newTarget] }, ...editor)
+  return applyMutations(projectId, ops)
 }
 
 /** The edits of several operations, sent together so that one undo takes them back. */
@@ -105,31 +89,27 @@ export const combinedEdits = {
   deleteClasses(
     projectId: string,
     iris: readonly string[],
-    ...[userId, username, labels = {}]: [...editor: Editor, labels?: Readonly<Record<string, string>>]
-  ) {
+    labels: Readonly<Record<string, string>> = {},
+  ): Promise<void> {
     const ops = iris.map((iri): MutationOp => ({ type: "deleteClass", iri, label: labels[iri] }))
-    return editAll(projectId, ops, [userId, username])
+    return applyMutations(projectId, ops)
   },
 
   /** Adds, deletes or changes an annotation. Without tags the old literal's language and datatype stay. */
-  changeAnnotation(projectId: string, iri: string, change: AnnotationChange, ...editor: Editor) {
-    return editAll(projectId, annotationOps(iri, change), editor)
+  changeAnnotation(projectId: string, iri: string, change: AnnotationChange): Promise<void> {
+    return applyMutations(projectId, annotationOps(iri, change))
   },
-
-  addIndividual: (projectId: string, iri: string, classIri: string) =>
-    entityEdits.createIndividual(projectId, iri, iri, classIri),
 
   async moveSubClassOf(
     projectId: string,
     iri: string,
     oldParent: string | null | undefined,
     newParent: string,
-    ...editor: Editor
   ): Promise<void> {
     const ops: MutationOp[] = []
     if (oldParent && oldParent !== newParent) ops.push({ type: "deleteSubClassOf", iri, target: oldParent })
     if (newParent !== owlThing) ops.push({ type: "addSubClassOf", iri, target: newParent })
-    if (ops.length > 0) await editAll(projectId, ops, editor)
+    if (ops.length > 0) await applyMutations(projectId, ops)
   },
 
   changeRelation,
@@ -144,26 +124,22 @@ export const combinedEdits = {
       /** What the new statement names for the first time. */
       readonly created?: readonly NewEntity[]
     },
-    ...editor: Editor
-  ) {
+  ): Promise<void> {
     const { removed, added, created = [] } = change
     const ops = [
       ...created.map(creationOp),
       ...(removed ? [assertionOp("delete", iri, removed)] : []),
       ...(added ? [assertionOp("add", iri, added)] : []),
     ]
-    return editAll(projectId, ops, editor)
+    return applyMutations(projectId, ops)
   },
 
-  replacePropertyRelation: replaceRelation,
-  replaceIndividualRelation: replaceRelation,
-
   /** States every pair of the classes as disjoint. */
-  async makeSiblingsDisjoint(projectId: string, iris: readonly string[], ...editor: Editor): Promise<void> {
+  async makeSiblingsDisjoint(projectId: string, iris: readonly string[]): Promise<void> {
     const ops = iris.flatMap((iri, index) =>
       iris.slice(index + 1).map((target): MutationOp => ({ type: "addDisjointWith", iri, target })),
     )
-    if (ops.length > 0) await editAll(projectId, ops, editor)
+    if (ops.length > 0) await applyMutations(projectId, ops)
   },
 
   addDlQueryClassViaMutations(
@@ -171,22 +147,16 @@ export const combinedEdits = {
     iri: string,
     label: string,
     expression: string,
-    ...[userId, username]: Editor
-  ) {
+  ): Promise<void> {
     const ops: MutationOp[] = [
       { type: "createClass", iri, label, parent: owlThing },
       { type: "addEquivalentClass", iri, target: expression },
     ]
-    return applyMutations(projectId, ops, undefined, userId, username, `dl-add-${Date.now()}`)
+    return applyMutations(projectId, ops, `dl-add-${Date.now()}`)
   },
 
-  addClassAxiom: (
-    projectId: string,
-    iri: string,
-    axiomType: ClassAxiomKind,
-    operand: AxiomOperand,
-    ...editor: Editor
-  ) => editAll(projectId, [addition(iri, axiomType, classRelations[axiomType].add, operand)], editor),
+  addClassAxiom: (projectId: string, iri: string, axiomType: ClassAxiomKind, operand: AxiomOperand) =>
+    applyMutations(projectId, [addition(iri, axiomType, classRelations[axiomType].add, operand)]),
 
   /** Puts another axiom of the same kind in the place of one of a class's axioms. */
   replaceAxiom(
@@ -195,8 +165,7 @@ export const combinedEdits = {
     axiomType: string,
     before: ReplaceableOperand,
     after: AxiomOperand,
-    ...editor: Editor
-  ) {
+  ): Promise<void> {
     const relation =
       axiomType === "EquivalentTo" || axiomType === "DisjointWith"
         ? classRelations[axiomType]
@@ -205,7 +174,7 @@ export const combinedEdits = {
     if ("iri" in before && ("iri" in after || "expression" in after)) {
       const target = "iri" in after ? after.iri : after.expression
       const op: MutationOp = { type: relation.update, iri, value: before.iri, target }
-      return editAll(projectId, [op], editor)
+      return applyMutations(projectId, [op])
     }
     const removal: MutationOp =
       "iri" in before
@@ -215,7 +184,7 @@ export const combinedEdits = {
             iri,
             ...restrictionFields(axiomType, before.restriction),
           }
-    return editAll(projectId, [removal, addition(iri, axiomType, relation.add, after)], editor)
+    return applyMutations(projectId, [removal, addition(iri, axiomType, relation.add, after)])
   },
 }
 

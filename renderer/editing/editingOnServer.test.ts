@@ -1,7 +1,8 @@
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest"
+import { editRules } from "../../ontology-server/edits/editRules.ts"
 import { startServer } from "../../ontology-server/main.ts"
 import { temporaryFolder } from "../../ontology-server/testServer.ts"
-import type { MutationOpType } from "../../protocol/mutations.ts"
+import type { MutationOp } from "../../protocol/mutations.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { expressionAxiomService } from "./expressionAxiomService.ts"
@@ -44,213 +45,99 @@ Declaration(NamedIndividual(:anna))
 DisjointClasses(:Food :Pizza :Meat)
 )`
 
-type Edit = (ontologyId: string) => Promise<void>
-
-const some = { property: has, restrictionType: "some", target: vegan }
+const some = { property: has, restrictionType: "some", target: vegan, axiomType: "SubClassOf" }
 const atLeast = { property: weight, restrictionType: "min", target: integer, cardinality: 1 }
-const negative = { property: weight, value: "-5", datatype: integer }
-const german = { property: note, language: "de" }
+const negative = { iri: ben, property: weight, value: "-5", datatype: integer }
 
-/** One edit of every type in an order in which each changes something, and the fields that it must send. */
-const edits: Record<MutationOpType, readonly [edit: Edit, fields: object]> = {
-  createClass: [p => service.createClass(p, soup, "Soup", food), { iri: soup, label: "Soup", parent: food }],
-  createObjectProperty: [
-    p => service.createObjectProperty(p, likes, "likes", has),
-    { iri: likes, label: "likes", parent: has },
-  ],
-  createDataProperty: [p => service.createDataProperty(p, price, "price"), { iri: price, label: "price" }],
-  createAnnotationProperty: [
-    p => service.createAnnotationProperty(p, remark, "remark", note),
-    { iri: remark, label: "remark", parent: note },
-  ],
-  createDatatype: [p => service.createDatatype(p, euro, "euro"), { iri: euro, label: "euro" }],
-  createIndividual: [
-    p => service.createIndividual(p, ben, "Ben", pizza),
-    { iri: ben, label: "Ben", classIri: pizza },
-  ],
-  updateClassLabel: [p => service.updateClassLabel(p, soup, "Hot soup"), { iri: soup, label: "Hot soup" }],
+/** One edit of every type, in an order in which each changes something. Some need the id of a row that is there. */
+const edits: readonly (MutationOp | ((ontologyId: string) => Promise<MutationOp>))[] = [
+  { type: "createClass", iri: soup, label: "Soup", parent: food },
+  { type: "createObjectProperty", iri: likes, label: "likes", parent: has },
+  { type: "createDataProperty", iri: price, label: "price" },
+  { type: "createAnnotationProperty", iri: remark, label: "remark", parent: note },
+  { type: "createDatatype", iri: euro, label: "euro" },
+  { type: "createIndividual", iri: ben, label: "Ben", classIri: pizza },
+  { type: "updateClassLabel", iri: soup, label: "Hot soup" },
 
-  addAnnotation: [
-    p => service.addAnnotation(p, soup, note, "Suppe", "u", "n", "de"),
-    { iri: soup, ...german, value: "Suppe" },
-  ],
-  updateAnnotation: [
-    p => service.updateAnnotation(p, soup, note, "Eintopf", "u", "n", "Suppe", "de"),
-    { iri: soup, ...german, value: "Eintopf", oldValue: "Suppe" },
-  ],
-  deleteAnnotation: [
-    p => service.deleteAnnotation(p, soup, note, "Eintopf"),
-    { iri: soup, property: note, value: "Eintopf" },
-  ],
+  { type: "addAnnotation", iri: soup, property: note, value: "Suppe", language: "de" },
+  {
+    type: "updateAnnotation",
+    iri: soup,
+    property: note,
+    value: "Eintopf",
+    oldValue: "Suppe",
+    language: "de",
+  },
+  { type: "deleteAnnotation", iri: soup, property: note, value: "Eintopf" },
 
-  addSubClassOf: [p => service.addSubClassOf(p, soup, vegan), { iri: soup, target: vegan }],
-  updateSubClassOf: [
-    p => service.updateSubClassOf(p, soup, vegan, meat),
-    { iri: soup, value: vegan, target: meat },
-  ],
-  deleteSubClassOf: [
-    p => service.deleteSubClassOf(p, soup, meat, "u", "n", "Meat"),
-    { iri: soup, target: meat, value: "Meat" },
-  ],
-  addEquivalentClass: [p => service.addEquivalentClass(p, soup, vegan), { iri: soup, target: vegan }],
-  updateEquivalentClass: [
-    p => service.updateEquivalentClass(p, soup, vegan, meat),
-    { iri: soup, value: vegan, target: meat },
-  ],
-  deleteEquivalentClass: [p => service.deleteEquivalentClass(p, soup, meat), { iri: soup, target: meat }],
-  addDisjointWith: [p => service.addDisjointWith(p, soup, vegan), { iri: soup, target: vegan }],
-  updateDisjointWith: [
-    p => service.updateDisjointWith(p, soup, vegan, meat),
-    { iri: soup, value: vegan, target: meat },
-  ],
-  deleteDisjointWith: [p => service.deleteDisjointWith(p, soup, meat), { iri: soup, target: meat }],
-  deleteFromAllDisjointClasses: [
-    p => service.deleteFromAllDisjointClasses(p, food, pizza),
-    { iri: food, target: pizza },
-  ],
-  addIntersection: [
-    p => service.addIntersection(p, soup, [vegan, food], "EquivalentTo"),
-    { iri: soup, value: `${vegan},${food}`, axiomType: "EquivalentTo" },
-  ],
-  addUnion: [
-    p => service.addUnion(p, soup, [vegan, meat], "SubClassOf"),
-    { iri: soup, value: `${vegan},${meat}`, axiomType: "SubClassOf" },
-  ],
-  addObjectRestriction: [
-    p => service.addObjectRestriction(p, soup, "SubClassOf", has, "some", vegan),
-    { iri: soup, axiomType: "SubClassOf", ...some },
-  ],
-  deleteObjectRestriction: [
-    p => service.deleteObjectRestriction(p, soup, "SubClassOf", has, "some", vegan),
-    { iri: soup, axiomType: "SubClassOf", ...some },
-  ],
-  addDataRestriction: [
-    p => service.addDataRestriction(p, soup, "SubClassOf", weight, "min", integer, 1),
-    { iri: soup, axiomType: "SubClassOf", ...atLeast },
-  ],
-  deleteDataRestriction: [
-    p => service.deleteDataRestriction(p, soup, "SubClassOf", weight, "min", integer, 1),
-    { iri: soup, axiomType: "SubClassOf", ...atLeast },
-  ],
-  addDisjointUnion: [
-    p => service.addDisjointUnion(p, food, [vegan, meat]),
-    { iri: food, value: `${vegan},${meat}` },
-  ],
-  deleteDisjointUnion: [
-    async p => service.deleteDisjointUnion(p, food, await rowId(p, food, "disjointUnionAxioms")),
-    { iri: food, target: expect.stringMatching(/^_:/) },
-  ],
-  addHasKey: [p => service.addHasKey(p, food, [has, weight]), { iri: food, value: `${has},${weight}` }],
-  deleteHasKey: [
-    async p => service.deleteHasKey(p, food, await rowId(p, food, "hasKeyAxioms")),
-    { iri: food, target: expect.stringMatching(/^_:/) },
-  ],
-  addGCAIntersection: [
-    p => service.addGCAIntersection(p, food, [vegan, meat]),
-    { iri: food, value: `${vegan},${meat}` },
-  ],
-  addGCAUnion: [p => service.addGCAUnion(p, food, [vegan, meat]), { iri: food, value: `${vegan},${meat}` }],
-  addAxiom: [
-    p => service.addAxiom(p, pizza, "SubClassOf", food),
-    { iri: pizza, classIri: pizza, value: "SubClassOf", target: food },
-  ],
-  deleteAxiom: [
-    async p => service.deleteAxiom(p, await rowId(p, food, "generalClassAxioms"), food),
-    { iri: expect.stringMatching(/^_:/), ancestorIri: food },
-  ],
+  { type: "addSubClassOf", iri: soup, target: vegan },
+  { type: "updateSubClassOf", iri: soup, value: vegan, target: meat },
+  { type: "deleteSubClassOf", iri: soup, target: meat, value: "Meat" },
+  { type: "addEquivalentClass", iri: soup, target: vegan },
+  { type: "updateEquivalentClass", iri: soup, value: vegan, target: meat },
+  { type: "deleteEquivalentClass", iri: soup, target: meat },
+  { type: "addDisjointWith", iri: soup, target: vegan },
+  { type: "updateDisjointWith", iri: soup, value: vegan, target: meat },
+  { type: "deleteDisjointWith", iri: soup, target: meat },
+  { type: "deleteFromAllDisjointClasses", iri: food, target: pizza },
+  { type: "addIntersection", iri: soup, value: `${vegan},${food}`, axiomType: "EquivalentTo" },
+  { type: "addUnion", iri: soup, value: `${vegan},${meat}`, axiomType: "SubClassOf" },
+  { type: "addObjectRestriction", iri: soup, ...some },
+  { type: "deleteObjectRestriction", iri: soup, ...some },
+  { type: "addDataRestriction", iri: soup, axiomType: "SubClassOf", ...atLeast },
+  { type: "deleteDataRestriction", iri: soup, axiomType: "SubClassOf", ...atLeast },
+  { type: "addDisjointUnion", iri: food, value: `${vegan},${meat}` },
+  async p => ({
+    type: "deleteDisjointUnion",
+    iri: food,
+    target: await rowId(p, food, "disjointUnionAxioms"),
+  }),
+  { type: "addHasKey", iri: food, value: `${has},${weight}` },
+  async p => ({ type: "deleteHasKey", iri: food, target: await rowId(p, food, "hasKeyAxioms") }),
+  { type: "addGCAIntersection", iri: food, value: `${vegan},${meat}` },
+  { type: "addGCAUnion", iri: food, value: `${vegan},${meat}` },
+  { type: "addAxiom", iri: pizza, classIri: pizza, value: "SubClassOf", target: food },
+  async p => ({ type: "deleteAxiom", iri: await rowId(p, food, "generalClassAxioms"), ancestorIri: food }),
 
-  addPropertyDomain: [p => service.addPropertyDomain(p, has, pizza), { iri: has, target: pizza }],
-  deletePropertyDomain: [p => service.deletePropertyDomain(p, has, pizza), { iri: has, target: pizza }],
-  addPropertyRange: [
-    p =>
-      service.addPropertyRange(p, has, vegan, "u", "n", {
-        propertyIri: has,
-        restrictionType: "some",
-        fillerIri: vegan,
-      }),
-    { iri: has, ...some, axiomType: "ObjectRestriction" },
-  ],
-  deletePropertyRange: [
-    p => service.deletePropertyRange(p, has, "has some Vegan"),
-    { iri: has, target: "has some Vegan" },
-  ],
-  addSubPropertyOf: [p => service.addSubPropertyOf(p, likes, owns), { iri: likes, target: owns }],
-  deleteSubPropertyOf: [p => service.deleteSubPropertyOf(p, likes, owns), { iri: likes, target: owns }],
-  addInverseProperty: [p => service.addInverseProperty(p, likes, owns), { iri: likes, target: owns }],
-  deleteInverseProperty: [p => service.deleteInverseProperty(p, likes, owns), { iri: likes, target: owns }],
-  addDisjointProperty: [p => service.addDisjointProperty(p, likes, owns), { iri: likes, target: owns }],
-  deleteDisjointProperty: [p => service.deleteDisjointProperty(p, likes, owns), { iri: likes, target: owns }],
-  addEquivalentProperty: [p => service.addEquivalentProperty(p, likes, owns), { iri: likes, target: owns }],
-  deleteEquivalentProperty: [
-    p => service.deleteEquivalentProperty(p, likes, owns),
-    { iri: likes, target: owns },
-  ],
-  addCharacteristic: [
-    p => service.addCharacteristic(p, likes, functional),
-    { iri: likes, target: functional },
-  ],
-  deleteCharacteristic: [
-    p => service.deleteCharacteristic(p, likes, functional),
-    { iri: likes, target: functional },
-  ],
-  addPropertyChain: [
-    p => service.addPropertyChain(p, likes, `${has} o ${owns}`),
-    { iri: likes, value: `${has} o ${owns}` },
-  ],
-  deletePropertyChain: [
-    p => service.deletePropertyChain(p, likes, `${has} o ${owns}`),
-    { iri: likes, value: `${has} o ${owns}` },
-  ],
+  { type: "addPropertyDomain", iri: has, target: pizza },
+  { type: "deletePropertyDomain", iri: has, target: pizza },
+  { type: "addPropertyRange", iri: has, ...some, axiomType: "ObjectRestriction" },
+  { type: "deletePropertyRange", iri: has, target: "has some Vegan" },
+  { type: "addSubPropertyOf", iri: likes, target: owns },
+  { type: "deleteSubPropertyOf", iri: likes, target: owns },
+  { type: "addInverseProperty", iri: likes, target: owns },
+  { type: "deleteInverseProperty", iri: likes, target: owns },
+  { type: "addDisjointProperty", iri: likes, target: owns },
+  { type: "deleteDisjointProperty", iri: likes, target: owns },
+  { type: "addEquivalentProperty", iri: likes, target: owns },
+  { type: "deleteEquivalentProperty", iri: likes, target: owns },
+  { type: "addCharacteristic", iri: likes, target: functional },
+  { type: "deleteCharacteristic", iri: likes, target: functional },
+  { type: "addPropertyChain", iri: likes, value: `${has} o ${owns}` },
+  { type: "deletePropertyChain", iri: likes, value: `${has} o ${owns}` },
 
-  addClassAssertion: [p => service.addClassAssertion(p, ben, vegan), { iri: ben, classIri: vegan }],
-  removeClassAssertion: [p => service.removeClassAssertion(p, ben, vegan), { iri: ben, classIri: vegan }],
-  addObjectPropertyAssertion: [
-    p => service.addObjectPropertyAssertion(p, ben, likes, anna),
-    { iri: ben, property: likes, target: anna },
-  ],
-  deleteObjectPropertyAssertion: [
-    p => service.deleteObjectPropertyAssertion(p, ben, likes, anna),
-    { iri: ben, property: likes, target: anna },
-  ],
-  addNegativeObjectPropertyAssertion: [
-    p => service.addNegativeObjectPropertyAssertion(p, ben, likes, anna),
-    { iri: ben, property: likes, target: anna },
-  ],
-  deleteNegativeObjectPropertyAssertion: [
-    p => service.deleteNegativeObjectPropertyAssertion(p, ben, likes, anna),
-    { iri: ben, property: likes, target: anna },
-  ],
-  addDataPropertyAssertion: [
-    p => service.addDataPropertyAssertion(p, ben, weight, "-5", "u", "n", undefined, integer),
-    { iri: ben, ...negative },
-  ],
-  deleteDataPropertyAssertion: [
-    p => service.deleteDataPropertyAssertion(p, ben, weight, "-5", "u", "n", undefined, integer),
-    { iri: ben, ...negative },
-  ],
-  addNegativeDataPropertyAssertion: [
-    p => service.addNegativeDataPropertyAssertion(p, ben, weight, "-5", "u", "n", undefined, integer),
-    { iri: ben, ...negative },
-  ],
-  deleteNegativeDataPropertyAssertion: [
-    p => service.deleteNegativeDataPropertyAssertion(p, ben, weight, "-5"),
-    { iri: ben, property: weight, value: "-5" },
-  ],
-  addSameIndividual: [p => service.addSameIndividual(p, ben, anna), { iri: ben, target: anna }],
-  deleteSameIndividual: [p => service.deleteSameIndividual(p, ben, anna), { iri: ben, target: anna }],
-  addDifferentIndividual: [p => service.addDifferentIndividual(p, ben, anna), { iri: ben, target: anna }],
-  deleteDifferentIndividual: [
-    p => service.deleteDifferentIndividual(p, ben, anna),
-    { iri: ben, target: anna },
-  ],
+  { type: "addClassAssertion", iri: ben, classIri: vegan },
+  { type: "removeClassAssertion", iri: ben, classIri: vegan },
+  { type: "addObjectPropertyAssertion", iri: ben, property: likes, target: anna },
+  { type: "deleteObjectPropertyAssertion", iri: ben, property: likes, target: anna },
+  { type: "addNegativeObjectPropertyAssertion", iri: ben, property: likes, target: anna },
+  { type: "deleteNegativeObjectPropertyAssertion", iri: ben, property: likes, target: anna },
+  { type: "addDataPropertyAssertion", ...negative },
+  { type: "deleteDataPropertyAssertion", ...negative },
+  { type: "addNegativeDataPropertyAssertion", ...negative },
+  { type: "deleteNegativeDataPropertyAssertion", iri: ben, property: weight, value: "-5" },
+  { type: "addSameIndividual", iri: ben, target: anna },
+  { type: "deleteSameIndividual", iri: ben, target: anna },
+  { type: "addDifferentIndividual", iri: ben, target: anna },
+  { type: "deleteDifferentIndividual", iri: ben, target: anna },
 
-  deleteClass: [p => service.deleteClass(p, soup, "u", "n", "Soup"), { iri: soup, label: "Soup" }],
-  deleteObjectProperty: [p => service.deleteObjectProperty(p, likes), { iri: likes }],
-  deleteDataProperty: [p => service.deleteDataProperty(p, price), { iri: price }],
-  deleteAnnotationProperty: [p => service.deleteAnnotationProperty(p, remark), { iri: remark }],
-  deleteDatatype: [p => service.deleteDatatype(p, euro), { iri: euro }],
-  deleteIndividual: [p => service.deleteIndividual(p, ben), { iri: ben }],
-}
+  { type: "deleteClass", iri: soup, label: "Soup" },
+  { type: "deleteObjectProperty", iri: likes },
+  { type: "deleteDataProperty", iri: price },
+  { type: "deleteAnnotationProperty", iri: remark },
+  { type: "deleteDatatype", iri: euro },
+  { type: "deleteIndividual", iri: ben },
+]
 
 async function rowId(ontologyId: string, classIri: string, list: string): Promise<string> {
   const details = await apiClient.get<Record<string, { id: string }[]>>(
@@ -309,27 +196,28 @@ test("every type of edit goes through, and all are undone and done again in a hu
   const post = vi.spyOn(apiClient, "post")
   const before = await content(ontologyId)
 
-  for (const [type, [edit, fields]] of Object.entries(edits)) {
+  const types: string[] = []
+  for (const edit of edits) {
+    const op = typeof edit === "function" ? await edit(ontologyId) : edit
+    types.push(op.type)
     post.mockClear()
-    await edit(ontologyId)
-    const { ops } = JSON.parse(JSON.stringify(post.mock.lastCall?.[1]))
-    expect(ops).toEqual([{ type, ...fields }])
-    expect(await post.mock.results[0]?.value, type).toMatchObject({ changeSetId: expect.any(String) })
+    await service.applyMutations(ontologyId, [op])
+    expect(await post.mock.results[0]?.value, op.type).toMatchObject({ changeSetId: expect.any(String) })
   }
+  expect(types.toSorted()).toEqual(Object.keys(editRules).toSorted())
   const after = await content(ontologyId)
   expect(after).not.toEqual(before)
 
-  const count = Object.keys(edits).length
-  expect(await pressUntilDone(ontologyId, "undo")).toBe(count)
+  expect(await pressUntilDone(ontologyId, "undo")).toBe(edits.length)
   expect(await content(ontologyId)).toEqual(before)
-  expect(await pressUntilDone(ontologyId, "redo")).toBe(count)
+  expect(await pressUntilDone(ontologyId, "redo")).toBe(edits.length)
   expect(await content(ontologyId)).toEqual(after)
 })
 
 test("an undo whose answer was lost is applied once", async () => {
   const ontologyId = await openOntology()
-  await service.createClass(ontologyId, iri("A"), "A")
-  await service.createClass(ontologyId, iri("B"), "B")
+  for (const label of ["A", "B"])
+    await service.applyMutations(ontologyId, [{ type: "createClass", iri: iri(label), label }])
   const { steps } = await undoQueueClient.fetchQueue(ontologyId, 5)
   expect(steps).toMatchObject([
     { label: "Create class B", earlierSession: false },
@@ -351,9 +239,9 @@ test("an undo whose answer was lost is applied once", async () => {
 
 test("a refusal tells in words why, and changes nothing", async () => {
   const ontologyId = await openOntology()
-  await expect(service.createClass(ontologyId, pizza, "Pizza")).rejects.toThrow(
-    "An entity with this IRI already exists.",
-  )
+  await expect(
+    service.applyMutations(ontologyId, [{ type: "createClass", iri: pizza, label: "Pizza" }]),
+  ).rejects.toThrow("An entity with this IRI already exists.")
   await expect(service.renameEntity(ontologyId, pizza, food)).rejects.toMatchObject({ status: 409 })
   await expect(
     expressionAxiomService.addClassExpressionAxiom(

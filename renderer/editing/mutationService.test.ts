@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { markDraftRequired } from "../core/committedChanges.ts"
+import { testToken } from "../core/testToken.ts"
 import { mutationService } from "./mutationService.ts"
 
 const thing = "http://www.w3.org/2002/07/owl#Thing"
@@ -28,9 +29,10 @@ function announcements(): CommittedChange[] {
 
 test("an applied batch is announced with what it changed", async () => {
   const changes = announcements()
+  localStorage.setItem("authToken", testToken({ userId: "ana", email: "ana@x.org" }))
   mutationService.setRealTimeSync(false)
   post.mockResolvedValue({ changeSetId: "set-1" })
-  await mutationService.deleteClasses("a/b", ["A", "B", "A"], "u", "Ana", { A: "Apple" })
+  await mutationService.deleteClasses("a/b", ["A", "B", "A"], { A: "Apple" })
 
   const batch = {
     ops: [
@@ -38,8 +40,8 @@ test("an applied batch is announced with what it changed", async () => {
       { type: "deleteClass", iri: "B" },
       { type: "deleteClass", iri: "A", label: "Apple" },
     ],
-    userId: "u",
-    username: "Ana",
+    userId: "ana",
+    username: "ana@x.org",
     sessionId: expect.stringMatching(/^session_\d+$/),
   }
   expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb", batch, { params: { draft: true } })
@@ -47,7 +49,7 @@ test("an applied batch is announced with what it changed", async () => {
     { projectId: "a/b", direction: "APPLY", opId: "set-1", entityIRIs: ["A", "B"], draft: true },
   ])
   // The same change set announced twice is one change.
-  await mutationService.deleteClass("a/b", "A")
+  await mutationService.deleteClasses("a/b", ["A"])
   expect(changes).toHaveLength(1)
 })
 
@@ -90,7 +92,7 @@ test.each([
   ],
   [
     "related otherwise",
-    () => mutationService.replacePropertyRelation("p", "C", "subProperty", "A", "B"),
+    () => mutationService.changeRelation("p", "C", "subProperty", { removed: ["A"], added: ["B"] }),
     ["deleteSubPropertyOf A", "addSubPropertyOf B"],
   ],
 ])("a class that is %s is one batch", async (_what, edit, expected) => {
@@ -105,7 +107,7 @@ test("while a draft is required typed edits send nothing and offer one", async (
   const changes = announcements()
   const onRequired = vi.fn()
   mutationService.setDraftRequired(true, onRequired)
-  await expect(mutationService.deleteDatatype("p", "D")).rejects.toMatchObject({ reason: "draftRequired" })
+  await expect(mutationService.deleteClasses("p", ["C"])).rejects.toMatchObject({ reason: "draftRequired" })
   expect(onRequired).toHaveBeenCalledOnce()
   expect(post).not.toHaveBeenCalled()
   expect(changes).toEqual([])
@@ -121,7 +123,7 @@ test.each([
 ])("a refusal with %i %o tells why", async (status, data, reason, message) => {
   const changes = announcements()
   post.mockRejectedValue(new ApiError("An entity with this IRI already exists.", status, data))
-  const refusal = await mutationService.deleteClass("p", "C").catch(error => error)
+  const refusal = await mutationService.deleteClasses("p", ["C"]).catch(error => error)
   expect(refusal.reason).toBe(reason)
   expect(refusal.message).toMatch(message)
   expect(changes).toEqual([])
@@ -137,7 +139,7 @@ test.each([true, false])(
       if (isAnnounced) markDraftRequired(error)
       throw error
     })
-    await expect(mutationService.deleteClass("p", "C")).rejects.toMatchObject({
+    await expect(mutationService.deleteClasses("p", ["C"])).rejects.toMatchObject({
       reason: "draftRequired",
       message: "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
     })

@@ -1,7 +1,6 @@
-import type { RelationEdit as ServerRelationEdit } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { accessRefusal, applyMutations } from "./applyMutations.ts"
+import { applyMutations } from "./applyMutations.ts"
 import { combinedEdits } from "./combinedEdits.ts"
 import { draftParams } from "./drafts/draftRequests.ts"
 import {
@@ -11,13 +10,6 @@ import {
   setPublicEditDisabledHandler,
   setRealTimeSync,
 } from "./drafts/editMode.ts"
-import { type Editor, entityEdits } from "./entityEdits.ts"
-
-export interface RelationEdit extends ServerRelationEdit {
-  readonly operation: "edit"
-  readonly userId?: string | null
-  readonly username?: string | null
-}
 
 /**
  * The edits that the page makes to an ontology's entities. Every edit takes the project first and resolves once
@@ -30,28 +22,15 @@ export const mutationService = {
   isPrivateEditMode,
   resolveUseDraft,
   applyMutations,
-  ...entityEdits,
   ...combinedEdits,
 
-  // The next three announce nothing: their callers mark the ontology as unsaved and fire `ontologyChangesSaved`.
+  // The next two announce nothing: their callers mark the ontology as unsaved and fire `ontologyChangesSaved`.
 
-  async renameEntity(projectId: string, oldIri: string, newIri: string, ...editor: Editor): Promise<void> {
+  async renameEntity(projectId: string, oldIri: string, newIri: string): Promise<void> {
     await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
       params: { pid: projectId },
-      query: { draft: resolveUseDraft(), ...resolveUserIdentity(...editor) },
+      query: { draft: resolveUseDraft(), ...resolveUserIdentity() },
       body: { oldIri, newIri },
-    })
-  },
-
-  async editRelation(projectId: string, relation: RelationEdit): Promise<void> {
-    const identity = resolveUserIdentity(relation.userId, relation.username)
-    const request = {
-      params: { pid: projectId },
-      query: { draft: resolveUseDraft() },
-      body: { ...relation, ...identity },
-    }
-    await apiClient.request("PUT /api/ontology/{pid}/relation", request).catch(error => {
-      throw accessRefusal(error) ?? error
     })
   },
 
@@ -59,11 +38,9 @@ export const mutationService = {
     projectId: string,
     expression: string,
     className: string,
-    userId?: string | null,
-    /** The IRI and the label, unless the server shall make them from the name. */
-    named?: { readonly iri: string; readonly label: string },
+    named: { readonly iri: string; readonly label: string },
   ): Promise<void> {
-    const identity = resolveUserIdentity(userId)
+    const identity = resolveUserIdentity()
     await apiClient.request("POST /api/ontology/{pid}/dl/add", {
       params: { pid: projectId },
       query: { draft: resolveUseDraft() },

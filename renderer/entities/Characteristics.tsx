@@ -25,8 +25,10 @@ export function Characteristics({
     const own: Click = { isOn }
     setClicks(before => new Map(before).set(key, own))
     const failure = { title: "Save Failed", text: `Failed to change “${label}”` }
-    const send = mutationService[isOn ? "addCharacteristic" : "deleteCharacteristic"]
-    await edits.editOrTell(failure, () => send(projectId, iri, characteristicIri(key)))
+    const type = isOn ? "addCharacteristic" : "deleteCharacteristic"
+    await edits.editOrTell(failure, () =>
+      mutationService.applyMutations(projectId, [{ type, iri, target: characteristicIri(key) }]),
+    )
     setClicks(before =>
       before.get(key) === own ? new Map([...before].filter(([id]) => id !== key)) : before,
     )

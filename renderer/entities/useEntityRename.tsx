@@ -52,8 +52,7 @@ export function useEntityRename(inputs: RenameInputs) {
   const saveIriAndLabel = async (iri: string, label: string) => {
     const isIriChanged = iri !== item.id
     if (isIriChanged) {
-      const editor = [user?.email || "anonymous", user?.username || "Anonymous"] as const
-      await mutationService.renameEntity(projectId, item.id, iri, ...editor)
+      await mutationService.renameEntity(projectId, item.id, iri)
       // An entity without a label goes by its local name: the editor reads that anew.
       onUpdate({ id: iri, iri }, true, item.id, kind)
       inputs.markAsUnsaved()
@@ -61,7 +60,7 @@ export function useEntityRename(inputs: RenameInputs) {
     }
     if (label === item.label) return
     try {
-      await mutationService.updateClassLabel(projectId, iri, label)
+      await mutationService.applyMutations(projectId, [{ type: "updateClassLabel", iri, label }])
     } catch (error) {
       const reason = error instanceof Error ? error.message : "Failed to rename entity."
       throw isIriChanged ? new Error(`The IRI is changed, but the label is not. ${reason}`) : error

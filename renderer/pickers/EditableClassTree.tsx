@@ -27,7 +27,7 @@ export function EditableClassTree({ selected, onSelect, onDeleted, ...source }: 
           key={deleted.id}
           entity={deleted}
           onDelete={async () => {
-            await mutationService.deleteClass(projectId, deleted.id, null, null, deleted.label)
+            await mutationService.deleteClasses(projectId, [deleted.id], { [deleted.id]: deleted.label })
             onDeleted(deleted.id)
           }}
           onClose={() => setDeleted(null)}

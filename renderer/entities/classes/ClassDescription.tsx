@@ -1,5 +1,4 @@
 import { Fragment, useEffect, useEffectEvent, useMemo } from "react"
-import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag, OWL_THING } from "../../ontology/classItem.ts"
 import { classNames } from "../../ui/classNames.ts"
@@ -20,7 +19,6 @@ import type { EditedRow, WriteAxiom } from "./WriteAxiom.ts"
 export function ClassDescription(props: DescriptionProps<"Classes">) {
   const { subject, entity, isComplete, edits, objectProperties, dataProperties, onNavigate } = props
   const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
-  const { user } = useAuth()
   const instances = useEntityReading(props.readings, signal => readClassInstances(subject, signal), {
     timeLimit: isDesktopApp() ? 45_000 : 90_000,
   })
@@ -44,14 +42,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     instances: instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow),
     inferredInstances: instances.answer?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow),
   }
-  const rowOf = (axiom: AxiomEntry) => ({
-    projectId,
-    classIri,
-    axiom,
-    dataProperties,
-    userId: user?.email,
-    username: user?.username,
-  })
+  const rowOf = (axiom: AxiomEntry) => ({ projectId, classIri, axiom, dataProperties })
 
   const written = {
     projectId,
@@ -59,7 +50,6 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     label: entity.label,
     instances: lists.instances?.map(({ id }) => id) ?? [],
     edit: edits.edit,
-    editor: [user?.email, user?.username] as const,
     onNavigate,
   }
   const open = (write: WriteAxiom, edited?: EditedRow) => {

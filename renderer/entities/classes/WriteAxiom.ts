@@ -11,7 +11,6 @@ export interface WrittenClass {
   readonly label: string
   readonly instances: readonly string[]
   readonly edit: EntityEdits["edit"]
-  readonly editor: readonly [userId: string | undefined, username: string | undefined]
   readonly onNavigate: Navigate
 }
 

@@ -1,6 +1,6 @@
 import { mutationService } from "../../editing/mutationService.ts"
 import type { AxiomEntry, ClassDetails, ClassItem } from "../../ontology/classItem.ts"
-import { type ClassRow, deleteAncestorCondition, deleteClassRelation } from "./deleteClassRow.ts"
+import { type ClassRow, deleteAncestorCondition, deleteAxiom, deleteClassRelation } from "./deleteClassRow.ts"
 import type { WriteAxiom } from "./WriteAxiom.ts"
 import { writeAncestorCondition, writeGeneralAxiom, writeRelation } from "./writeClassExpressions.tsx"
 import { writeDisjointClass, writeDisjointUnion, writeInstance, writeKey } from "./writeClassSelections.tsx"
@@ -60,8 +60,7 @@ export const classSections: readonly ClassSection[] = [
     field: "generalClassAxioms",
     marksConflicts: true,
     rowName: "general class axiom",
-    remove: ({ projectId, classIri, axiom }) =>
-      mutationService.deleteAxiom(projectId, axiom.id, classIri, axiom.definition),
+    remove: deleteAxiom,
     write: writeGeneralAxiom,
   },
   {
@@ -79,14 +78,15 @@ export const classSections: readonly ClassSection[] = [
     inferredField: "inferredInstances",
     rowName: "instance",
     remove: ({ projectId, classIri, axiom }) =>
-      mutationService.removeClassAssertion(projectId, axiom.id, classIri),
+      mutationService.applyMutations(projectId, [{ type: "removeClassAssertion", iri: axiom.id, classIri }]),
     write: writeInstance,
   },
   {
     title: "Target for Key",
     field: "hasKeyAxioms",
     rowName: "has key",
-    remove: ({ projectId, classIri, axiom }) => mutationService.deleteHasKey(projectId, classIri, axiom.id),
+    remove: ({ projectId, classIri, axiom }) =>
+      mutationService.applyMutations(projectId, [{ type: "deleteHasKey", iri: classIri, target: axiom.id }]),
     write: writeKey,
   },
   {
@@ -104,7 +104,9 @@ export const classSections: readonly ClassSection[] = [
     marksConflicts: true,
     rowName: "disjoint union",
     remove: ({ projectId, classIri, axiom }) =>
-      mutationService.deleteDisjointUnion(projectId, classIri, axiom.id),
+      mutationService.applyMutations(projectId, [
+        { type: "deleteDisjointUnion", iri: classIri, target: axiom.id },
+      ]),
     write: writeDisjointUnion,
   },
 ]

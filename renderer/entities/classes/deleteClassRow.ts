@@ -1,3 +1,4 @@
+import type { MutationOp } from "../../../protocol/mutations.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import { type AxiomEntry, type ClassAxiomType, isTrueFlag, restrictionOf } from "../../ontology/classItem.ts"
 
@@ -7,44 +8,46 @@ export interface ClassRow {
   readonly classIri: string
   readonly axiom: AxiomEntry
   readonly dataProperties: readonly { readonly id: string }[]
-  readonly userId?: string | undefined
-  readonly username?: string | undefined
 }
 
-export async function deleteClassRelation(relation: ClassAxiomType, row: ClassRow): Promise<void> {
-  const { projectId, classIri, axiom, userId, username } = row
-  const restriction = restrictionOf(axiom, row.dataProperties)
+export function deleteClassRelation(relation: ClassAxiomType, row: ClassRow): Promise<void> {
+  return mutationService.applyMutations(row.projectId, [deletionOf(relation, row)])
+}
+
+function deletionOf(
+  relation: ClassAxiomType,
+  { classIri: iri, axiom, dataProperties }: ClassRow,
+): MutationOp {
+  const restriction = restrictionOf(axiom, dataProperties)
   if (restriction) {
-    const { type, propertyIri, restrictionType, fillerIri, cardinality } = restriction
-    const remove = type === "dataRestriction" ? "deleteDataRestriction" : "deleteObjectRestriction"
-    return mutationService[remove](
-      projectId,
-      classIri,
-      relation,
-      propertyIri,
-      restrictionType,
-      fillerIri,
-      cardinality,
-    )
+    const { propertyIri: property, restrictionType, fillerIri: target, cardinality } = restriction
+    const type = restriction.type === "dataRestriction" ? "deleteDataRestriction" : "deleteObjectRestriction"
+    return { type, iri, axiomType: relation, property, restrictionType, target, cardinality }
   }
-  const { id, definition } = axiom
+  const { id: target, definition: value } = axiom
   switch (relation) {
     case "EquivalentTo":
-      return mutationService.deleteEquivalentClass(projectId, classIri, id, userId, username, definition)
+      return { type: "deleteEquivalentClass", iri, target, value }
     case "SubClassOf":
-      return mutationService.deleteSubClassOf(projectId, classIri, id, userId, username, definition)
-    case "DisjointWith":
-      return isTrueFlag(axiom.isAllDisjointClasses)
-        ? mutationService.deleteFromAllDisjointClasses(projectId, classIri, id, userId, username)
-        : mutationService.deleteDisjointWith(projectId, classIri, id, userId, username)
+      return { type: "deleteSubClassOf", iri, target, value }
+    case "DisjointWith": {
+      const isShared = isTrueFlag(axiom.isAllDisjointClasses)
+      return { type: isShared ? "deleteFromAllDisjointClasses" : "deleteDisjointWith", iri, target }
+    }
   }
 }
 
 /** An inherited condition goes where it is stated: from the ancestor. */
 export function deleteAncestorCondition(row: ClassRow): Promise<void> {
-  const { projectId, axiom, dataProperties } = row
-  const classIri = axiom.ancestorIri ?? row.classIri
-  return restrictionOf(axiom, dataProperties)
+  const classIri = row.axiom.ancestorIri ?? row.classIri
+  return restrictionOf(row.axiom, row.dataProperties)
     ? deleteClassRelation("SubClassOf", { ...row, classIri })
-    : mutationService.deleteAxiom(projectId, axiom.id, classIri, axiom.definition)
+    : deleteAxiom({ ...row, classIri })
+}
+
+/** Deletes any axiom that the editor of a class shows. */
+export function deleteAxiom({ projectId, classIri, axiom }: ClassRow): Promise<void> {
+  return mutationService.applyMutations(projectId, [
+    { type: "deleteAxiom", iri: axiom.id, ancestorIri: classIri, value: axiom.definition },
+  ])
 }

@@ -28,7 +28,6 @@ const subject: WrittenClass = {
   label: "Dish",
   instances: [x("lunch")],
   edit: async action => void (await action()),
-  editor: [undefined, undefined],
   onNavigate: () => {},
 }
 

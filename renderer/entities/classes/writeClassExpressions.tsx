@@ -53,7 +53,7 @@ interface StartValues {
 }
 
 function drawExpressionDialog(
-  { projectId, classIri, edit, editor }: WrittenClass,
+  { projectId, classIri, edit }: WrittenClass,
   axiomType: ClassAxiomKind,
   { title, text, tab, restriction, ...start }: StartValues,
 ): DrawDialog {
@@ -76,18 +76,12 @@ function drawExpressionDialog(
           restriction && "restriction" in operand
             ? { restriction: restrictionOperand(restriction) }
             : { iri: replaced.id }
-        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, operand, ...editor)
+        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, operand)
         replaced = undefined
       } else if ("expression" in operand) {
         const { expression } = operand
-        await expressionAxiomService.addClassExpressionAxiom(
-          projectId,
-          classIri,
-          axiomType,
-          expression,
-          ...editor,
-        )
-      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, operand, ...editor)
+        await expressionAxiomService.addClassExpressionAxiom(projectId, classIri, axiomType, expression)
+      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, operand)
     })
 
   return (sources, onClose) => (

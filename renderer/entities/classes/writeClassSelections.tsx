@@ -10,8 +10,8 @@ import type { EditedRow, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
 import { writeRelation } from "./writeClassExpressions.tsx"
 
 /** Sends what a choice changes, to be undone in one step; a choice that changes nothing sends nothing. */
-async function send({ projectId, edit, editor }: WrittenClass, ops: readonly MutationOp[]): Promise<void> {
-  if (ops.length > 0) await edit(() => mutationService.applyMutations(projectId, ops, undefined, ...editor))
+async function send({ projectId, edit }: WrittenClass, ops: readonly MutationOp[]): Promise<void> {
+  if (ops.length > 0) await edit(() => mutationService.applyMutations(projectId, ops))
 }
 
 const idsOf = (items: readonly { readonly id: string }[]) => items.map(({ id }) => id)
@@ -115,7 +115,9 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
       onAddIndividual={name =>
         subject.edit(async () => {
           const { iri, label } = sources.nameEntity(name)
-          await mutationService.createIndividual(projectId, iri, label, classIri)
+          await mutationService.applyMutations(projectId, [
+            { type: "createIndividual", iri, label, classIri },
+          ])
         })
       }
       onConfirm={individuals => {

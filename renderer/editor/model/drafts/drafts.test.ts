@@ -52,7 +52,7 @@ test("public editing stays shut until the copy is there, and another ontology ke
   mutationService.setDraftRequired(true, onDraftRequired)
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000)
-  await expect(mutationService.createClass("p", "http://x.org/a", "")).rejects.toThrow("Draft Mode")
+  await expect(mutationService.deleteClasses("p", ["http://x.org/a"])).rejects.toThrow("Draft Mode")
   expect(onDraftRequired).toHaveBeenCalled()
 
   store.getState().setCurrentProjectId("q")

@@ -9,7 +9,6 @@ import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../ontology/an
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import type { EntityRecord } from "../../../ontology/entityRecord.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
@@ -64,7 +63,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       const request = get().startRequest()
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       try {
-        await mutationService.changeAnnotation(request.projectId, entity.id, edit, ...editorOf(get()))
+        await mutationService.changeAnnotation(request.projectId, entity.id, edit)
       } catch (error) {
         console.error("[Dashboard]", failure, error)
         throw new Error(apiErrorText(error, `${failure} See console for details.`))

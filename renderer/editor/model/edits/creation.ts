@@ -1,3 +1,4 @@
+import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import type { EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
@@ -8,7 +9,6 @@ import { addChild } from "../../../ontology/entityTree.ts"
 import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
 import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
@@ -43,7 +43,7 @@ const propertyKinds = {
     tab: "ObjectProperties",
     name: "property",
     top: TOP_OBJECT_PROPERTY,
-    create: mutationService.createObjectProperty,
+    creation: "createObjectProperty",
     list: "objectProperties",
     tree: "objectPropertyHierarchy",
     count: "objectPropertyCount",
@@ -53,7 +53,7 @@ const propertyKinds = {
     tab: "DataProperties",
     name: "data property",
     top: TOP_DATA_PROPERTY,
-    create: mutationService.createDataProperty,
+    creation: "createDataProperty",
     list: "dataProperties",
     tree: "dataPropertyHierarchy",
     count: "dataPropertyCount",
@@ -69,7 +69,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       kind: EntityKind,
       what: string,
       name: string,
-      send: (projectId: string, iri: string, label: string) => Promise<void>,
+      creation: (iri: string, label: string) => MutationOp,
       show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
     ): Promise<string | null> {
       const { currentProjectId: projectId, startRequest } = get()
@@ -78,7 +78,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
       const request = startRequest()
       try {
-        await send(projectId, iri, label)
+        await mutationService.applyMutations(projectId, [creation(iri, label)])
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${what}:`, error)
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
@@ -95,7 +95,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         kind.tab,
         kind.name,
         name,
-        (projectId, iri, label) => kind.create(projectId, iri, label, parentIri),
+        (iri, label) => ({ type: kind.creation, iri, label, parent: parentIri }),
         (model, iri) => {
           const property = { id: iri, label: name, type, children: [], hasChildren: false }
           return {
@@ -119,14 +119,12 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           "Classes",
           "entity",
           name,
-          (projectId, iri, label) =>
-            mutationService.createClass(
-              projectId,
-              iri,
-              entityLabelFromName(label),
-              parentIri,
-              ...editorOf(get()),
-            ),
+          (iri, label) => ({
+            type: "createClass",
+            iri,
+            label: entityLabelFromName(label),
+            parent: parentIri,
+          }),
           (model, iri) => ({
             classHierarchy: addChild(model.classHierarchy, parentIri, nodeFor(iri)),
             ...expanding(model, parentIri),
@@ -148,8 +146,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           "AnnotationProperties",
           "annotation property",
           name,
-          (projectId, iri, label) =>
-            mutationService.createAnnotationProperty(projectId, iri, label, superIri),
+          (iri, label) => ({ type: "createAnnotationProperty", iri, label, parent: superIri }),
           model => ({
             ...(superIri && expanding(model, superIri)),
             ...counted(model, "annotationPropertyCount"),
@@ -168,8 +165,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           "Datatypes",
           "datatype",
           name,
-          (projectId, iri, label) =>
-            mutationService.createDatatype(projectId, iri, label, ...editorOf(get())),
+          (iri, label) => ({ type: "createDatatype", iri, label }),
           ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
         )
         if (newIri) notifyUser("Datatype created successfully!")
@@ -182,7 +178,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           "Individuals",
           "individual",
           name,
-          (projectId, iri, label) => mutationService.createIndividual(projectId, iri, label, classIri),
+          (iri, label) => ({ type: "createIndividual", iri, label, classIri }),
           (model, iri) => ({
             individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
             selectedInstance: { id: iri, label: name },
@@ -196,7 +192,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         const { currentProjectId: projectId } = get()
         if (!projectId) return
         if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-        await mutationService.createAnnotationProperty(projectId, iri, label, undefined, ...editorOf(get()))
+        await mutationService.applyMutations(projectId, [{ type: "createAnnotationProperty", iri, label }])
         // The property is there, whatever becomes of the list.
         await get()
           .refreshAnnotationProperties()

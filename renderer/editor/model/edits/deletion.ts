@@ -8,7 +8,6 @@ import { isBuiltin } from "../../../ontology/builtinEntities.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { changeNode, findNode } from "../../../ontology/entityTree.ts"
 import { isViewOnly } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -29,7 +28,12 @@ const without =
     list.filter(item => item.id !== id)
 
 interface DeletableKind {
-  readonly send: typeof mutationService.deleteIndividual
+  readonly deletion:
+    | "deleteIndividual"
+    | "deleteObjectProperty"
+    | "deleteDataProperty"
+    | "deleteAnnotationProperty"
+    | "deleteDatatype"
   readonly count?: CountName
   remove(model: EditorScreenModel, id: string): Partial<EditorScreenModel>
   reload?(model: EditorScreenModel): Promise<unknown>
@@ -38,12 +42,12 @@ interface DeletableKind {
 /** How each kind but classes is deleted. */
 const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>> = {
   Individuals: {
-    send: mutationService.deleteIndividual,
+    deletion: "deleteIndividual",
     count: "individualCount",
     remove: (model, id) => ({ individuals: without(id)(model.individuals) }),
   },
   ObjectProperties: {
-    send: mutationService.deleteObjectProperty,
+    deletion: "deleteObjectProperty",
     count: "objectPropertyCount",
     remove: (model, id) => ({
       objectProperties: without(id)(model.objectProperties),
@@ -52,7 +56,7 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
     reload: model => model.refreshProperties(),
   },
   DataProperties: {
-    send: mutationService.deleteDataProperty,
+    deletion: "deleteDataProperty",
     count: "dataPropertyCount",
     remove: (model, id) => ({
       dataProperties: without(id)(model.dataProperties),
@@ -61,13 +65,13 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
     reload: model => model.refreshProperties(),
   },
   AnnotationProperties: {
-    send: mutationService.deleteAnnotationProperty,
+    deletion: "deleteAnnotationProperty",
     count: "annotationPropertyCount",
     remove: (model, id) => ({ annotationProperties: without(id)(model.annotationProperties) }),
     reload: model => model.refreshAnnotationProperties(),
   },
   Datatypes: {
-    send: mutationService.deleteDatatype,
+    deletion: "deleteDatatype",
     remove: (model, id) => ({ datatypes: without(id)(model.datatypes) }),
   },
 }
@@ -96,9 +100,9 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
     }
 
     async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
-      const { send, count, remove, reload } = deletable[kind]
+      const { deletion, count, remove, reload } = deletable[kind]
       const request = get().startRequest()
-      await send(request.projectId, id, ...editorOf(get()))
+      await mutationService.applyMutations(request.projectId, [{ type: deletion, iri: id }])
       const isShown = request.set(model => ({
         ...remove(model, id),
         ...(count && counted(model, count, -1)),
@@ -156,10 +160,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
           )
         }
         await run(`Classes:${iris.join(", ")}`, async () => {
-          const [userId, username] = editorOf(get())
-          await (iris.length === 1
-            ? mutationService.deleteClass(currentProjectId, first, userId, username, labels[first])
-            : mutationService.deleteClasses(currentProjectId, iris, userId, username, labels))
+          await mutationService.deleteClasses(currentProjectId, iris, labels)
           const isShown = request.set(model => ({
             classHierarchy: iris.reduce(
               (tree, iri) => changeNode(tree, iri, () => null),

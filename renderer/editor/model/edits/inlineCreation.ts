@@ -8,7 +8,6 @@ import { addChild, findNode, findParentNode } from "../../../ontology/entityTree
 import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
 import { expanding } from "./creation.ts"
@@ -77,7 +76,9 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
         create("class", get().classHierarchy, place, async (projectId, iri, label, parentIri) => {
           const request = get().startRequest()
           const stored = entityLabelFromName(label)
-          await mutationService.createClass(projectId, iri, stored, parentIri, ...editorOf(get()))
+          await mutationService.applyMutations(projectId, [
+            { type: "createClass", iri, label: stored, parent: parentIri },
+          ])
           const node = { id: iri, label: label || shortIriName(iri), hasChildren: false }
           request.set(model => ({
             classHierarchy: addChild(model.classHierarchy, parentIri, node),
@@ -92,7 +93,9 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
           get().objectPropertyHierarchy,
           place,
           async (projectId, iri, label, parentIri) => {
-            await mutationService.createObjectProperty(projectId, iri, label, parentIri, ...editorOf(get()))
+            await mutationService.applyMutations(projectId, [
+              { type: "createObjectProperty", iri, label, parent: parentIri },
+            ])
             await get().refreshProperties()
           },
         ),
@@ -103,7 +106,9 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
           get().dataPropertyHierarchy,
           place,
           async (projectId, iri, label, parentIri) => {
-            await mutationService.createDataProperty(projectId, iri, label, parentIri, ...editorOf(get()))
+            await mutationService.applyMutations(projectId, [
+              { type: "createDataProperty", iri, label, parent: parentIri },
+            ])
             await get().refreshProperties()
           },
         ),

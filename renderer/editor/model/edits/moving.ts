@@ -6,7 +6,6 @@ import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
 import { LOAD_MORE_ID } from "../../../ontology/HierarchyNode.ts"
 import { isViewOnly } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
 import { heldEntity } from "../trees/heldEntities.ts"
@@ -60,13 +59,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
             return notifyUser("A class cannot be moved below itself.", "warning")
           }
           if (!request.isCurrent()) return
-          await mutationService.moveSubClassOf(
-            projectId,
-            classIri,
-            oldParentIri,
-            newParentIri,
-            ...editorOf(get()),
-          )
+          await mutationService.moveSubClassOf(projectId, classIri, oldParentIri, newParentIri)
           if (!request.set({ lastClassRefreshAt: 0 })) return
           request.set(model => expanding(model, newParentIri))
           get().showEdited("Classes", findNode(get().classHierarchy, classIri))
@@ -83,8 +76,8 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (await isBelow(projectId, kind, parentIri, iri)) {
           throw new Error("What stands below an entity cannot be its parent, too.")
         }
-        const add = kind === "Classes" ? mutationService.addSubClassOf : mutationService.addSubPropertyOf
-        await add(projectId, iri, parentIri, ...editorOf(get()))
+        const type = kind === "Classes" ? "addSubClassOf" : "addSubPropertyOf"
+        await mutationService.applyMutations(projectId, [{ type, iri, target: parentIri }])
         if (get().currentProjectId === projectId) get().showEdited(kind)
       },
 
@@ -109,7 +102,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         async function makeDisjoint(project: string): Promise<void> {
           const request = get().startRequest()
           try {
-            await mutationService.makeSiblingsDisjoint(project, iris, ...editorOf(get()))
+            await mutationService.makeSiblingsDisjoint(project, iris)
           } catch (error) {
             console.error("[Dashboard] Failed to make siblings disjoint:", error)
             const text = "Failed to make siblings disjoint. See console for details."

@@ -6,7 +6,6 @@ import { mutationService } from "../../../editing/mutationService.ts"
 import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
 import { isBuiltin } from "../../../ontology/builtinEntities.ts"
 import { isViewOnly } from "../access.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 export interface RenamingGroup {
@@ -28,7 +27,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       if (!label.trim() || !projectId) return
       const request = get().startRequest()
       try {
-        await mutationService.updateClassLabel(projectId, iri, label, ...editorOf(get()))
+        await mutationService.applyMutations(projectId, [{ type: "updateClassLabel", iri, label }])
       } catch (error) {
         console.error("[Dashboard] Failed to rename:", error)
         const reason = apiErrorText(error, "Failed to rename item. See console for details.")
@@ -56,7 +55,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       const { id, label } = dialogs.changeIri
       const request = get().startRequest()
       try {
-        await mutationService.renameEntity(projectId, id, newIri, ...editorOf(get()))
+        await mutationService.renameEntity(projectId, id, newIri)
       } catch (error) {
         throw new Error(apiErrorText(error, "Failed to change IRI"))
       }

@@ -13,7 +13,6 @@ import {
 } from "../../../editing/reasoning/dlQueries.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
 import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
-import { editorOf } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
@@ -104,7 +103,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
       if (!target) throw new Error("Only simple class names are supported for Add to Ontology right now.")
       const localName = className.trim().replace(/\s+/g, "_")
       const iri = namespaceOf(target) + localName
-      await mutationService.addDlQueryClassViaMutations(projectId, iri, className, target, ...editorOf(get()))
+      await mutationService.addDlQueryClassViaMutations(projectId, iri, className, target)
     }
 
     return {
@@ -146,12 +145,10 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
         try {
           const { iri, label } = nameEntity(entityIriBase(get()), className.trim(), get().entityPreferences)
           const named = { iri, label: entityLabelFromName(label) }
-          await mutationService
-            .addDlQueryClass(projectId, expression, className, get().user?.email, named)
-            .catch(error => {
-              if (failureStatus(error) !== 404) throw error
-              return addByEdits(projectId, expression, className)
-            })
+          await mutationService.addDlQueryClass(projectId, expression, className, named).catch(error => {
+            if (failureStatus(error) !== 404) throw error
+            return addByEdits(projectId, expression, className)
+          })
         } catch (error) {
           console.error("DL add failed:", error)
           throw new Error(apiErrorText(error, `Failed to create class: ${className}`))

@@ -33,7 +33,8 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
       if (!currentProjectId || !instancesClass) return
       if (isViewOnly(get())) return get().showViewOnlyNotice()
       try {
-        await mutationService.removeClassAssertion(currentProjectId, id, instancesClass.id)
+        const removal = { type: "removeClassAssertion", iri: id, classIri: instancesClass.id } as const
+        await mutationService.applyMutations(currentProjectId, [removal])
       } catch (error) {
         console.error("[Dashboard] Failed to remove class assertion:", error)
         notificationService.error("Remove Failed", apiErrorText(error, "Could not remove class assertion."))
