@@ -1,16 +1,14 @@
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import type { QuickLook, Unwritable } from "../../protocol/routes/source.ts"
-import { reviseText } from "../edits/reviseText.ts"
+import { applySource, checkSource } from "../edits/editSource.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { JsonText } from "../JsonText.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
-import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
 import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
-import { isNothing } from "../store/makeChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { SourceTexts } from "../store/SourceTexts.ts"
 import { done } from "./edits.ts"
@@ -19,8 +17,6 @@ import { whenOpen } from "./whenOpen.ts"
 
 /** Above this many classes the quick look for contradictions would not be quick. */
 const mostClasses = 50_000
-/** A text that loses more than half of the ontology is suspicious, unless that is next to nothing. */
-const smallLoss = 20
 
 type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwritable>
 
@@ -63,37 +59,20 @@ export function sourceRoutes(router: Router, services: Services): void {
   async function save({ params, body, user }: RequestContext<"/{pid}">) {
     const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
-    const content = body.largeText("content")
-    const expected = body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined
-    const version = open.sourceVersion
-    const before = await texts.written(open, format)
-    const isOutdated = () =>
-      expected !== undefined && (expected !== version || version !== open.sourceVersion)
-    const revision = await reviseText(before.bytes, content, format, open.format).catch(error => {
-      throw isOutdated() ? conflict() : asRefusal(error)
+    const revision = await checkSource(open, await texts.written(open, format), {
+      text: body.largeText("content"),
+      format,
+      version: body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined,
+      mayLoseMuch: body.flag("confirmLargeReduction", false),
     })
-    // Somebody whose answer got lost sends the same text again: that overwrites nothing.
-    const isSaved = !("isPacked" in revision.changes) && isNothing(revision.changes)
-    if (isOutdated() && !(isSaved && version === open.sourceVersion)) throw conflict()
-    const { changes, oldSize, newSize, inconsistency } = revision
-    const isSuspicious = newSize < oldSize / 2 && oldSize - newSize >= smallLoss
-    if (isSuspicious && !body.flag("confirmLargeReduction", false))
-      throw refusal("SUSPICIOUS_SIZE_REDUCTION", `This text keeps ${newSize} of ${oldSize} axioms.`, {
-        oldAxiomCount: oldSize,
-        newAxiomCount: newSize,
-      })
-    if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
     const { result: change } = await withImporters(services, open, user, () =>
-      open.commit(changes, {
-        forgets: true,
+      applySource(open, revision, {
         user,
         label: "Edit source",
         source: "Code View",
         operations: [{ operationType: "editSource", operationData: { format } }],
       }),
-    ).catch(error => {
-      throw error instanceof Refusal && error.kind === "conflict" ? conflict() : error
-    })
+    )
     // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
     texts.dropReplaced(open)
     return { ...done(change), sourceVersion: open.sourceVersion }
@@ -136,20 +115,4 @@ async function orUnwritable<Answer>(answer: () => Promise<Answer>): Promise<Answ
     if (error instanceof UnwritableFault) return { success: false, error: error.message }
     throw error
   }
-}
-
-function conflict(): Refusal {
-  return new Refusal(
-    "conflict",
-    "This ontology changed since you opened its source. Reload it and make your edit again.",
-    { success: false, conflictBlocked: true },
-  )
-}
-
-function asRefusal(error: unknown): unknown {
-  return error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
-}
-
-function refusal(errorType: string, text: string, extra: Readonly<Record<string, unknown>> = {}): Refusal {
-  return new Refusal("unacceptable", text, { success: false, errorType, ...extra })
 }
