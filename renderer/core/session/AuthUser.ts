@@ -1,7 +1,6 @@
 import type { LocalProfile } from "../../../protocol/requestChannels.ts"
 import type { DeploymentType } from "../apiClient.ts"
-import type { WorkspaceGrant } from "../authRequests.ts"
-import type { AuthTokenClaims } from "../authToken.ts"
+import { decodeAuthToken } from "../authToken.ts"
 import { DESKTOP_USER_ID } from "../hostEnvironment.ts"
 import { readText } from "../readField.ts"
 
@@ -37,21 +36,29 @@ export function makeDesktopLocalUser(profile?: LocalProfile | null): AuthUser {
   }
 }
 
-export function userOf(token: string, claims: AuthTokenClaims): AuthUser {
-  return { ...claims, token, email: claims.email ?? "" }
+type Known = Partial<Omit<AuthUser, "token">>
+
+/**
+ * The user whom a token signs in. What the server told beside the token goes before the token's own word; what was
+ * known before fills the gaps, and an administrator stays one.
+ */
+export function userOf(token: string, known: Known = {}, told: Known = {}): AuthUser {
+  const claims = decodeAuthToken(token)
+  return {
+    token,
+    userId: claims.userId ?? known.userId,
+    username: told.username ?? claims.username,
+    email: told.email ?? claims.email ?? known.email ?? "",
+    roles: told.roles ?? claims.roles,
+    isAdmin: claims.isAdmin || known.isAdmin === true,
+    workspaceId: told.workspaceId ?? claims.workspaceId ?? known.workspaceId,
+    workspaceName: told.workspaceName ?? claims.workspaceName ?? known.workspaceName,
+    workspaceRole: told.workspaceRole ?? claims.workspaceRole ?? known.workspaceRole,
+  }
 }
 
 export function withoutWorkspace({ workspaceId, workspaceName, workspaceRole, ...user }: AuthUser): AuthUser {
   return user
-}
-
-/** A grant for an accepted invitation names no role, but its token does. */
-export function workspaceOf(grant: WorkspaceGrant, claims: AuthTokenClaims) {
-  return {
-    workspaceId: grant.workspaceId ?? claims.workspaceId,
-    workspaceName: grant.workspaceName ?? claims.workspaceName,
-    workspaceRole: grant.role ?? claims.workspaceRole,
-  }
 }
 
 export function isAdminRole(roles: readonly string[] | undefined): boolean {

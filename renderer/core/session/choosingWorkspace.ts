@@ -1,14 +1,8 @@
-import {
-  rememberLastOpened,
-  requestWorkspace,
-  type SignInAnswer,
-  type WorkspaceGrant,
-} from "../authRequests.ts"
-import { type AuthTokenClaims, decodeAuthToken } from "../authToken.ts"
+import { rememberLastOpened, requestWorkspace, type WorkspaceGrant } from "../authRequests.ts"
 import { localStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
 import { clearLastOpenedState, isSkipWorkspaceMode, readStoredDeploymentType } from "../sessionCleanup.ts"
-import { isAdminRole, withoutWorkspace, workspaceOf } from "./AuthUser.ts"
+import { type AuthUser, isAdminRole, userOf, withoutWorkspace } from "./AuthUser.ts"
 import { adoptToken } from "./adoptToken.ts"
 import type { SessionOperations } from "./SessionModel.ts"
 
@@ -16,7 +10,7 @@ export interface ChoosingWorkspace {
   selectWorkspace(choice: WorkspaceGrant | { readonly skipWorkspace: true }): Promise<void>
   switchWorkspace(): void
   /** At a sign-in, the workspace that the user worked in last; false when that is not due or fails. */
-  enterLastWorkspace(answer: SignInAnswer, claims: AuthTokenClaims): Promise<boolean>
+  enterLastWorkspace(user: AuthUser): Promise<boolean>
 }
 
 /** In which workspace the user works, if in any. */
@@ -24,23 +18,16 @@ export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get
   function adoptGrant(grant: WorkspaceGrant): void {
     if (!grant.jwt) throw new Error("No token received from workspace selection")
     const { user } = get()
-    const claims = decodeAuthToken(grant.jwt)
     // The answer may come after the user has signed out, or even after somebody else has signed in.
-    if (!user || (claims.userId && user.userId && claims.userId !== user.userId)) return
+    if (!user) return
+    const granted = userOf(grant.jwt, withoutWorkspace(user), toldBy(grant))
+    if (user.userId && granted.userId !== user.userId) return
 
     if (grant.workspaceId) localStore.set("lastWorkspaceId", grant.workspaceId)
     localStore.remove("skipWorkspaceMode", "kelvarin_suppress_workspace_auto_open")
     adoptToken(grant.jwt)
     set({
-      user: {
-        token: grant.jwt,
-        userId: claims.userId ?? user.userId,
-        username: grant.username ?? claims.username,
-        email: claims.email ?? user.email,
-        roles: claims.roles,
-        isAdmin: claims.isAdmin || user.isAdmin || isAdminRole(claims.roles),
-        ...workspaceOf(grant, claims),
-      },
+      user: { ...granted, isAdmin: granted.isAdmin || isAdminRole(granted.roles) },
       needsWorkspaceSelection: false,
     })
   }
@@ -73,29 +60,21 @@ export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get
       window.vscode?.postMessage({ type: "clearLastProjectState" })
     },
 
-    async enterLastWorkspace(answer, claims) {
+    async enterLastWorkspace(user) {
       const { suspendedUser } = get()
-      const suspended = suspendedUser?.userId === claims.userId ? suspendedUser?.workspaceId : undefined
+      const suspended = suspendedUser?.userId === user.userId ? suspendedUser?.workspaceId : undefined
       const workspaceId = suspended ?? localStore.get("lastWorkspaceId")
       const isDue =
         !isSkipWorkspaceMode() &&
-        !claims.workspaceId &&
-        (suspended !== undefined || readStoredDeploymentType() === "cloud" || answer.isAdmin === true)
+        !user.workspaceId &&
+        (suspended !== undefined || readStoredDeploymentType() === "cloud" || user.isAdmin)
       if (!workspaceId || !isDue) return false
       try {
         const grant = await requestWorkspace(workspaceId)
         if (!grant.jwt) return false
-        const granted = adoptToken(grant.jwt)
+        adoptToken(grant.jwt)
         set({
-          user: {
-            token: grant.jwt,
-            userId: granted.userId ?? claims.userId,
-            username: granted.username,
-            email: granted.email ?? answer.email ?? "",
-            roles: granted.roles,
-            isAdmin: granted.isAdmin || answer.isAdmin === true,
-            ...workspaceOf(grant, granted),
-          },
+          user: userOf(grant.jwt, user, toldBy(grant)),
           needsWorkspaceSelection: false,
           sessionExpiredMessage: null,
         })
@@ -106,4 +85,8 @@ export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get
       }
     },
   }
+}
+
+function toldBy({ username, workspaceId, workspaceName, role }: WorkspaceGrant) {
+  return { username, workspaceId, workspaceName, workspaceRole: role }
 }

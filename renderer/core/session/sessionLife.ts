@@ -12,7 +12,6 @@ import {
   readStoredDeploymentType,
 } from "../sessionCleanup.ts"
 import {
-  type AuthUser,
   computeNeedsWorkspaceSelection,
   isAdminRole,
   makeDesktopLocalUser,
@@ -57,14 +56,13 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   }
 
   function signInWithStoredToken(token: string): void {
-    const claims = decodeAuthToken(token)
-    const user = userOf(token, claims)
+    const user = userOf(token)
     const skipsWorkspace = isSkipWorkspaceMode()
     set({
       user: skipsWorkspace ? withoutWorkspace(user) : user,
       needsWorkspaceSelection:
         !skipsWorkspace &&
-        computeNeedsWorkspaceSelection(readStoredDeploymentType(), claims.isAdmin, claims.workspaceId),
+        computeNeedsWorkspaceSelection(readStoredDeploymentType(), user.isAdmin, user.workspaceId),
       sessionExpiredMessage: null,
     })
   }
@@ -141,26 +139,16 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
         const { jwt } = await apiClient.request("GET /api/auth/refresh")
         const current = get().user
         if (!jwt || !current || get().signOuts !== signOuts) return
-        const claims = adoptToken(jwt)
-        const refreshed: AuthUser = {
-          token: jwt,
-          userId: claims.userId ?? current.userId,
-          username: claims.username,
-          email: claims.email ?? current.email,
-          roles: claims.roles,
-          isAdmin: claims.isAdmin || current.isAdmin,
-          workspaceId: claims.workspaceId ?? current.workspaceId,
-          workspaceName: claims.workspaceName ?? current.workspaceName,
-          workspaceRole: claims.workspaceRole ?? current.workspaceRole,
-        }
+        adoptToken(jwt)
+        const refreshed = userOf(jwt, current)
         // The token still names the workspace that the user has left.
         if (!current.workspaceId && hasLeftWorkspace()) return set({ user: withoutWorkspace(refreshed) })
         set({
           user: refreshed,
           needsWorkspaceSelection: computeNeedsWorkspaceSelection(
             readStoredDeploymentType(),
-            claims.isAdmin || isAdminRole(claims.roles),
-            claims.workspaceId,
+            refreshed.isAdmin || isAdminRole(refreshed.roles),
+            refreshed.workspaceId,
           ),
         })
       } catch (error) {

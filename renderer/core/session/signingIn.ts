@@ -1,7 +1,6 @@
 import { apiClient, type DeploymentType } from "../apiClient.ts"
 import { apiErrorText } from "../apiErrorText.ts"
 import { requestMessage, requestRole, type SignInAnswer, signInAnswer } from "../authRequests.ts"
-import type { AuthTokenClaims } from "../authToken.ts"
 import { readField } from "../readField.ts"
 import { readStoredDeploymentType } from "../sessionCleanup.ts"
 import { computeNeedsWorkspaceSelection, isAdminRole, userOf, withoutWorkspace } from "./AuthUser.ts"
@@ -33,7 +32,11 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
     set({ user: { ...user, ...role } })
   }
 
-  async function settleRole(name: string, answer: SignInAnswer, claims: AuthTokenClaims): Promise<void> {
+  async function settleRole(
+    name: string,
+    answer: SignInAnswer,
+    workspaceId: string | undefined,
+  ): Promise<void> {
     const deploymentType = readStoredDeploymentType()
     const { signOuts } = get()
     let isAdministrator = answer.isAdmin === true || isAdminRole(answer.roles)
@@ -49,11 +52,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
       }
     }
     set({
-      needsWorkspaceSelection: computeNeedsWorkspaceSelection(
-        deploymentType,
-        isAdministrator,
-        claims.workspaceId,
-      ),
+      needsWorkspaceSelection: computeNeedsWorkspaceSelection(deploymentType, isAdministrator, workspaceId),
     })
   }
 
@@ -64,17 +63,11 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
           await apiClient.request("POST /api/auth/login", { body: { username: usernameOrEmail, password } }),
         )
         if (!answer.token) throw new Error(answer.error ?? "No token received from server")
-        const claims = adoptToken(answer.token)
-        if (await get().enterLastWorkspace(answer, claims)) return
-        set({
-          user: {
-            ...userOf(answer.token, claims),
-            email: claims.email ?? answer.email ?? "",
-            isAdmin: claims.isAdmin || answer.isAdmin === true,
-          },
-          sessionExpiredMessage: null,
-        })
-        await settleRole(usernameOrEmail, answer, claims)
+        adoptToken(answer.token)
+        const user = userOf(answer.token, { email: answer.email, isAdmin: answer.isAdmin })
+        if (await get().enterLastWorkspace(user)) return
+        set({ user, sessionExpiredMessage: null })
+        await settleRole(usernameOrEmail, answer, user.workspaceId)
       } catch (error) {
         console.error("[AuthContext]  Login failed:", error)
         if (get().showMaintenance(error)) return
@@ -97,17 +90,10 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
               answer.message ?? "Registration successful! Please check your email to verify your account.",
           }
         }
-        const claims = adoptToken(answer.token)
-        set({
-          user: withoutWorkspace({
-            ...userOf(answer.token, claims),
-            email: claims.email ?? email,
-            roles: answer.roles ?? claims.roles,
-            isAdmin: answer.isAdmin === true || claims.isAdmin,
-          }),
-          sessionExpiredMessage: null,
-        })
-        await settleRole(username, answer, claims)
+        adoptToken(answer.token)
+        const user = userOf(answer.token, { email, isAdmin: answer.isAdmin }, { roles: answer.roles })
+        set({ user: withoutWorkspace(user), sessionExpiredMessage: null })
+        await settleRole(username, answer, user.workspaceId)
         return { requiresVerification: false }
       } catch (error) {
         console.error("[AuthContext] Signup failed:", error)
@@ -138,20 +124,11 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
         await apiClient.request("GET /api/auth/verify-email", { query: { token: verificationToken } }),
       )
       if (!answer.token) throw new Error(answer.error ?? "Verification failed - no token received")
-      const claims = adoptToken(answer.token)
-      const email = answer.email ?? claims.email ?? ""
-      set({
-        user: {
-          ...userOf(answer.token, claims),
-          username: answer.username ?? claims.username,
-          email,
-          roles: answer.roles ?? claims.roles,
-          isAdmin: answer.isAdmin === true,
-        },
-        needsWorkspaceSelection: !claims.workspaceId,
-        sessionExpiredMessage: null,
-      })
-      return email
+      adoptToken(answer.token)
+      const { username, email, roles, isAdmin } = answer
+      const user = userOf(answer.token, { isAdmin }, { username, email, roles })
+      set({ user, needsWorkspaceSelection: !user.workspaceId, sessionExpiredMessage: null })
+      return user.email
     },
 
     async updateUserRole(deploymentType) {
