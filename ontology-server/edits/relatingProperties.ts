@@ -1,3 +1,4 @@
+import { characteristics } from "../../protocol/expressionNames.ts"
 import { isSameExpression } from "../entities/axiomId.ts"
 import { chainText, targetText } from "../entities/propertyItem.ts"
 import {
@@ -8,7 +9,7 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "../entities/propertyRelations.ts"
-import { type Axiom, type AxiomChanges, type AxiomOf, characteristics, type Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"

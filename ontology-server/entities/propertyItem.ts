@@ -1,11 +1,6 @@
 import type { PropertyItem } from "../../protocol/entities.ts"
-import {
-  type AxiomOf,
-  characteristics,
-  type Iri,
-  type ObjectPropertyCharacteristic,
-  type ObjectPropertyExpression,
-} from "../owl/axioms.ts"
+import { characteristics } from "../../protocol/expressionNames.ts"
+import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"

@@ -1,3 +1,5 @@
+import type { characteristics } from "../../protocol/expressionNames.ts"
+
 /**
  * What an ontology consists of, named as in the functional syntax of OWL 2.
  *
@@ -116,17 +118,6 @@ export type RuleAtom =
       readonly first: Individual | Variable
       readonly second: Individual | Variable
     }
-
-/** What can hold of a property as such; of a data property only the first. */
-export const characteristics = [
-  "Functional",
-  "InverseFunctional",
-  "Transitive",
-  "Symmetric",
-  "Asymmetric",
-  "Reflexive",
-  "Irreflexive",
-] as const
 
 export type ObjectPropertyCharacteristic = `${(typeof characteristics)[number]}ObjectProperty`
 

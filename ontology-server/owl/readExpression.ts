@@ -1,3 +1,4 @@
+import { facetWords, quantifierWords } from "../../protocol/expressionNames.ts"
 import type {
   ClassExpression,
   DataRange,
@@ -28,20 +29,13 @@ export interface NameMatch {
 }
 
 const cardinalities = { min: "MinCardinality", max: "MaxCardinality", exactly: "ExactCardinality" } as const
-const quantifiers = ["some", "only", "value", "Self", "min", "max", "exactly"] as const
-type Quantifier = (typeof quantifiers)[number]
-const facetWords = new Map([
+type Quantifier = (typeof quantifierWords)[number]
+const facetNames = new Map([
   [">=", "minInclusive"],
   [">", "minExclusive"],
   ["<=", "maxInclusive"],
   ["<", "maxExclusive"],
-  ["length", "length"],
-  ["minLength", "minLength"],
-  ["maxLength", "maxLength"],
-  ["pattern", "pattern"],
-  ["totalDigits", "totalDigits"],
-  ["fractionDigits", "fractionDigits"],
-  ["langRange", "langRange"],
+  ...facetWords.map(word => [word, word] as const),
 ])
 
 /** Reads class expressions, data ranges and property expressions of the Manchester syntax at the reader's token. */
@@ -205,8 +199,8 @@ export class ExpressionReader {
   #readFacet(datatype: Iri): Facet[] {
     const tokens = this.#tokens
     const isEqual = tokens.skip("=")
-    const name = facetWords.get(tokens.value)
-    this.#onWords?.(tokens.start, [...facetWords.values()].slice(4))
+    const name = facetNames.get(tokens.value)
+    this.#onWords?.(tokens.start, facetWords)
     if (!isEqual) {
       if (!name || (tokens.kind !== "sign" && tokens.kind !== "word"))
         throw tokens.unexpected("one of >=, >, <=, < and =")
@@ -225,7 +219,7 @@ export class ExpressionReader {
   }
 
   #readQuantifier(): Quantifier {
-    this.#onWords?.(this.#tokens.start, quantifiers)
+    this.#onWords?.(this.#tokens.start, quantifierWords)
     const quantifier = quantifierOf(this.#tokens.value)
     if (this.#tokens.kind !== "word" || !quantifier)
       throw this.#tokens.unexpected("“some”, “only”, “value”, “Self”, “min”, “max” or “exactly”")
@@ -255,7 +249,7 @@ export class ExpressionReader {
     const start = end + text.slice(end).search(/\S|$/)
     this.#onWords?.(
       start,
-      kind === "DataProperty" ? quantifiers.filter(word => word !== "Self") : quantifiers,
+      kind === "DataProperty" ? quantifierWords.filter(word => word !== "Self") : quantifierWords,
     )
     const word = /[A-Za-z]+(?![\w:-])/y
     word.lastIndex = start
@@ -301,7 +295,7 @@ export class ExpressionReader {
 }
 
 function quantifierOf(word: string): Quantifier | undefined {
-  return quantifiers.find(quantifier => quantifier.toLowerCase() === word.toLowerCase())
+  return quantifierWords.find(quantifier => quantifier.toLowerCase() === word.toLowerCase())
 }
 
 /** What a value without quotes is. */

@@ -1,16 +1,16 @@
-import {
-  type Annotation,
-  type AnnotationValue,
-  type ClassExpression,
-  characteristics,
-  type EntityKind,
-  type Individual,
-  type Iri,
-  type Literal,
-  type ObjectPropertyExpression,
-  type OwlAxiom,
-  type RuleAtom,
-  type Variable,
+import { characteristics } from "../../protocol/expressionNames.ts"
+import type {
+  Annotation,
+  AnnotationValue,
+  ClassExpression,
+  EntityKind,
+  Individual,
+  Iri,
+  Literal,
+  ObjectPropertyExpression,
+  OwlAxiom,
+  RuleAtom,
+  Variable,
 } from "./axioms.ts"
 import { FileNames } from "./FileNames.ts"
 import { headComment } from "./headComment.ts"

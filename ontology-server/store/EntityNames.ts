@@ -1,4 +1,4 @@
-import { quotedWhereNeeded } from "../../protocol/expressionNames.ts"
+import { quantifierWords, quotedWhereNeeded } from "../../protocol/expressionNames.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
@@ -20,6 +20,9 @@ const standardKinds = new Map<Iri, EntityKind>([
   ...standardDatatypes.map(iri => [iri, "Datatype"] as const),
 ])
 const standardNames = new Map([...standardKinds.keys()].map(iri => [localName(iri), iri]))
+
+/** What stands before a word that may go on an expression. */
+const beforeKeyword = new RegExp(`^(.*?)\\s+(?:and|or|that|${quantifierWords.join("|")})\\b`, "i")
 
 /** The longest text in which a name is looked for. */
 const longestName = 250
@@ -106,7 +109,7 @@ export class EntityNames implements NameSource {
 
   /** "Red and white" means both when there is a "Red": the long name then needs quotes. */
   #isExpression(name: string, kinds: readonly EntityKind[]): boolean {
-    const first = /^(.*?)\s+(?:and|or|that|some|only|value|self|min|max|exactly)\b/i.exec(name)?.[1]
+    const first = beforeKeyword.exec(name)?.[1]
     return first !== undefined && this.#candidates(first, kinds).length > 0
   }
 

@@ -1,4 +1,5 @@
 import type { NamedEntity, TextNames } from "../../protocol/entities.ts"
+import { manchesterKeywords } from "../../protocol/expressionNames.ts"
 import { isEntityId, isIriText, shortIriName } from "../core/iriNames.ts"
 import { type AxiomEntry, isTrueFlag, relatedIri } from "../ontology/classItem.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
@@ -20,21 +21,6 @@ export interface KnownProperties {
   readonly properties: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
 }
-
-export const manchesterKeywords = [
-  "some",
-  "only",
-  "value",
-  "Self",
-  "min",
-  "max",
-  "exactly",
-  "and",
-  "or",
-  "not",
-  "that",
-  "inverse",
-] as const
 
 const keywords: ReadonlySet<string> = new Set(manchesterKeywords.map(word => word.toLowerCase()))
 const highlighted: ReadonlySet<string> = new Set(

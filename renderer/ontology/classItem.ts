@@ -1,4 +1,5 @@
 import type { ClassDetails as SentDetails, AxiomEntry as SentEntry } from "../../protocol/entities.ts"
+import { cardinalityWords, quantifierWords } from "../../protocol/expressionNames.ts"
 import type { InferredChild, InferredClassDetails } from "../../protocol/routes/reasoning.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
@@ -53,11 +54,10 @@ export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
 }
 
 const classAxiomTypes = ["SubClassOf", "EquivalentTo", "DisjointWith"] as const
-const restrictionTypes = ["some", "only", "min", "max", "exactly", "value"] as const
-export const cardinalityTypes: ReadonlySet<string> = new Set(["min", "max", "exactly"])
+export const cardinalityTypes: ReadonlySet<string> = new Set(cardinalityWords)
 
 export type ClassAxiomType = (typeof classAxiomTypes)[number]
-type RestrictionType = (typeof restrictionTypes)[number]
+type RestrictionType = Exclude<(typeof quantifierWords)[number], "Self">
 
 /** One object or data restriction in parts, as dialogs and axiom rows hand it to the class editor. */
 export interface RestrictionData {
@@ -111,8 +111,8 @@ export function restrictionOf(
   dataProperties: readonly { readonly id: string }[],
 ): RestrictionData | null {
   const { propertyIri, restrictionType, fillerIri } = axiom
-  const type = restrictionTypes.find(known => known === restrictionType)
-  if (!isTrueFlag(axiom.isRestriction) || !propertyIri || !type || !fillerIri) return null
+  const type = quantifierWords.find(known => known === restrictionType)
+  if (!isTrueFlag(axiom.isRestriction) || !propertyIri || !type || type === "Self" || !fillerIri) return null
   const isData = isDataProperty(propertyIri, dataProperties)
   const cardinality = Number.parseInt(String(axiom.cardinality), 10)
   return {

@@ -1,9 +1,11 @@
+import { characteristics, facetWords, manchesterKeywords } from "../../../protocol/expressionNames.ts"
 import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
 
-const MANCHESTER_LINT_KEYWORDS = new Set([
-  ...["and", "or", "not", "some", "only", "min", "max", "exactly", "value", "that"],
-  ...["Functional", "InverseFunctional", "Transitive", "Symmetric", "Asymmetric", "Reflexive", "Irreflexive"],
-  ...["Self", "inverse", "true", "false", "length", "minLength", "maxLength", "pattern", "langRange"],
+const MANCHESTER_LINT_KEYWORDS: ReadonlySet<string> = new Set([
+  ...manchesterKeywords,
+  ...characteristics,
+  ...facetWords,
+  ...["true", "false"],
 ])
 const MANCHESTER_REFERENCE_SECTIONS = new Set([
   ...["SubClassOf", "EquivalentTo", "DisjointWith", "Types", "SubPropertyOf", "Domain", "Range"],

@@ -1,3 +1,4 @@
+import { characteristics, manchesterKeywords } from "../../../protocol/expressionNames.ts"
 import type { JustificationAxiom } from "../../../protocol/routes/reasoning.ts"
 import type { ManchesterPiece } from "../manchesterPieces.ts"
 
@@ -12,10 +13,10 @@ const syntaxKeywords = `
   ObjectMinCardinality ObjectMaxCardinality ObjectExactCardinality DataSomeValuesFrom DataAllValuesFrom
   DataMinCardinality DataMaxCardinality DataExactCardinality ClassAssertion ObjectPropertyAssertion
   DataPropertyAssertion NegativeObjectPropertyAssertion NegativeDataPropertyAssertion HasKey Type
-  Domain Range Characteristics SameAs DifferentFrom Functional InverseFunctional Transitive Symmetric Asymmetric
-  Reflexive Irreflexive some only value Self not inverse and or min max exactly`
+  Domain Range Characteristics SameAs DifferentFrom`
   .trim()
   .split(/\s+/)
+  .concat(characteristics, manchesterKeywords)
 
 /** An axiom with its keywords told apart and its names as links. */
 export function linkJustificationText({
