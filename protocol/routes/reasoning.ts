@@ -247,8 +247,6 @@ export interface DlQueryAnswer extends Downgradable {
 
 interface Asked {
   reasonerType?: ReasonerType | undefined
-  draft?: boolean | string | undefined
-  userId?: string | undefined
 }
 
 export interface HierarchyAnswer extends Downgradable {
@@ -302,8 +300,7 @@ export interface ReasoningRoutes {
     answer: InconsistencyReport | JobStarted
   }
   "POST /plugin-service/api/reasoner/{pid}/explain-entailment": {
-    body: EntailmentRequest &
-      Omit<Asked, "reasonerType"> & { mode: "regular" | "laconic"; maxJustifications: number }
+    body: EntailmentRequest & { mode: "regular" | "laconic"; maxJustifications: number }
     answer: ExplainedEntailment
   }
   "GET /api/ontology/{pid}/reasoner/inferred-class-hierarchy": {
@@ -350,7 +347,6 @@ export interface ReasoningRoutes {
   "POST /plugin-service/api/reasoner/{pid}/stop": { answer: Done }
   "POST /plugin-service/api/reasoner/clear-cache/{pid}": { answer: Done }
   "POST /api/ontology/{pid}/dl-query": {
-    query: Pick<Asked, "draft">
     body: { expression: string; queryTypes: readonly DlQueryType[] }
     answer: DlQueryAnswer | JobStarted
   }

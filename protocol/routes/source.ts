@@ -3,7 +3,7 @@ import type { Done, Edited } from "./answers.ts"
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export interface SourceRoutes {
   "GET /api/ontology/{pid}/content": {
-    query: { format?: string; forceRefresh?: "false" } & DraftQuery
+    query: { format?: string; forceRefresh?: "false" }
     answer: (Done & SourceVersion & { content: string }) | Unwritable
   }
   "GET /api/ontology/{pid}/content-page": {
@@ -15,18 +15,12 @@ export interface SourceRoutes {
   }
   "POST /api/ontology/{pid}/content": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
   "POST /api/ontology/{pid}/code-view-save": {
-    query: { username?: string } & DraftQuery
+    query: { username?: string }
     body: SourceEdit
     answer: Edited & { sourceVersion: number }
   }
   "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
-  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { query: DraftQuery; answer: QuickLook }
-}
-
-/** In the web settings: the user's private draft is meant. */
-interface DraftQuery {
-  readonly draft?: "true"
-  readonly userId?: string
+  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: QuickLook }
 }
 
 interface SourceVersion {

@@ -20,7 +20,6 @@ export interface CodeViewPreview {
   readonly previewLines: number
 }
 
-/** Pages are always those of the public version. */
 export function fetchContentPage(
   projectId: string,
   format: CodeFormat,

@@ -4,6 +4,7 @@ import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
 import { announceAppliedMutation, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
+import { copyParams } from "./draftRequests.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
@@ -116,7 +117,8 @@ export class ApiClient {
 
   /**
    * Asks the server what `protocol/routes/` lists, and gives the content of its answer:
-   * `request("GET /api/preferences/{id}", { params: { id } })`.
+   * `request("GET /api/preferences/{id}", { params: { id } })`. What is about an ontology is asked of the user's draft
+   * while the user works in one.
    */
   async request<Name extends RouteName>(
     name: Name,
@@ -125,7 +127,8 @@ export class ApiClient {
     const { baseUrl = "", params, query, body, ...options } = (request ?? {}) as AnyRequest
     const [method] = name.split(" ")
     const url = baseUrl + routePath(name, params)
-    return contentOf(await this.#sendAs(method, url, query, body, options)) as Content<RouteAnswer<Name>>
+    const fields = { ...query, ...copyParams(name, query) }
+    return contentOf(await this.#sendAs(method, url, fields, body, options)) as Content<RouteAnswer<Name>>
   }
 
   async #sendAs(

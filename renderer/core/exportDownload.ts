@@ -16,12 +16,12 @@ export async function startExportJob(
   baseUrl: string,
   projectId: string,
   format: string,
-  draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
+  copy: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
 ): Promise<string> {
   const { jobId } = await apiClient.request("POST /api/ontology/export-async/{pid}", {
     baseUrl,
     params: { pid: projectId },
-    query: { format, ...(draft.draft && { draft: true, userId: draft.userId ?? "" }) },
+    query: { format, ...copy },
   })
   if (!jobId) throw new Error("Export could not be started.")
   return jobId

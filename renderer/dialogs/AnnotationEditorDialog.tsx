@@ -3,7 +3,6 @@ import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { prefixedName } from "../core/iriNames.ts"
-import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import { RDFS_LABEL } from "../ontology/annotationMap.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
@@ -289,7 +288,6 @@ function useFoundEntities(projectId: string | null | undefined, query: string): 
         types: entityTypes,
         scope: "closure",
         userId,
-        draft: isDraftRequestMode(),
       } as const
       const result = await searchWhenReady(projectId, options, signal)
       if (result && !signal.aborted) setFound(flattenSearchGroups(result))

@@ -5,9 +5,10 @@ import {
   type EditRefusalReason,
   isPublicEditDisabled,
 } from "../core/committedChanges.ts"
+import { isDraftRequestMode } from "../core/draftRequests.ts"
+import { refusesEdits, reportPublicEditDisabled } from "../core/editMode.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { readField } from "../core/readField.ts"
-import { refusesEdits, reportPublicEditDisabled, resolveUseDraft } from "./drafts/editMode.ts"
 
 /** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */
 export async function applyMutations(
@@ -15,7 +16,7 @@ export async function applyMutations(
   ops: readonly MutationOp[],
   sessionId = `session_${Date.now()}`,
 ): Promise<void> {
-  const draft = resolveUseDraft()
+  const draft = isDraftRequestMode()
   const identity = resolveUserIdentity()
   if (refusesEdits()) {
     throw refusal(
@@ -26,7 +27,7 @@ export async function applyMutations(
   const opTypes = ops.map(op => op.type)
   console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
   const batch: MutationBatch = { ops, ...identity, sessionId }
-  const request = { params: { pid: projectId }, query: { draft }, body: batch }
+  const request = { params: { pid: projectId }, body: batch }
   const { changeSetId } = await apiClient
     .request("POST /api/ontology/mutations/{pid}", request)
     .catch(error => {

@@ -1,6 +1,5 @@
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { draftParams } from "./drafts/draftRequests.ts"
 
 /** Warns when the ontology holds rules that the export's format loses. The export does not wait for it. */
 export async function checkRulesInExport(apiBase: string, projectId: string, format: string): Promise<void> {
@@ -8,7 +7,7 @@ export async function checkRulesInExport(apiBase: string, projectId: string, for
     const { warning } = await apiClient.request("GET /api/ontology/{pid}/rules/export-check", {
       baseUrl: apiBase,
       params: { pid: projectId },
-      query: { format, ...draftParams() },
+      query: { format },
     })
     if (!warning) return
     notificationService.notify({

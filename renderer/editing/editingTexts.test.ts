@@ -12,6 +12,7 @@ import {
   roleCanEditProject,
   roleLabel,
 } from "./roles.ts"
+import { safeHref } from "./safeHref.ts"
 import { explainUndoConflict } from "./undo/undoTexts.ts"
 
 test.each([
@@ -126,3 +127,12 @@ test("a debounced run waits for the end of a series, but not for ever", () => {
   expect(run).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })
+
+test.each([
+  [" https://x.org/a ", "https://x.org/a"],
+  ["mailto:a@x.org", "mailto:a@x.org"],
+  ["javascript:alert(1)", "#"],
+  ["data:text/html,x", "#"],
+  ["/relative", "#"],
+  [undefined, "#"],
+])("a link to %s leads to %s", (value, href) => expect(safeHref(value)).toBe(href))

@@ -1,9 +1,8 @@
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { isIriLike } from "../core/iriNames.ts"
-import { isDraftRequestMode } from "./drafts/draftRequests.ts"
 
 /** Axioms whose other side is a class expression in Manchester syntax, which the server parses. */
 
@@ -33,15 +32,9 @@ async function write(
   send: (request: { params: { pid: string }; query: Readonly<Record<string, string>> }) => Promise<unknown>,
 ): Promise<void> {
   const draft = isDraftRequestMode()
-  // A draft belongs to somebody, so it is always named.
-  const editor = userId || (draft ? resolveUserIdentity().userId : "")
   await send({
     params: { pid: projectId },
-    query: {
-      ...(editor && { userId: editor }),
-      ...(username && { username }),
-      ...(draft && { draft: "true" }),
-    },
+    query: { ...(userId && { userId }), ...(username && { username }) },
   })
   announceAppliedMutation(projectId, [op], undefined, draft)
 }

@@ -1,5 +1,4 @@
 import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "./drafts/draftRequests.ts"
 
 /** States an axiom between two class expressions, or puts it in the place of the one with the given id. */
 export async function stateGeneralAxiom(
@@ -10,19 +9,16 @@ export async function stateGeneralAxiom(
 ): Promise<void> {
   const fault = findAxiomFault(subClass, superClass)
   if (fault) throw new Error(fault)
-  const query = draftParams()
   const body = { subClass, superClass }
   if (replacedId === undefined) {
     await apiClient.request("POST /api/ontology/metadata/{pid}/gci", {
       params: { pid: projectId },
-      query,
       body,
     })
   } else {
     // The id finds the axiom, wherever it stands by now.
     await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
       params: { pid: projectId, index: "0" },
-      query,
       body: { ...body, oldValue: replacedId },
     })
   }

@@ -44,7 +44,8 @@ test("an applied batch is announced with what it changed", async () => {
     username: "ana@x.org",
     sessionId: expect.stringMatching(/^session_\d+$/),
   }
-  expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb", batch, { params: { draft: true } })
+  const query = { draft: "true", userId: "ana" }
+  expect(post).toHaveBeenCalledWith("/api/ontology/mutations/a%2Fb", batch, { params: query })
   expect(changes).toMatchObject([
     { projectId: "a/b", direction: "APPLY", opId: "set-1", entityIRIs: ["A", "B"], draft: true },
   ])

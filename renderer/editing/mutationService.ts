@@ -1,15 +1,13 @@
 import { apiClient } from "../core/apiClient.ts"
-import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { applyMutations } from "./applyMutations.ts"
-import { combinedEdits } from "./combinedEdits.ts"
-import { draftParams } from "./drafts/draftRequests.ts"
 import {
   isPrivateEditMode,
-  resolveUseDraft,
   setDraftRequired,
   setPublicEditDisabledHandler,
   setRealTimeSync,
-} from "./drafts/editMode.ts"
+} from "../core/editMode.ts"
+import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { applyMutations } from "./applyMutations.ts"
+import { combinedEdits } from "./combinedEdits.ts"
 
 /**
  * The edits that the page makes to an ontology's entities. Every edit takes the project first and resolves once
@@ -20,7 +18,6 @@ export const mutationService = {
   setPublicEditDisabledHandler,
   setDraftRequired,
   isPrivateEditMode,
-  resolveUseDraft,
   applyMutations,
   ...combinedEdits,
 
@@ -29,7 +26,7 @@ export const mutationService = {
   async renameEntity(projectId: string, oldIri: string, newIri: string): Promise<void> {
     await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
       params: { pid: projectId },
-      query: { draft: resolveUseDraft(), ...resolveUserIdentity() },
+      query: resolveUserIdentity(),
       body: { oldIri, newIri },
     })
   },
@@ -43,7 +40,6 @@ export const mutationService = {
     const identity = resolveUserIdentity()
     await apiClient.request("POST /api/ontology/{pid}/dl/add", {
       params: { pid: projectId },
-      query: { draft: resolveUseDraft() },
       body: { expression, className, userEmail: identity.userId, ...identity, ...named },
     })
   },
@@ -52,6 +48,6 @@ export const mutationService = {
   getDescendants: (projectId: string, parentIri: string) =>
     apiClient.request("GET /api/ontology/classes/descendants/{pid}", {
       params: { pid: projectId },
-      query: { parentIri, ...draftParams() },
+      query: { parentIri },
     }),
 }

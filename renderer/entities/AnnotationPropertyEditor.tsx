@@ -1,5 +1,4 @@
 import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { type DescriptionProps, type EditorTab, EntityEditor } from "./EntityEditor.tsx"
 import { usualTabs } from "./editorTabs.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
@@ -40,7 +39,7 @@ const annotationPropertyUsage: UsageSource = {
   read: (pid, propertyIri, signal) =>
     apiClient.request("GET /api/ontology/annotation-properties/{pid}/usage", {
       params: { pid },
-      query: { propertyIri, draft: draftParams().draft },
+      query: { propertyIri },
       signal,
     }),
   kinds: new Map([["annotation", "annotations"]]),

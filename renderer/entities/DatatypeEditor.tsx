@@ -1,6 +1,5 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
 import { DatatypeDefinitionDialog } from "../pickers/DatatypeDefinitionDialog.tsx"
 import { definitionTypeOf } from "../pickers/dataRanges.ts"
@@ -34,7 +33,7 @@ const datatypeUsage: UsageSource = {
   read: (pid, datatypeIri, signal) =>
     apiClient.request("GET /api/ontology/datatypes/usage/{pid}", {
       params: { pid },
-      query: { datatypeIri, draft: draftParams().draft },
+      query: { datatypeIri },
       signal,
     }),
   kinds: new Map([

@@ -1,5 +1,4 @@
 import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { normalizeReasonerType } from "../editing/reasoning/reasoners.ts"
 import type { EntitySubject } from "../ontology/entityItem.ts"
 import { AssertionSections } from "./AssertionSections.tsx"
@@ -38,7 +37,7 @@ const individualUsage: UsageSource = {
   read: (pid, individualIri, signal) =>
     apiClient.request("GET /api/ontology/individuals/usage/{pid}", {
       params: { pid },
-      query: { individualIri, draft: draftParams().draft },
+      query: { individualIri },
       signal,
     }),
   kinds: new Map([
@@ -92,7 +91,7 @@ async function readInferredTypes(
     "GET /api/ontology/{pid}/reasoner/inferred-individual-types",
     {
       params: { pid: projectId },
-      query: { individualIri: iri, reasonerType: normalizeReasonerType(selectedReasoner), ...draftParams() },
+      query: { individualIri: iri, reasonerType: normalizeReasonerType(selectedReasoner) },
       signal,
     },
   )

@@ -1,5 +1,4 @@
 import { apiClient } from "../core/apiClient.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import { normalizeReasonerType } from "../editing/reasoning/reasoners.ts"
 import type { EntitySubject } from "../ontology/entityItem.ts"
 import { Characteristics } from "./Characteristics.tsx"
@@ -33,7 +32,7 @@ const propertyUsage: UsageSource = {
   read: (pid, propertyIri, signal) =>
     apiClient.request("GET /api/ontology/properties/usage/{pid}", {
       params: { pid },
-      query: { propertyIri, draft: draftParams().draft },
+      query: { propertyIri },
       signal,
     }),
   isGrouped: true,
@@ -92,7 +91,7 @@ async function readInferredRelations(
   if (viewMode === "asserted") return {}
   const answer = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-property-details", {
     params: { pid: projectId },
-    query: { propertyIri: iri, reasonerType: normalizeReasonerType(selectedReasoner), ...draftParams() },
+    query: { propertyIri: iri, reasonerType: normalizeReasonerType(selectedReasoner) },
     signal,
   })
   return {

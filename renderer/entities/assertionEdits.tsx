@@ -2,7 +2,6 @@ import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, isIriText, shortIriName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { Assertion, NewEntity } from "../editing/combinedEdits.ts"
-import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { literalDatatypes } from "../ontology/datatypes.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
@@ -150,7 +149,6 @@ async function resolveEntityIriByLabel(
       types: [type],
       scope: "closure",
       userId,
-      draft: isDraftRequestMode(),
     } as const
     found = called((await searchOntology(projectId, options)).groups[type] ?? [])
   }

@@ -1,7 +1,7 @@
 import type { AxiomAnnotation, AxiomAnnotationEdit, AxiomPlace } from "../../protocol/routes/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { draftParams, isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
+import { isDraftRequestMode } from "../core/draftRequests.ts"
 
 function announce(projectId: string, type: string, { entityIri }: AxiomPlace): void {
   announceAppliedMutation(projectId, [{ type, iri: entityIri }], undefined, isDraftRequestMode())
@@ -16,7 +16,7 @@ export const axiomAnnotationService = {
   ): Promise<readonly AxiomAnnotation[]> {
     const { annotations } = await apiClient.request("GET /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
-      query: { entityIri, relatedIri, sectionName, ...draftParams() },
+      query: { entityIri, relatedIri, sectionName },
     })
     return annotations ?? []
   },
@@ -24,7 +24,6 @@ export const axiomAnnotationService = {
   async addAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
     await apiClient.request("POST /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
-      query: draftParams(),
       body: edit,
     })
     announce(projectId, "addAxiomAnnotation", edit)
@@ -33,7 +32,7 @@ export const axiomAnnotationService = {
   async deleteAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
     await apiClient.request("DELETE /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
-      query: { ...edit, ...draftParams() },
+      query: edit,
     })
     announce(projectId, "deleteAxiomAnnotation", edit)
   },

@@ -1,8 +1,8 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
+import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { readField } from "../core/readField.ts"
-import { draftParams, isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 
 /** A reply says for itself whether the request succeeded. */
 function checked<Reply extends object>(reply: Reply, isDone: boolean): Reply {
@@ -15,7 +15,7 @@ export const datatypeDefinitionsApi = {
   async listDefinitions(projectId: string, datatypeIri: string): Promise<readonly DatatypeDefinition[]> {
     const reply = await apiClient.request("GET /api/ontology/datatypes/definitions/{pid}", {
       params: { pid: projectId },
-      query: { datatypeIri, ...draftParams() },
+      query: { datatypeIri },
     })
     return checked(reply, Array.isArray(reply))
   },
@@ -28,7 +28,6 @@ export const datatypeDefinitionsApi = {
   ): Promise<DatatypeDefinition> {
     const reply = await apiClient.request("POST /api/ontology/datatypes/definitions/{pid}", {
       params: { pid: projectId },
-      query: draftParams(),
       body: { datatypeIri, expression, definitionType },
     })
     const definition = checked(reply, readField(reply, "success") === true)
@@ -39,7 +38,6 @@ export const datatypeDefinitionsApi = {
   async deleteDefinition(projectId: string, definitionId: string): Promise<void> {
     const reply = await apiClient.request("DELETE /api/ontology/datatypes/definitions/{pid}/{id}", {
       params: { pid: projectId, id: definitionId },
-      query: draftParams(),
     })
     checked(reply, reply.success)
     announce(projectId, "deleteDatatypeDefinition")

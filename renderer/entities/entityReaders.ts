@@ -41,8 +41,8 @@ const classEdits = [
   ...["EQUIVALENT", "SUBCLASS", "DISJOINT"].flatMap(relation => [`${relation}_ADDED`, `${relation}_REMOVED`]),
 ]
 const propertyReader: EntityReader<PropertyItem> = {
-  read: record((iri, { draft, ...request }) =>
-    apiClient.request("GET /api/ontology/properties/detail/{pid}", { ...request, query: { iri, ...draft } }),
+  read: record((iri, { query, ...request }) =>
+    apiClient.request("GET /api/ontology/properties/detail/{pid}", { ...request, query: { iri, ...query } }),
   ),
   context: "Could not load the property",
   remoteEdits: new Set([...annotationEdits, "PROPERTY_MODIFIED"]),
@@ -51,10 +51,10 @@ const propertyReader: EntityReader<PropertyItem> = {
 export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<EntityContent[Kind]> } = {
   Classes: {
     read: readClassDetails,
-    readAnnotations: record((classIri, { draft, ...request }) =>
+    readAnnotations: record((classIri, { query, ...request }) =>
       apiClient.request("GET /api/ontology/classes/annotations/{pid}", {
         ...request,
-        query: { classIri, ...draft },
+        query: { classIri, ...query },
       }),
     ),
     context: "Could not load class axioms",
@@ -64,20 +64,20 @@ export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<Entity
   DataProperties: propertyReader,
   AnnotationProperties: propertyReader,
   Individuals: {
-    read: record((individualIri, { draft, ...request }) =>
+    read: record((individualIri, { query, ...request }) =>
       apiClient.request("GET /api/ontology/individual-details/{pid}", {
         ...request,
-        query: { individualIri, ...draft },
+        query: { individualIri, ...query },
       }),
     ),
     context: "Could not load the individual",
     remoteEdits: new Set([...annotationEdits, "INDIVIDUAL_ADDED", "INDIVIDUAL_MODIFIED"]),
   },
   Datatypes: {
-    read: record((classIri, { draft, ...request }) =>
+    read: record((classIri, { query, ...request }) =>
       apiClient.request("GET /api/ontology/classes/details/{pid}", {
         ...request,
-        query: { classIri, ...draft },
+        query: { classIri, ...query },
       }),
     ),
     context: "Could not load the datatype",

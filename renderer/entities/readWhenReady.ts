@@ -2,7 +2,6 @@ import type { NotReady } from "../../protocol/routes/answers.ts"
 import { delay } from "../core/delay.ts"
 import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
 import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 
 /** What the server has just been told needs a moment to reach its answers. */
 export async function untilEditShows(projectId: string): Promise<void> {
@@ -12,10 +11,10 @@ export async function untilEditShows(projectId: string): Promise<void> {
 
 const warmUpPause = 2_000
 
-/** What every question about an entity carries; `draft` belongs into its query. */
+/** What every question about an entity carries. */
 export interface ReadingRequest {
   readonly params: { readonly pid: string }
-  readonly draft: { readonly draft: "true" | undefined; readonly userId: string | undefined }
+  readonly query: { readonly userId: string | undefined }
   readonly signal: AbortSignal
 }
 
@@ -28,7 +27,7 @@ export async function readWhenReady<Answer>(
   for (;;) {
     const answer = await ask({
       params: { pid: projectId },
-      draft: { draft: draftParams().draft, userId: optionalUserId() },
+      query: { userId: optionalUserId() },
       signal,
     })
     signal.throwIfAborted()

@@ -50,7 +50,6 @@ export interface OntologySearchOptions {
   readonly searchIris?: boolean
   readonly showAll?: boolean
   readonly userId?: string
-  readonly draft?: boolean
   /** Whether the classes that lead to those found come along. */
   readonly ways?: boolean
 }
@@ -67,7 +66,7 @@ export interface OntologySearchResult extends Omit<Required<SearchResult>, "warm
 
 /** What is searched for and where, as the user last chose it. */
 export interface EntitySearchSettings
-  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "draft" | "ways"> {
+  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "ways"> {
   readonly includesImports?: boolean
 }
 
@@ -85,7 +84,7 @@ export function buildSearchParams(
 ): SearchQuery & { readonly userId?: string } {
   const { query, types, limit = 50, scope = "active", searchIris, userId } = options
   const onlyWhenSet = (
-    ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "draft", "ways"] as const
+    ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "ways"] as const
   ).filter(name => options[name])
   return {
     q: query,

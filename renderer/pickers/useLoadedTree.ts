@@ -3,7 +3,6 @@ import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isNotReady, listIn } from "../core/serverAnswers.ts"
-import { draftParams } from "../editing/drafts/draftRequests.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { childNodes, placeClasses } from "../ontology/classTree.ts"
 import { changeNode, findNode, type Tree } from "../ontology/entityTree.ts"
@@ -96,7 +95,7 @@ function fill(tree: Nodes, id: string, children: Nodes, isNewer = false): Nodes 
 async function readSubclasses(projectId: string, parentIri: string): Promise<readonly ClassItem[]> {
   const answer: unknown = await apiClient.request("GET /api/ontology/classes/children/{pid}", {
     params: { pid: projectId },
-    query: { parentIri, scope: "closure", ...draftParams() },
+    query: { parentIri, scope: "closure" },
   })
   if (isNotReady(answer)) throw new Error("The ontology is still being prepared.")
   return listIn(answer, "classes") ?? []

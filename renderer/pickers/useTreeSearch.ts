@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../editing/drafts/draftRequests.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { findNode, type Tree } from "../ontology/entityTree.ts"
@@ -45,14 +44,10 @@ export function useTreeSearch({
     setSearching(true)
     const type = tabToSearchType[kind]
     const { userId } = resolveUserIdentity()
-    const options = { query: text, types: [type], scope: "closure", userId } as const
+    const ways = kind === "Classes"
+    const options = { query: text, types: [type], scope: "closure", userId, ways } as const
     try {
-      const ways = kind === "Classes"
-      const result = await searchWhenReady(
-        projectId,
-        { ...options, ways, draft: isDraftRequestMode() },
-        signal,
-      )
+      const result = await searchWhenReady(projectId, options, signal)
       if (!result || signal.aborted) return
       setHits(result.groups[type] ?? noHits)
       setTruncated(result.truncated)

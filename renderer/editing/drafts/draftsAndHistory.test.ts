@@ -2,12 +2,12 @@ import { act, renderHook } from "@testing-library/react"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { setRealTimeSync } from "../../core/editMode.ts"
 import { testToken } from "../../core/testToken.ts"
 import { expressionAxiomService } from "../expressionAxiomService.ts"
 import { preferencesService } from "../preferencesService.ts"
 import { changeTrackingService } from "../undo/changeTrackingService.ts"
 import { draftTrackingService } from "./draftTrackingService.ts"
-import { setRealTimeSync } from "./editMode.ts"
 import { useDraftSettings } from "./useDraftSettings.ts"
 
 const get = vi.spyOn(apiClient, "get")

@@ -1,8 +1,8 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { resolveUserId } from "../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../drafts/draftRequests.ts"
 import type { ReasonerSnapshot } from "./ReasonerSnapshot.ts"
 import { normalizeReasonerType } from "./reasoners.ts"
 import {

@@ -2,6 +2,7 @@ import type { JobStarted } from "../../../protocol/routes/reasoning.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { requestAddress } from "../../core/draftRequests.ts"
 import { readField, readText } from "../../core/readField.ts"
 import {
   isReasoningPushAvailable,
@@ -13,7 +14,7 @@ import {
 export type { ReasoningJob } from "./reasoningJobTopics.ts"
 
 export function reasoningJobUrl(pid: string, jobId: string): string {
-  return routeAddress("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", { params: { pid, jobId } })
+  return requestAddress("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", { params: { pid, jobId } })
 }
 
 export function dlQueryJobUrl(jobId: string): string {

@@ -2,8 +2,8 @@ import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import { publishCommittedChange } from "../../core/committedChanges.ts"
+import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { newOperationId, resolveUserIdentity } from "../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../drafts/draftRequests.ts"
 
 /** The server keeps the history of applied changes; this is the page's way to undo and redo them there. */
 
@@ -57,7 +57,7 @@ export const undoQueueClient = {
   async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
     const answer = await apiClient.request("GET /api/ontology/{pid}/undo/queue", {
       params: { pid: projectId },
-      query: { draft: isDraftRequestMode(), count },
+      query: { count },
     })
     readServerTime(answer.serverTime)
     const steps = (answer.steps ?? []).map(step => ({
@@ -72,7 +72,7 @@ export const undoQueueClient = {
     try {
       const answer = await apiClient.request("GET /api/ontology/{pid}/undo/next", {
         params: { pid: projectId },
-        query: { draft: isDraftRequestMode(), opId: newOperationId() },
+        query: { opId: newOperationId() },
       })
       readServerTime(answer.serverTime)
       return completeState(answer)
@@ -91,7 +91,6 @@ export const undoQueueClient = {
   ): Promise<UndoStepOutcome> {
     const params = { pid: projectId }
     const query = {
-      draft: isDraftRequestMode(),
       opId,
       ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
     }

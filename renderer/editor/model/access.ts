@@ -1,6 +1,5 @@
 import { localStore } from "../../core/browserStorage.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { draftActionsVisible } from "../../editing/drafts/draftRequests.ts"
 import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../editing/roles.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -54,5 +53,5 @@ export function showPullRequestsButton(model: EditorScreenModel): boolean {
 
 /** Whether the user works in a private draft that is published, rather than saved. */
 export function draftMode({ syncMode }: EditorScreenModel): boolean {
-  return draftActionsVisible(syncMode, isDesktopApp())
+  return syncMode === "private" && !isDesktopApp()
 }

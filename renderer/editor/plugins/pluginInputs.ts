@@ -1,7 +1,7 @@
 import { useMemo } from "react"
 import { apiClient, getBaseUrl } from "../../core/apiClient.ts"
+import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../../editing/drafts/draftRequests.ts"
 import { invalidateReasonerSnapshots } from "../../editing/reasoning/reasonerSnapshots.ts"
 import type { BuiltInPluginId } from "../../tools/pluginIds.ts"
 import { draftMode, isProjectDraftEditor, isViewOnly } from "../model/access.ts"

@@ -1,5 +1,4 @@
 import { apiClient } from "../../core/apiClient.ts"
-import { draftParams } from "../../editing/drafts/draftRequests.ts"
 import { EntityEditor } from "../EntityEditor.tsx"
 import { usualTabs } from "../editorTabs.ts"
 import type { EntityEditorProps } from "../entityEditorProps.ts"
@@ -23,7 +22,7 @@ const classUsage: UsageSource = {
   read: (pid, classIri, signal) =>
     apiClient.request("GET /api/ontology/classes/usage/{pid}", {
       params: { pid },
-      query: { classIri, draft: draftParams().draft },
+      query: { classIri },
       signal,
     }),
   kinds: new Map([

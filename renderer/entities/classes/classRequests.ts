@@ -2,7 +2,6 @@ import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { listIn } from "../../core/serverAnswers.ts"
-import { draftParams } from "../../editing/drafts/draftRequests.ts"
 import { normalizeReasonerType } from "../../editing/reasoning/reasoners.ts"
 import { type ClassDetails, type ClassInstanceEntry, isTrueFlag } from "../../ontology/classItem.ts"
 import type { EntitySubject } from "../../ontology/entityItem.ts"
@@ -13,10 +12,10 @@ import { type ReadingRequest, readWhenReady } from "../readWhenReady.ts"
 export async function readClassDetails(subject: EntitySubject, signal: AbortSignal) {
   const { projectId, iri: classIri, viewMode } = subject
   const stated: ClassDetails = await readWhenReady(
-    ({ draft, ...request }) =>
+    ({ query, ...request }) =>
       apiClient.request("GET /api/ontology/classes/details/{pid}", {
         ...request,
-        query: { classIri, ...draft, _: Date.now() },
+        query: { classIri, ...query, _: Date.now() },
       }),
     projectId,
     signal,
@@ -36,7 +35,7 @@ async function readInferredAxioms(
   try {
     const inferred = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-class-details", {
       params: { pid: projectId },
-      query: { classIri, reasonerType: normalizeReasonerType(selectedReasoner), ...draftParams() },
+      query: { classIri, reasonerType: normalizeReasonerType(selectedReasoner) },
       signal,
       timeout: isDesktopApp() ? 15_000 : 45_000,
     })
@@ -61,10 +60,10 @@ export async function readClassInstances(
   { projectId, iri }: EntitySubject,
   signal: AbortSignal,
 ): Promise<readonly ClassInstanceEntry[]> {
-  const ask = ({ draft, ...request }: ReadingRequest) =>
+  const ask = ({ query, ...request }: ReadingRequest) =>
     apiClient.request("GET /api/ontology/classes/instances/{pid}", {
       ...request,
-      query: { classIri: iri, ...draft },
+      query: { classIri: iri, ...query },
     })
   return listIn(await readWhenReady(ask, projectId, signal)) ?? []
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
-import { draftParams } from "../../editing/drafts/draftRequests.ts"
+import { draftParams } from "../../core/draftRequests.ts"
 import { isClassUnsatisfiable } from "../../editing/reasoning/reasonerSnapshots.ts"
 import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
 
@@ -46,8 +46,8 @@ async function findConflictIris(
   const { projectId, classIri, selectedReasoner } = inputs
   if (!(await isConflicting(inputs, signal))) return null
   const cache = conflictIriCache(projectId)
-  const draft = draftParams()
-  const key = conflictIriCacheKey(selectedReasoner, classIri, draft.draft === "true", draft.userId)
+  const { draft, userId } = draftParams()
+  const key = conflictIriCacheKey(selectedReasoner, classIri, draft === "true", userId)
   const known = cache.get(key)
   if (known) return known
 
@@ -60,7 +60,6 @@ async function findConflictIris(
         subjectIri: classIri,
         mode: "regular",
         maxJustifications: 10,
-        ...draft,
       },
       signal,
     },
@@ -80,7 +79,7 @@ async function isConflicting(inputs: ConflictInputs, signal: AbortSignal): Promi
   try {
     const { unsatisfiableClasses } = await apiClient.request(
       "GET /api/ontology/{pid}/unsatisfiable-classes-quick",
-      { params: { pid: projectId }, query: draftParams(), signal },
+      { params: { pid: projectId }, signal },
     )
     return (unsatisfiableClasses ?? []).includes(classIri)
   } catch (error) {

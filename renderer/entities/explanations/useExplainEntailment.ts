@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useState } from "react"
 import type { EntailmentRequest, ExplainedEntailment } from "../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { draftParams } from "../../editing/drafts/draftRequests.ts"
 
 /** "laconic" leaves out the parts of axioms that play no role. */
 export type ExplainMode = "regular" | "laconic"
@@ -28,7 +27,7 @@ export function useExplainEntailment(projectId: string | undefined, request: Ent
     const found = await apiClient
       .request("POST /plugin-service/api/reasoner/{pid}/explain-entailment", {
         params: { pid: projectId },
-        body: { ...request, mode: explainMode, maxJustifications, ...draftParams() },
+        body: { ...request, mode: explainMode, maxJustifications },
         signal,
       })
       .catch(error => ({ error: apiErrorText(error, "Failed to load explanation") }))

@@ -1,5 +1,5 @@
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
-import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
+import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** What writes much of an ontology at once, past the typed edits. */

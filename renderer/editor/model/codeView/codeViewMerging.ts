@@ -8,7 +8,6 @@ import { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** An edited text beside the ontology's latest one. */
@@ -35,7 +34,7 @@ export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/{pid}/content", {
             params: { pid: request.projectId },
-            query: { format, forceRefresh: "false", ...draftParams() },
+            query: { format, forceRefresh: "false" },
             signal: request.signal,
           }),
         )

@@ -6,12 +6,12 @@ import { findXmlError } from "../../../codeview/findXmlError.ts"
 import type { LintIssue } from "../../../codeview/linter/checkDeclaredIris.ts"
 import type { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { friendlyAiError } from "../../../core/friendlyAiError.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus } from "../../../core/serverAnswers.ts"
-import { draftParams, isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -107,11 +107,8 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       // Whoever leaves the ontology has not taken the save back.
       const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
         params: { pid: request.projectId },
-        query: {
-          userId,
-          username: user?.username || "Anonymous",
-          ...(isCodeViewDraft && { draft: "true" }),
-        },
+        // The text goes to the copy that it was read from.
+        query: { userId, username: user?.username || "Anonymous", draft: isCodeViewDraft },
         body: {
           content: source.text,
           format,
@@ -178,7 +175,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         .answer(
           apiClient.request("GET /api/ontology/{pid}/unsatisfiable-classes-quick", {
             params: { pid: request.projectId },
-            query: { userId, ...draftParams() },
+            query: { userId },
           }),
         )
         .catch(() => null)

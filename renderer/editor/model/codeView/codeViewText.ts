@@ -12,9 +12,9 @@ import { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"
+import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams, isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -118,7 +118,6 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 
     /** Shows the first page of a text that is too large; tells whether it did. */
     async function showFirstPage(request: ScreenRequest, format: CodeFormat): Promise<boolean> {
-      if (isDraftRequestMode()) return false
       const asked = fetchContentPage(request.projectId, format, 0, request.signal)
       const answer = await request.answer(asked).catch(error => {
         console.warn("[Dashboard] content-page probe unavailable, using full content path:", error)
@@ -139,7 +138,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       const answer = await request.answer(
         apiClient.request("GET /api/ontology/{pid}/content", {
           params: { pid: request.projectId },
-          query: { format, forceRefresh: "false", ...draftParams() },
+          query: { format, forceRefresh: "false" },
           signal: request.signal,
         }),
       )

@@ -1,12 +1,11 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { routeAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeview/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
+import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
 import { getAuthHeaders, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { checkRulesInExport } from "../../../editing/checkRulesInExport.ts"
-import { isDraftRequestMode, withDraftUser } from "../../../editing/drafts/draftRequests.ts"
 import { exportThroughHost, type HostExportOutcome } from "../../hostExport.ts"
 import { exportFileName } from "../../menu/exportFileName.ts"
 import { isViewOnly } from "../access.ts"
@@ -108,8 +107,9 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
 }
 
 function exportUrl(pid: string, format: string): string {
-  const address = routeAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
-  return withDraftUser(getBaseUrl() + address)
+  return (
+    getBaseUrl() + requestAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
+  )
 }
 
 function tell(outcome: HostExportOutcome, filename: string): void {

@@ -3,10 +3,10 @@ import {
   waitForOwlapiReady,
   warmOntologyInMemory,
 } from "../../../core/desktopFastPaths.ts"
+import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
-import { isPublicEditing } from "../../../editing/drafts/draftRequests.ts"
 import type { TopLevelClasses } from "../../../ontology/classTree.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"

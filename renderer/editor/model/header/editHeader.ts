@@ -1,12 +1,10 @@
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-interface HeaderRequest {
+export interface HeaderRequest {
   readonly params: { readonly pid: string }
-  readonly query: ReturnType<typeof draftParams>
 }
 
 /**
@@ -22,7 +20,7 @@ export async function editHeader<Answer>(
   if (!pid) throw new Error("No project loaded.")
   if (isViewOnly(model())) throw new Error(viewOnlyMessage)
   try {
-    return await send({ params: { pid }, query: draftParams() })
+    return await send({ params: { pid } })
   } catch (error) {
     console.error("[Dashboard]", failure, error)
     throw new Error(apiErrorText(error, failure))

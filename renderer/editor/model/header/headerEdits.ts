@@ -8,7 +8,7 @@ import { literalTags } from "../../../editing/headerLists.ts"
 import { describeSkippedImports, describeUpdatedImports } from "../../../editing/importUpdates.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { GeneralClassAxiom } from "../types.ts"
-import { editHeader, tellOutcome } from "./editHeader.ts"
+import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
 
 /** What the tab "Active Ontology" and its dialogs do, apart from imports. */
 export interface HeaderEditGroup {
@@ -128,10 +128,10 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
 
     deleteOntologyPrefix: prefix =>
       tellOutcome(
-        editHeader(get, "Could not delete prefix.", ({ query, ...request }) =>
+        editHeader(get, "Could not delete prefix.", request =>
           apiClient.request("DELETE /api/ontology/metadata/{pid}/prefixes", {
             ...request,
-            query: { ...query, prefix: withoutColon(prefix) },
+            query: { prefix: withoutColon(prefix) },
           }),
         ),
         ["Prefix Deleted", "Prefix deleted successfully."],
@@ -156,10 +156,10 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
       const value = axiomValue(axiom)
       if (!value) return notificationService.error("Axiom Failed", "Cannot delete axiom without a value.")
       await tellOutcome(
-        editHeader(get, "Could not delete general class axiom.", ({ query, ...request }) =>
+        editHeader(get, "Could not delete general class axiom.", request =>
           apiClient.request("DELETE /api/ontology/metadata/{pid}/gci", {
             ...request,
-            query: { ...query, value },
+            query: { value },
           }),
         ),
         ["Axiom Deleted", "General class axiom deleted successfully."],
@@ -169,13 +169,10 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
   }),
 }
 
-function deleteAnnotation(
-  { query, ...request }: { readonly params: { readonly pid: string }; readonly query: object },
-  { propertyIri, value, datatype }: HeaderAnnotation,
-) {
+function deleteAnnotation(request: HeaderRequest, { propertyIri, value, datatype }: HeaderAnnotation) {
   return apiClient.request("DELETE /api/ontology/metadata/{pid}/annotations", {
     ...request,
-    query: { ...query, propertyIri, value, ...literalTags(datatype) },
+    query: { propertyIri, value, ...literalTags(datatype) },
   })
 }
 

@@ -2,9 +2,8 @@ import type { ImportNode, ImportOutcome } from "../../../../protocol/routes/head
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { editHeader, tellOutcome } from "./editHeader.ts"
+import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
 import { importReference } from "./importReference.ts"
 
 export interface ImportGroup {
@@ -68,7 +67,6 @@ export const importGroup: ScreenGroup<ImportGroup> = {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/metadata/{pid}/imports/closure", {
             params: { pid: request.projectId },
-            query: draftParams(),
             signal: request.signal,
           }),
         )
@@ -88,13 +86,10 @@ export const importGroup: ScreenGroup<ImportGroup> = {
   ],
 }
 
-function deleteImport(
-  { query, ...request }: { readonly params: { readonly pid: string }; readonly query: object },
-  importIri: string,
-) {
+function deleteImport(request: HeaderRequest, importIri: string) {
   return apiClient.request("DELETE /api/ontology/metadata/{pid}/imports", {
     ...request,
-    query: { ...query, importIri },
+    query: { importIri },
   })
 }
 

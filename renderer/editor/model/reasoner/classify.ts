@@ -1,7 +1,6 @@
 import type { InferredAxiom } from "../../../../protocol/routes/reasoning.ts"
-import { routeAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
+import { requestAddress } from "../../../core/draftRequests.ts"
 import {
   type ClassificationResult,
   classTreeOf,
@@ -70,14 +69,14 @@ async function classifyOntology(
 ): Promise<ClassificationResult> {
   const answer = await apiClient.request("POST /plugin-service/api/reasoner/{pid}/classify", {
     params: { pid: projectId },
-    body: { reasonerType: normalizeReasonerType(reasoner), ...draftParams() },
+    body: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
   const found: ClassificationResult & { readonly error?: string } = await answerOfJob(projectId, answer, {
     signal,
     maxWaitMs: reasoningMaxWaitMs,
     jobUrl: jobId =>
-      routeAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
+      requestAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
         params: { pid: projectId, jobId },
       }),
     cancelUrl: dlQueryJobUrl,
@@ -95,7 +94,7 @@ export async function findInferredAxioms(
 ): Promise<InferredAxioms> {
   const answer = await apiClient.request("GET /plugin-service/api/reasoner/{pid}/inferred-axioms", {
     params: { pid: projectId },
-    query: { reasonerType: normalizeReasonerType(reasoner), ...draftParams() },
+    query: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
   const { axioms = [], totalInferredAxioms = axioms.length } = await answerOfJob(projectId, answer, {

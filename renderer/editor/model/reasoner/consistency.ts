@@ -1,7 +1,6 @@
 import type { InconsistencyReport } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { type ConsistencyResult, snapshotToConsistency } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   cachedReasonerSnapshot,
@@ -41,7 +40,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
   operations: (_set, get) => {
     const question = ({ projectId: pid, signal }: ScreenRequest) => ({
       params: { pid },
-      body: { reasonerType: normalizeReasonerType(get().selectedReasoner), ...draftParams() },
+      body: { reasonerType: normalizeReasonerType(get().selectedReasoner) },
       signal,
     })
     const isOntologyOpen = () => {

@@ -4,7 +4,6 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus } from "../../../core/serverAnswers.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import {
   describeDlQueryQueue,
@@ -60,7 +59,6 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
       const answer = await apiClient
         .request("POST /api/ontology/{pid}/dl-query", {
           params: { pid },
-          query: { draft: draftParams().draft },
           body: { expression, queryTypes },
           signal,
         })

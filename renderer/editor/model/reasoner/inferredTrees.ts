@@ -3,7 +3,6 @@ import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { failureStatus, listIn } from "../../../core/serverAnswers.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import {
   classTreeOf,
   dataPropertyTreeOf,
@@ -157,7 +156,7 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
       const request = get().startRequest({ name: `inferred ${path}` })
       const question = {
         params: { pid: request.projectId },
-        query: { reasonerType: normalizeReasonerType(get().selectedReasoner), ...draftParams() },
+        query: { reasonerType: normalizeReasonerType(get().selectedReasoner) },
         signal: request.signal,
       }
       try {
@@ -252,7 +251,7 @@ async function askForTree(
   const { projectId, signal } = request
   const sent = await apiClient.request(inferredTrees[kind].route, {
     params: { pid: projectId },
-    query: { reasonerType, ...draftParams() },
+    query: { reasonerType },
     signal,
   })
   const answer: Partial<HierarchyAnswer> = await answerOfJob(projectId, sent, { signal }).catch(error => {

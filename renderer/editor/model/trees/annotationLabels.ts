@@ -1,5 +1,4 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -42,7 +41,6 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
         if (!request.projectId || !propertyIri || iris.length === 0) return
         const question = {
           params: { pid: request.projectId },
-          query: draftParams(),
           body: { iris, propertyIri },
           signal: request.signal,
         }

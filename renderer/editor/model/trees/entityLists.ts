@@ -1,9 +1,9 @@
-import { type RouteAddress, routeAddress } from "../../../../protocol/routes/routeAddress.ts"
+import type { RouteAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { getWithWarmupRetry, waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
+import { isPublicEditing, requestAddress } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
-import { draftParams, isPublicEditing, withDraftFlag } from "../../../editing/drafts/draftRequests.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
 import type { EntityChanges, EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
@@ -85,7 +85,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       url: RouteAddress<Answer>,
     ): Promise<Answer | null> {
       if (!request.isCurrent()) return null
-      const answer = await request.answer(getWithWarmupRetry(withDraftFlag(url), { signal: request.signal }))
+      const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
       if (answer === undefined) {
         console.warn(`[Dashboard] ${url} is still warming after retries — keeping the current list`)
       }
@@ -94,13 +94,13 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
     async function readProperties(request: ScreenRequest): Promise<void> {
       const params = { pid: request.projectId }
-      const answer = await readList(request, routeAddress("GET /api/ontology/properties/{pid}", { params }))
+      const answer = await readList(request, requestAddress("GET /api/ontology/properties/{pid}", { params }))
       if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
       const params = { pid: request.projectId }
-      const url = routeAddress("GET /api/ontology/annotation-properties/{pid}", { params })
+      const url = requestAddress("GET /api/ontology/annotation-properties/{pid}", { params })
       const answer = await readList(request, url)
       if (!answer) return []
       const built = buildAnnotationProperties(listIn(answer, "annotationProperties") ?? [])
@@ -109,7 +109,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     }
 
     async function readIndividuals(request: ScreenRequest): Promise<void> {
-      const url = routeAddress("GET /api/ontology/individuals/{pid}", {
+      const url = requestAddress("GET /api/ontology/individuals/{pid}", {
         params: { pid: request.projectId },
         query: { limit: 10_000 },
       })
@@ -119,7 +119,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
     async function readDatatypes(request: ScreenRequest): Promise<void> {
       const params = { pid: request.projectId }
-      const answer = await readList(request, routeAddress("GET /api/ontology/datatypes/{pid}", { params }))
+      const answer = await readList(request, requestAddress("GET /api/ontology/datatypes/{pid}", { params }))
       if (answer) request.set({ datatypes: listIn(answer, "datatypes") ?? [] })
     }
 
@@ -146,7 +146,6 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
         const request = get().startRequest({ name: "instanceCounts" })
         const question = {
           params: { pid: request.projectId },
-          query: { draft: draftParams().draft },
           signal: request.signal,
         }
         try {

@@ -1,5 +1,4 @@
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import {
   type EntitySearchSettings,
   type EntitySearchState,
@@ -59,7 +58,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       const { user } = get()
       const { userId } = resolveUserIdentity(user?.userId || user?.email, user?.username)
       const scope = includesImports && isDesktopApp() ? "closure" : "active"
-      const options = { ...settings, query, scope, userId, draft: isDraftRequestMode() } as const
+      const options = { ...settings, query, scope, userId } as const
       const onStatus = (status: "loading" | "warming") =>
         request.set(({ entitySearch }) => ({ entitySearch: { ...entitySearch, status, error: "" } }))
       const fail = (error: string) => request.set({ entitySearch: { status: "error", error, result: null } })

@@ -1,5 +1,4 @@
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
-import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
 import { placeClasses } from "../../../ontology/classTree.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
@@ -157,7 +156,6 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           types: [type],
           scope: importsScope,
           userId,
-          draft: isDraftRequestMode(),
           ways: type === "CLASS",
         }
         try {

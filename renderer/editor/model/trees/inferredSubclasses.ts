@@ -1,7 +1,6 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { listIn } from "../../../core/serverAnswers.ts"
-import { draftParams } from "../../../editing/drafts/draftRequests.ts"
 import { snapshotInferredChildren } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   cachedReasonerSnapshot,
@@ -30,7 +29,6 @@ export async function fetchInferredSubclasses(
             classIri,
             direct: true,
             reasonerType: normalizeReasonerType(selectedReasoner),
-            ...draftParams(),
           },
           signal: request.signal,
         }),

@@ -2,7 +2,6 @@ import type { EntityName } from "../../../../protocol/entities.ts"
 import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { iriLocalName, isAbsoluteIri, lastSegment } from "../../../core/iriNames.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { isDraftRequestMode } from "../../../editing/drafts/draftRequests.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
 import { placeClasses } from "../../../ontology/classTree.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -67,8 +66,8 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
     /** Puts a class that the tree has not loaded into it, with those that lead to it; false when it does not exist. */
     async function findClass(request: ScreenRequest, iri: string): Promise<boolean> {
       const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true, ways: true } as const
-      const identity = { userId: currentUserId(get()), draft: isDraftRequestMode() }
-      const found = await searchOntology(request.projectId, { ...options, ...identity }, request.signal)
+      const userId = currentUserId(get())
+      const found = await searchOntology(request.projectId, { ...options, userId }, request.signal)
       if (!searchGroupIds(found, "CLASS").has(iri)) return false
       request.set(({ classHierarchy, instanceCounts }) => ({
         classHierarchy: placeClasses(classHierarchy, found.classWays, instanceCounts),

@@ -1,4 +1,4 @@
-import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
 
 /** Where the page's edits go: to the shared ontology or to the user's private draft of it. */
 
@@ -17,11 +17,6 @@ export function setRealTimeSync(enabled: boolean): void {
 
 export function isPrivateEditMode(): boolean {
   return !realTimeSyncEnabled
-}
-
-/** The `draft` flag of an edit request: the caller's choice, else the page's mode. */
-export function resolveUseDraft(explicit?: boolean): boolean {
-  return explicit ?? isPrivateEditMode()
 }
 
 /** While required, typed edits are refused before any request. */
