@@ -3,7 +3,14 @@ import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
 import type { DlQueryType } from "../../../protocol/routes/reasoning.ts"
 import type { RouteAnswer } from "../../../protocol/routes/routes.ts"
 import { apiClient } from "../../core/apiClient.ts"
-import { isJobGoneError, ReasoningJobCancelledError } from "./reasoningJobs.ts"
+import {
+  dlQueryJobUrl,
+  type ReasoningJob,
+  ReasoningJobFailedError,
+  ReasoningJobTimeoutError,
+  type ReasoningJobWaitOptions,
+  waitForReasoningJob,
+} from "./reasoningJobs.ts"
 
 /** What can be asked about a class expression, in the order in which it is offered. */
 export const DL_QUERY_TYPES: readonly {
@@ -23,63 +30,40 @@ export const DL_QUERY_TYPES: readonly {
 const pollInterval = 1_500
 const longestWait = 2_700_000
 
-interface DlQueryWait {
-  /** Ends the wait, and the job on the server. */
-  readonly signal: AbortSignal
-  readonly onUpdate: (job: DlQueryJobUpdate) => void
-}
-
-/** Follows a queued query, live where there is a connection, and gives the finished job. Failures are worded for the user. */
-export function waitForDlQueryJob(
+/** Follows a queued query and gives the finished job. Failures are worded for the user. */
+export async function waitForDlQueryJob(
   jobId: string,
-  { signal, onUpdate }: DlQueryWait,
-): Promise<DlQueryJobUpdate> {
-  return new Promise((resolve, reject) => {
-    let isOver = false
-    /** Whichever comes first counts: a live message, an answer, the limit or the user's change of mind. */
-    const finish = (settle: () => void) => {
-      if (isOver) return
-      isOver = true
-      clearInterval(polling)
-      clearTimeout(limit)
-      unsubscribe()
-      signal.removeEventListener("abort", cancel)
-      firePageEvent("dlQueryUnsubscribe", { jobId })
-      settle()
-    }
-    const fail = (text: string) => finish(() => reject(new Error(text)))
-    const take = (job: DlQueryJobUpdate) => {
-      if (job.status === "COMPLETED") finish(() => resolve(job))
-      else if (job.status === "FAILED") fail(friendlyDlQueryError(job.error))
-      else if (!isOver) onUpdate(job)
-    }
-    const poll = () =>
-      apiClient.request("GET /api/dl-query/jobs/{jobId}", { params: { jobId } }).then(
-        answer => take(jobOf(jobId, answer)),
-        error => {
-          // Anything else may pass; the next poll tries again.
-          if (isJobGoneError(error)) fail(friendlyDlQueryError(undefined))
-        },
-      )
-    const cancel = () => {
-      finish(() => reject(new ReasoningJobCancelledError()))
-      apiClient
-        .request("DELETE /api/dl-query/jobs/{jobId}", { params: { jobId } })
-        .catch(error => console.warn("DL Query: cancelling failed", error))
-    }
-
-    const unsubscribe = onPageEvent("dlQueryJobUpdate", job => {
-      if (job.jobId === jobId) take(job)
+  { signal, onUpdate }: Required<Pick<ReasoningJobWaitOptions, "signal" | "onUpdate">>,
+): Promise<ReasoningJob> {
+  try {
+    return await waitForReasoningJob("", jobId, {
+      signal,
+      onUpdate,
+      maxWaitMs: longestWait,
+      fallbackIntervalMs: pollInterval,
+      acceptPushResult: true,
+      cancelUrl: dlQueryJobUrl(jobId),
+      fetchJob: () =>
+        apiClient
+          .request("GET /api/dl-query/jobs/{jobId}", { params: { jobId } })
+          .then(answer => jobOf(jobId, answer)),
+      listen(onMessage) {
+        const stop = onPageEvent("dlQueryJobUpdate", job => {
+          if (job.jobId === jobId) onMessage(job)
+        })
+        firePageEvent("dlQuerySubscribe", { jobId })
+        return () => {
+          stop()
+          firePageEvent("dlQueryUnsubscribe", { jobId })
+        }
+      },
     })
-    const polling = setInterval(poll, pollInterval)
-    const limit = setTimeout(
-      () => fail("This query is taking longer than expected. Please try again."),
-      longestWait,
-    )
-    signal.addEventListener("abort", cancel)
-    firePageEvent("dlQuerySubscribe", { jobId })
-    void poll()
-  })
+  } catch (error) {
+    if (error instanceof ReasoningJobTimeoutError)
+      throw new Error("This query is taking longer than expected. Please try again.")
+    if (error instanceof ReasoningJobFailedError) throw new Error(friendlyDlQueryError(error.job?.error))
+    throw error
+  }
 }
 
 /** The state of a job as its live messages tell it; the result stands in the answer itself. */
@@ -101,7 +85,7 @@ export function describeDlQueryQueue({
   status,
   queuePosition: position = 0,
   estimatedWaitTimeMs,
-}: DlQueryJobUpdate): string {
+}: ReasoningJob): string {
   if (status === "PROCESSING") return "Running your query…"
   if (status !== "QUEUED") return "Working on your query…"
   const time = estimatedWaitTimeMs ? `about ${Math.max(1, Math.ceil(estimatedWaitTimeMs / 1000))} sec` : ""

@@ -94,6 +94,10 @@ export interface ReasoningJobWaitOptions {
   /** Takes a live message that holds the result instead of fetching the job once more. */
   readonly acceptPushResult?: boolean
   readonly push?: boolean
+  /** Brings live messages about the job; its topic does when this is left out. */
+  readonly listen?: (onMessage: (job: ReasoningJob) => void) => () => void
+  /** Told how far the job is, from the start of the wait. */
+  readonly onUpdate?: (job: ReasoningJob) => void
   readonly fetchJob?: () => Promise<ReasoningJob>
   readonly jobUrl?: string
   /** Where the job is cancelled when the signal fires; without it, only the wait ends. */
@@ -112,6 +116,8 @@ export async function waitForReasoningJob(
     fallbackIntervalMs = reasoningFallbackIntervalMs,
     acceptPushResult = false,
     push = true,
+    listen = onMessage => subscribeReasoningJob(jobId, onMessage),
+    onUpdate,
     jobUrl = reasoningJobUrl(projectId, jobId),
     fetchJob = () => apiClient.get(jobUrl).then(answer => unwrapData<ReasoningJob>(answer)),
     cancelUrl,
@@ -130,8 +136,8 @@ export async function waitForReasoningJob(
   }
   signal?.addEventListener("abort", onAbort)
   const unsubscribeJob = push
-    ? subscribeReasoningJob(jobId, job => {
-        if (!isFinal(job)) return
+    ? listen(job => {
+        if (!isFinal(job)) return onUpdate?.(job)
         pushedJob = job
         sleeper.wake()
       })
@@ -140,7 +146,7 @@ export async function waitForReasoningJob(
 
   const deadline = Date.now() + maxWaitMs
   let lastPoll = Date.now()
-  let pollNow = false
+  let pollNow = onUpdate !== undefined
   try {
     for (;;) {
       throwIfCancelled()
@@ -179,6 +185,7 @@ export async function waitForReasoningJob(
       if (!job) continue
       throwIfFailed(job)
       if (isFinal(job)) return job
+      onUpdate?.(job)
     }
   } finally {
     sleeper.wake()
