@@ -99,8 +99,9 @@ test("a team from its first account to its last day", async ({ team }) => {
     await expect(olga.getByText("Back at noon")).toBeVisible()
     await administrator.getByRole("switch", { name: "Maintenance mode" }).click()
     await expect(administrator.getByText("Maintenance mode is OFF")).toBeVisible()
-    await button(olga, "Try Again").click()
+    // Mia's page may have met the maintenance too; both come back by themselves.
     await expect(olga.getByText("Workspace Members (2)")).toBeVisible()
+    await expect(classNamed(mia, "Rosé")).toBeVisible()
   })
 
   await test.step("Mia is removed and out at once", async () => {

@@ -1,8 +1,11 @@
 import { Wrench } from "lucide-react"
-import { useTransition } from "react"
+import { useEffect, useTransition } from "react"
 import { Button } from "../ui/Button.tsx"
 import { FullPage } from "../ui/FullPage.tsx"
 
+const ASK_INTERVAL = 5000
+
+/** Covers the screen until the server works again. */
 export function MaintenancePage({
   message,
   onTryAgain,
@@ -11,6 +14,10 @@ export function MaintenancePage({
   readonly onTryAgain: () => Promise<void>
 }) {
   const [isTrying, startTrying] = useTransition()
+  useEffect(() => {
+    const timer = setInterval(onTryAgain, ASK_INTERVAL)
+    return () => clearInterval(timer)
+  }, [onTryAgain])
   return (
     <FullPage icon={<Wrench size={28} />} title="Under Maintenance">
       <p className="text-muted">
