@@ -10,6 +10,9 @@ import type { Difference } from "./compare.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, itemOf, otherAxioms } from "./itemOf.ts"
 import { statedByOne } from "./settle.ts"
 
+/** Nobody reads more about one entity; a removed property may have stood in every annotation. */
+const mostTexts = 200
+
 /** The two ontologies that are compared, with all that names what they hold. */
 export interface NamedSides {
   readonly mine: NamedOntology
@@ -32,13 +35,6 @@ export function describeDifference(sides: NamedSides, difference: Difference): D
   const { item, isConflict } = difference
   const field = headerFieldOf(item)
   const stated = statedByOne(difference)
-  const textsIn = (side: "mine" | "theirs") => {
-    const axioms = field
-      ? OntologyHeader.of(sides[side]).statements(headerFields[field])
-      : // What differs comes first, also what names a removed entity without being about it.
-        [...stated[side], ...axiomsAbout(sides[side].ontology, item)]
-    return [...new Set(axioms.map(axiom => textOf(sides, axiom)))]
-  }
   return {
     item,
     label: labelOf(sides, item),
@@ -48,8 +44,8 @@ export function describeDifference(sides: NamedSides, difference: Difference): D
         ? "other_axioms"
         : (entityWord(whoKnows(sides, item), item) ?? "other"),
     field,
-    mine: textsIn("mine"),
-    theirs: textsIn("theirs"),
+    mine: textsOf(sides, axiomsIn(sides.mine, item, stated.mine)),
+    theirs: textsOf(sides, axiomsIn(sides.theirs, item, stated.theirs)),
     isConflict,
   }
 }
@@ -73,6 +69,26 @@ function whoKnows({ mine, theirs }: NamedSides, entity: Iri): NamedOntology {
   return entityWord(mine, entity) ? mine : theirs
 }
 
+/** What differs comes first, also what names a removed entity without being about it. */
+function* axiomsIn(open: NamedOntology, item: Item, differing: readonly Axiom[]): Generator<Axiom> {
+  const field = headerFieldOf(item)
+  if (field) yield* OntologyHeader.of(open).statements(headerFields[field])
+  else {
+    yield* differing
+    yield* axiomsAbout(open.ontology, item)
+  }
+}
+
+function textsOf(sides: NamedSides, axioms: Iterable<Axiom>): readonly string[] {
+  const texts = new Set<string>()
+  for (const axiom of axioms) {
+    const text = textOf(sides, axiom)
+    if (texts.size === mostTexts && !texts.has(text)) return [...texts, "… and more"]
+    texts.add(text)
+  }
+  return [...texts]
+}
+
 /** The same for the same axiom, whichever side states it: entities have one name here, even if the sides call them differently. */
 export function textOf(sides: NamedSides, axiom: Axiom): string {
   switch (axiom.type) {
@@ -88,11 +104,11 @@ export function textOf(sides: NamedSides, axiom: Axiom): string {
 }
 
 /** None for the other axioms, which are about nobody. */
-function axiomsAbout(ontology: Ontology, iri: Iri): readonly Axiom[] {
+function* axiomsAbout(ontology: Ontology, iri: Iri): Generator<Axiom> {
   const { table } = ontology
   const { nodes } = table
   const name = table.findName(iri)
-  if (name === UNKNOWN) return []
+  if (name === UNKNOWN) return
   const found = new Set<number>()
   const collect = (owner: number) => {
     if (isAxiomKind(nodes.kind(owner)) && itemOf(table, owner) === iri && ontology.states(owner))
@@ -102,7 +118,8 @@ function axiomsAbout(ontology: Ontology, iri: Iri): readonly Axiom[] {
     if (nodes.kind(owner) === nodeKinds.SET) nodes.eachUse(owner, collect)
     else collect(owner)
   })
-  return [...found]
-    .sort((one, other) => ontology.placeOf(one) - ontology.placeOf(other) || one - other)
-    .flatMap(axiom => ontology.variants(ontology.read(axiom)))
+  const inOrder = [...found].sort(
+    (one, other) => ontology.placeOf(one) - ontology.placeOf(other) || one - other,
+  )
+  for (const axiom of inOrder) yield* ontology.variants(ontology.read(axiom))
 }
