@@ -31,19 +31,18 @@ const disjoint = (...names: readonly string[]): Axiom => ({
 /** What an ontology states, as a plain set of texts. */
 type Stated = ReadonlySet<string>
 const textOf = (axiom: Axiom) => JSON.stringify(axiom)
+const axiomsOf = (stated: Stated) => [...stated].map((text): Axiom => JSON.parse(text))
 const statedBy = (axioms: Iterable<Axiom>): Stated => new Set([...axioms].map(textOf))
 
 /** Two ontologies that began with the same and went on by themselves. */
 function sidesOf(base: Stated, mine: Stated, theirs: Stated): readonly [Side, Side] {
-  const known = [...new Set([...base, ...mine, ...theirs])].map((text): Axiom => JSON.parse(text))
+  const beginning = Ontology.of(axiomsOf(base))
   const sideOf = (stated: Stated) => {
-    const ontology = Ontology.of()
-    // Both give the same number to the same axiom.
-    const numbers = known.map(axiom => ontology.table.intern(axiom))
-    const changed = new Set<number>()
-    known.forEach((axiom, place) => {
-      if (stated.has(textOf(axiom))) ontology.add(axiom)
-      if (stated.has(textOf(axiom)) !== base.has(textOf(axiom))) changed.add(numbers[place]!)
+    const ontology = beginning.copy()
+    const changed = ontology.changesFromNow()
+    ontology.apply({
+      added: axiomsOf(stated),
+      removed: axiomsOf(base).filter(each => !stated.has(textOf(each))),
     })
     return { ontology, changed }
   }

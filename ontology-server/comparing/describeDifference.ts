@@ -118,8 +118,5 @@ function* axiomsAbout(ontology: Ontology, iri: Iri): Generator<Axiom> {
     if (nodes.kind(owner) === nodeKinds.SET) nodes.eachUse(owner, collect)
     else collect(owner)
   })
-  const inOrder = [...found].sort(
-    (one, other) => ontology.placeOf(one) - ontology.placeOf(other) || one - other,
-  )
-  for (const axiom of inOrder) yield* ontology.variants(ontology.read(axiom))
+  for (const axiom of [...found].sort(ontology.order.compare)) yield* ontology.variants(ontology.read(axiom))
 }

@@ -24,7 +24,7 @@ export function generalAxiomsNaming(ontology: Ontology, iri: Iri): GeneralAxiom[
       }
     })
   // Numbers of these types stand for axioms of these types.
-  return found.sort((one, other) => one - other).map(node => ontology.table.read(node) as GeneralAxiom)
+  return found.sort(ontology.order.compare).map(node => ontology.table.read(node) as GeneralAxiom)
 
   function hasNoName(axiom: number): boolean {
     const members = nodes.operand(axiom, 0)

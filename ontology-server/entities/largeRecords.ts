@@ -8,7 +8,7 @@ import type {
 } from "../../protocol/routes/reasoning.ts"
 import { JsonText } from "../JsonText.ts"
 import type { Iri } from "../owl/axioms.ts"
-import { type PackedOntology, whileUnchanged } from "../owl/Ontology.ts"
+import type { PackedOntology } from "../owl/Ontology.ts"
 import { packConclusions } from "../reasoning/packConclusions.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import type { PackedConclusions } from "../reasoning/ReasoningEngine.ts"
@@ -59,16 +59,16 @@ export async function largeRecord<Name extends keyof LargeRecords>(
 ): Promise<LargeRecords[Name] | JsonText<LargeRecords[Name]>> {
   if (reasoned.conclusions.classes.size <= mostAtOnce)
     return largeRecords[record](open, reasonerType, reasoned)
-  const ontologies: RecordTask["ontologies"][number][] = []
-  for (const { iri, ontology } of [{ iri: "", ontology: open.ontology }, ...open.imports])
-    ontologies.push({ iri, packed: await whileUnchanged(ontology, () => ontology.copying()) })
   signal.throwIfAborted()
   const workerData: RecordTask = {
     ...reasoned,
     record,
     reasonerType,
     conclusions: packConclusions(reasoned.conclusions),
-    ontologies,
+    ontologies: [{ iri: "", ontology: open.ontology }, ...open.imports].map(({ iri, ontology }) => ({
+      iri,
+      packed: ontology.pack(false),
+    })),
   }
   const thread = startThread(new URL("./recordThread.ts", import.meta.url), { workerData })
   let cancel = () => {}

@@ -323,16 +323,13 @@ function annotationsOf(
 ): { property: Iri; value: string }[] {
   const { ontology } = index
   const { nodes } = ontology.table
-  const found: { property: Iri; value: string }[] = []
-  nodes.eachUse(name, (owner, place) => {
-    if (place !== 1 || nodes.kind(owner) !== ANNOTATION) return
-    const value = nodes.operand(owner, 2)
-    if (nodes.kind(value) === nodeKinds.NAME || !isWanted(value) || !ontology.states(owner)) return
-    const property = index.iriOf(nodes.operand(owner, 0))
+  return ontology.having(name, ANNOTATION, 1).flatMap(axiom => {
+    const value = nodes.operand(axiom, 2)
+    if (nodes.kind(value) === nodeKinds.NAME || !isWanted(value)) return []
+    const property = index.iriOf(nodes.operand(axiom, 0))
     const text = ontology.table.textAt(value)
-    if (property !== rdfs("label") || text !== index.labelOf(name)) found.push({ property, value: text })
+    return property === rdfs("label") && text === index.labelOf(name) ? [] : [{ property, value: text }]
   })
-  return found.reverse()
 }
 
 /** These classes and all above them; the depth is the shortest way from the top, where the top level has 1. */

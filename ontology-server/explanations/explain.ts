@@ -1,5 +1,5 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
-import { type PackedOntology, whileUnchanged } from "../owl/Ontology.ts"
+import type { PackedOntology } from "../owl/Ontology.ts"
 import { KoncludeError } from "../reasoning/Konclude.ts"
 import type { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import { startThread } from "../startThread.ts"
@@ -37,9 +37,8 @@ export async function explain(
   question: Question,
   signal: AbortSignal,
 ): Promise<Explanation> {
-  const packed: PackedOntology[] = []
-  for (const ontology of ontologies) packed.push(await whileUnchanged(ontology, () => ontology.copying()))
   signal.throwIfAborted()
+  const packed = ontologies.map(ontology => ontology.pack(false))
   const task: ExplanationTask = { ...question, ontologies: packed, hasKonclude: konclude !== undefined }
   const thread = startThread(new URL("./explainThread.ts", import.meta.url), { workerData: task })
   let cancel = () => {}

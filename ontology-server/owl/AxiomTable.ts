@@ -1,4 +1,3 @@
-import type { Steps } from "../timeSlices.ts"
 import {
   type Annotation,
   type Axiom,
@@ -28,8 +27,10 @@ export interface PackedAxiomTable {
   readonly nameCount: number
 }
 
-const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated"]
-const [NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED] = [0, 1, 2, 3, 4, 5, 6] as const
+const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated", "Place"]
+const [NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED, PLACE] = [
+  0, 1, 2, 3, 4, 5, 6, 7,
+] as const
 export const nodeKinds = { NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED }
 
 const typeOfKind: readonly string[] = [
@@ -79,7 +80,11 @@ const AS_LITERAL = 1
 /** What `find…` answers for a part that no axiom ever had. */
 export const UNKNOWN = Number.MIN_SAFE_INTEGER
 
-/** Axioms and their parts as numbers, each once, and back as objects. Readers of large files fill it directly. */
+/**
+ * Axioms and their parts as numbers, each once, and back as objects. Readers of large files fill it directly.
+ *
+ * Several ontologies can share a table: it only grows, and what stands in it says nothing about any of them.
+ */
 export class AxiomTable {
   readonly texts: TextTable
   readonly nodes: NodeTable
@@ -158,6 +163,11 @@ export class AxiomTable {
 
   annotated(node: number, annotations: readonly number[]): number {
     return annotations.length === 0 ? node : this.nodes.intern(ANNOTATED, [node, this.set(annotations)])
+  }
+
+  /** A number behind all others, for an ontology that puts something there. */
+  lastPlace(): number {
+    return this.nodes.add(PLACE, [])
   }
 
   /** The axiom without its annotations. */
@@ -296,8 +306,8 @@ export class AxiomTable {
   }
 
   /** The same for one who goes on adding to the table. */
-  *copying(): Steps<PackedAxiomTable> {
-    return { ...this.pack(), nodes: yield* this.nodes.copying() }
+  copy(): PackedAxiomTable {
+    return { texts: this.texts.copy(), nodes: this.nodes.copy(), nameCount: this.#nameCount }
   }
 
   /** The node that a text alone makes: a name, or a literal without language and datatype. -1 when there is none. */

@@ -1,7 +1,3 @@
-import type { Steps } from "../timeSlices.ts"
-
-const copiedAtOnce = 100_000
-
 /**
  * A growing list of whole numbers in shared memory, so that a worker thread reads it without a copy.
  * Room that is never used costs nothing, growing does: ask for plenty.
@@ -49,19 +45,23 @@ export function bucketsFor(entries: number): Int32Array {
   return sharedInts(2 ** Math.ceil(Math.log2(Math.max(entries, 1024) * 2)))
 }
 
-/** The numbers in memory of their own; new memory takes most of the time. */
-export function* copiedInts(items: Int32Array): Steps<Int32Array> {
-  const copy = sharedInts(items.length)
-  for (let start = 0; start < items.length; start += copiedAtOnce) {
-    copy.set(items.subarray(start, start + copiedAtOnce), start)
-    yield
-  }
-  return copy
-}
-
 /** A longer or shorter copy. The old array stays as it was: a worker thread may still be reading it. */
 export function grownInts(items: Int32Array, length: number): Int32Array {
   const grown = sharedInts(Math.max(length, 16))
   grown.set(items.subarray(0, grown.length))
   return grown
+}
+
+export function grownBytes(bytes: Uint8Array, length: number): Uint8Array {
+  const grown = sharedBytes(length)
+  grown.set(bytes)
+  return grown
+}
+
+/** The same in memory of its own, so that it can be changed while others go on with the first. */
+export function unshared<Packed>(packed: Packed): Packed {
+  if (packed instanceof Int32Array) return grownInts(packed, packed.length) as Packed
+  if (packed instanceof Uint8Array) return grownBytes(packed, packed.length) as Packed
+  if (Array.isArray(packed) || typeof packed !== "object" || packed === null) return packed
+  return Object.fromEntries(Object.entries(packed).map(([name, part]) => [name, unshared(part)])) as Packed
 }

@@ -1,5 +1,4 @@
-import type { Steps } from "../timeSlices.ts"
-import { bucketsFor, copiedInts, IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, IntList, sharedInts, unshared } from "./IntList.ts"
 
 export interface PackedNodes {
   readonly nodes: Int32Array
@@ -128,8 +127,8 @@ export class NodeTable {
   }
 
   /** Uses are written into nodes that exist already, so a table that goes on growing gives away a copy of these. */
-  *copying(): Steps<PackedNodes> {
-    return { ...this.pack(), nodes: yield* copiedInts(this.#nodes.items.subarray(0, this.#nodes.length)) }
+  copy(): PackedNodes {
+    return { ...this.pack(), nodes: unshared(this.#nodes.items.subarray(0, this.#nodes.length)) }
   }
 
   pack(): PackedNodes {

@@ -1,4 +1,5 @@
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
+import { AxiomOrder, type PackedOrder } from "./AxiomOrder.ts"
 import {
   AxiomTable,
   fieldsOf,
@@ -11,28 +12,26 @@ import {
   UNKNOWN,
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
-import { copiedInts, grownInts, IntList, sharedBytes } from "./IntList.ts"
+import { grownBytes, IntList, sharedBytes, unshared } from "./IntList.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 export interface PackedOntology {
   readonly table: PackedAxiomTable
   readonly entityUses: Int32Array
-  readonly stated: Int32Array
-  readonly places: readonly (readonly [number, number])[]
+  readonly stated: Uint8Array
+  readonly order: PackedOrder
   readonly counts: readonly number[]
   readonly fingerprint: readonly [number, number]
 }
 
-/** The same in memory of its own, so that it can be changed while others go on with the first. */
-export function unshared<Packed>(packed: Packed): Packed {
-  if (packed instanceof Int32Array) return grownInts(packed, packed.length) as Packed
-  if (packed instanceof Uint8Array) {
-    const copy = sharedBytes(packed.length)
-    copy.set(packed)
-    return copy as Packed
-  }
-  if (Array.isArray(packed) || typeof packed !== "object" || packed === null) return packed
-  return Object.fromEntries(Object.entries(packed).map(([name, part]) => [name, unshared(part)])) as Packed
+/** What another thread has made of a copy of an ontology. */
+export interface ChangedElsewhere {
+  readonly table: PackedAxiomTable
+  /** How many numbers the table had when the copy was made: these mean the same here. */
+  readonly known: number
+  /** Axioms that the copy states and the original does not, or the other way round. */
+  readonly changed: Int32Array
+  readonly order: PackedOrder
 }
 
 export interface OntologySnapshot {
@@ -74,6 +73,10 @@ export const boundaries: ReadonlySet<Iri> = new Set([
 
 const { NAME, SET, LIST, TYPED_LITERAL, ANNOTATED } = nodeKinds
 
+/** What an ontology notes of an axiom in the table; 0 when it never had it. */
+const STATED = 1
+const FORMER = 2
+
 const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
 const TRIPLE = kindOf("Triple")
 
@@ -100,43 +103,73 @@ type FieldOf<Type extends AxiomType> = Exclude<keyof AxiomOf<Type>, "type" | "an
  * annotations do. Axioms come in the order in which they were first added, also after a removal was taken back; one can
  * take the place of another.
  * The objects that come out are made on each call; keep them only for as long as they are needed.
+ *
+ * A `copy` shares the table. So the table may know names and axioms that this ontology never had: whoever finds one there
+ * also asks here.
  */
 export class Ontology {
-  #table: AxiomTable
+  readonly table: AxiomTable
   /** How often an axiom names it as each kind of entity: `usesPerName` numbers for each name. */
   #entityUses: IntList
-  /** By node: 1 for axioms that the ontology states. */
-  #stated: IntList
-  /** Of axioms that took another one's place, by their numbers without annotations. */
-  #places: Map<number, number>
+  /** By node. */
+  #stated: Uint8Array
+  #order: AxiomOrder
   #counts: number[]
   #fingerprint: [number, number]
   #revision = 0
+  #followed: readonly WeakRef<Set<number>>[] = []
 
   /** `expected` is a guess at how many axioms and parts will come. */
-  constructor(packed?: PackedOntology, expected = 1024) {
-    this.#table = new AxiomTable(packed?.table, expected)
+  constructor(packed?: PackedOntology, expected = 1024, table = new AxiomTable(packed?.table, expected)) {
+    this.table = table
     this.#entityUses = new IntList(packed?.entityUses ?? expected, packed?.entityUses.length)
-    this.#stated = new IntList(packed?.stated ?? expected * 2, packed?.stated.length)
-    this.#places = new Map(packed?.places)
+    this.#stated = packed?.stated ?? sharedBytes(expected * 2)
+    this.#order = new AxiomOrder(table, packed?.order)
     this.#counts = packed ? [...packed.counts] : Array.from({ length: kindCount }, () => 0)
     this.#fingerprint = packed ? [...packed.fingerprint] : [0, 0]
   }
 
-  get table(): AxiomTable {
-    return this.#table
+  /** Another ontology that states the same. From now on neither sees what the other one changes. */
+  copy(): Ontology {
+    const packed = this.pack(true)
+    const { entityUses, stated } = packed
+    return new Ontology(
+      { ...packed, entityUses: unshared(entityUses), stated: unshared(stated) },
+      0,
+      this.table,
+    )
   }
 
-  /** The two swap all that they hold: whoever has this ontology sees the other one's axioms from now on. */
-  exchange(other: Ontology): void {
-    ;[this.#table, other.#table] = [other.#table, this.#table]
+  /**
+   * Swaps all that the two state, when one is a copy of the other: whoever has this ontology sees the other one's axioms
+   * from now on. `changed` are the axioms in which they differ.
+   */
+  exchange(other: Ontology, changed: Iterable<number>): void {
     ;[this.#entityUses, other.#entityUses] = [other.#entityUses, this.#entityUses]
     ;[this.#stated, other.#stated] = [other.#stated, this.#stated]
-    ;[this.#places, other.#places] = [other.#places, this.#places]
+    ;[this.#order, other.#order] = [other.#order, this.#order]
     ;[this.#counts, other.#counts] = [other.#counts, this.#counts]
     ;[this.#fingerprint, other.#fingerprint] = [other.#fingerprint, this.#fingerprint]
     this.#revision++
     other.#revision++
+    if (this.#followed.length > 0) for (const node of changed) this.#tell(node)
+  }
+
+  /**
+   * The numbers of the axioms that are stated now and will not be, or the other way round. The set follows every change for as
+   * long as somebody holds it.
+   */
+  changesFromNow(): ReadonlySet<number> {
+    const changed = new Set<number>()
+    this.#followed = [...this.#followed.filter(each => each.deref()), new WeakRef(changed)]
+    return changed
+  }
+
+  #tell(node: number): void {
+    for (const each of this.#followed) {
+      const changed = each.deref()
+      if (changed && !changed.delete(node)) changed.add(node)
+    }
   }
 
   /** A set for a handful of axioms: made quickly, and growing like any other. */
@@ -148,10 +181,20 @@ export class Ontology {
 
   /** False when it was stated already. */
   add(axiom: Axiom): boolean {
-    return this.state(this.table.intern(axiom))
+    const { length } = this.table.nodes
+    return this.#add(this.table.intern(axiom), length)
   }
 
-  /** Adds an axiom by its number in `table`. */
+  /** `known` is how many numbers there were before somebody looked for this one. */
+  #add(node: number, known: number): boolean {
+    // What other ontologies had before comes last here all the same.
+    const bare = this.table.bare(node)
+    if (bare < known && !this.#stated[bare]) this.#order.putLast(bare)
+    if (node < known && node !== bare && !this.#stated[node]) this.#order.putLast(node)
+    return this.state(node)
+  }
+
+  /** Adds an axiom by its number in `table`, for readers that have just put it there. */
   state(node: number): boolean {
     if (this.isStated(node)) return false
     this.#change(node, 1)
@@ -199,19 +242,12 @@ export class Ontology {
 
   /** Lets an axiom stand where another one stood, as an edited value does. */
   takePlace(axiom: Axiom, former: Axiom): void {
-    this.#places.set(this.table.bare(this.table.find(axiom)), this.placeOf(this.table.find(former)))
+    this.#order.takePlace(this.table.find(axiom), this.table.find(former))
   }
 
-  /** The order of the axioms, whatever annotations they carry. */
-  placeOf(node: number): number {
-    const bare = this.table.bare(node)
-    return this.#places.get(bare) ?? bare
-  }
-
-  /** The numbers of those that took another one's place, in their order. */
-  get moved(): readonly number[] {
-    const moved = [...this.#places.keys()].filter(node => this.placeOf(node) !== node)
-    return moved.sort((one, other) => this.placeOf(one) - this.placeOf(other) || one - other)
+  /** By the numbers of the axioms. */
+  get order(): Pick<AxiomOrder, "compare" | "moved"> {
+    return this.#order
   }
 
   /** The numbers of the axioms in `table`, in their order. */
@@ -222,11 +258,13 @@ export class Ontology {
       const kind = nodes.kind(node)
       return wanted === undefined ? isAxiomKind(kind) : kind === wanted
     }
-    const moved = this.moved.filter(isWanted)
+    const order = this.#order
+    const moved = order.moved.filter(isWanted)
     const isMoved = new Set(moved)
     let next = 0
     for (let node = 0; node < nodes.length; node++) {
-      while (next < moved.length && this.placeOf(moved[next]!) < node) yield* this.#variantsOf(moved[next++]!)
+      while (next < moved.length && order.placeOf(moved[next]!) < node)
+        yield* this.#variantsOf(moved[next++]!)
       if (!isWanted(node) || isMoved.has(node)) continue
       // Only annotated axioms use others.
       if (nodes.isUsed(node)) yield* this.#variantsOf(node)
@@ -297,6 +335,20 @@ export class Ontology {
     )
   }
 
+  /**
+   * The axioms of one kind that have a part in a field, stated with whatever annotations. All by their numbers in `table`, in
+   * the order of the axioms.
+   */
+  having(part: number, kind: number, field: number): number[] {
+    const { nodes } = this.table
+    const found: number[] = []
+    nodes.eachUse(part, (owner, place) => {
+      if (place === field && nodes.kind(owner) === kind && this.states(owner)) found.push(owner)
+    })
+    // They come latest first.
+    return found.reverse().sort(this.#order.compare)
+  }
+
   #find(type: AxiomType, field: string, value: Part): number[] {
     const { nodes } = this.table
     const kind = kindOf(type)
@@ -365,29 +417,31 @@ export class Ontology {
    * so only one side may go on changing the ontology: the receiver when the giver `isFinished` with it, else the giver.
    */
   pack(isFinished: boolean): PackedOntology {
-    if (!isFinished) return atOnce(this.copying())
-    const pack = ({ items, length }: IntList) => items.subarray(0, length)
+    const { items, length } = this.#entityUses
+    const entityUses = items.subarray(0, length)
+    const stated = this.#stated.subarray(0, this.table.nodes.length)
     return {
-      table: this.table.pack(),
-      entityUses: pack(this.#entityUses),
-      stated: pack(this.#stated),
-      places: [...this.#places],
-      counts: this.#counts,
-      fingerprint: this.#fingerprint,
-    }
-  }
-
-  /** What `pack(false)` gives, as long as nothing changes before the last step: see `whileUnchanged`. */
-  *copying(): Steps<PackedOntology> {
-    const packed = this.pack(true)
-    return {
-      ...packed,
-      table: yield* this.table.copying(),
-      entityUses: yield* copiedInts(packed.entityUses),
-      stated: yield* copiedInts(packed.stated),
+      // In one go, because others who share the table may add to it between two steps.
+      table: isFinished ? this.table.pack() : this.table.copy(),
+      entityUses: isFinished ? entityUses : unshared(entityUses),
+      stated: isFinished ? stated : unshared(stated),
+      order: this.#order.pack(),
       counts: [...this.#counts],
       fingerprint: [...this.#fingerprint],
     }
+  }
+
+  /** Makes the changes here that a thread has made on a copy. */
+  *follow({ table: packed, known, changed, order }: ChangedElsewhere): Steps<void> {
+    const table = new AxiomTable(packed)
+    for (const node of changed) {
+      const { length } = this.table.nodes
+      const own = node < known ? node : this.table.intern(table.read(node) as Axiom)
+      if (this.isStated(own)) this.#change(own, -1)
+      else this.#add(own, length)
+      yield
+    }
+    this.#order.takePlaces(order, node => (node < known ? node : this.table.find(table.read(node) as Axiom)))
   }
 
   /**
@@ -409,9 +463,9 @@ export class Ontology {
           kinds[name]! |= 1 << use
       if (name % namesAtOnce === 0) yield
     }
-    const isStated = sharedBytes(this.#stated.length)
+    const isStated = sharedBytes(Math.min(this.#stated.length, this.table.nodes.length))
     for (let start = 0; start < isStated.length; start += axiomsAtOnce) {
-      isStated.set(this.#stated.items.subarray(start, Math.min(start + axiomsAtOnce, isStated.length)), start)
+      isStated.set(this.#stated.subarray(start, Math.min(start + axiomsAtOnce, isStated.length)), start)
       yield
     }
     return { table: this.table.pack(), kinds, isStated }
@@ -419,18 +473,22 @@ export class Ontology {
 
   /** Whether exactly this axiom is stated. */
   isStated(node: number): boolean {
-    return node < this.#stated.length && this.#stated.items[node] === 1
+    return node < this.#stated.length && this.#stated[node] === STATED
   }
 
   #change(node: number, change: 1 | -1): void {
     this.#revision++
-    this.#stated.put(node, change === 1 ? 1 : 0)
+    if (node >= this.#stated.length) this.#stated = grownBytes(this.#stated, (node + 1) * 2)
+    this.#stated[node] = change === 1 ? STATED : FORMER
+    if (this.#followed.length > 0) this.#tell(node)
+    const bare = this.table.bare(node)
+    if (!this.#stated[bare]) this.#stated[bare] = FORMER
     // Each axiom has a pattern of bits, which is laid over the others and, the second time, taken away again.
     this.#fingerprint[0] ^= scattered(node)
     this.#fingerprint[1] ^= scattered(~node)
     const { nodes } = this.table
     const kind = nodes.kind(node)
-    this.#counts[kind === ANNOTATED ? nodes.kind(nodes.operand(node, 0)) : kind]! += change
+    this.#counts[nodes.kind(bare)]! += change
     if (kind === TRIPLE) this.#countOldType(node, change)
     else if (kind !== ANNOTATION_ASSERTION) this.#countEntities(node, undefined, change)
     else {
@@ -448,7 +506,7 @@ export class Ontology {
       if (place === 0 && this.table.nodes.kind(owner) === ANNOTATED && this.isStated(owner))
         variants.push(owner)
     })
-    return variants.sort((one, other) => one - other)
+    return variants.sort(this.#order.compare)
   }
 
   /** Vocabularies older than OWL know classes and properties too, in the words of RDF. */
@@ -501,9 +559,7 @@ export class Ontology {
   }
 
   #readInOrder<Type extends AxiomType = AxiomType>(axioms: number[]): AxiomOf<Type>[] {
-    return axioms
-      .sort((one, other) => this.placeOf(one) - this.placeOf(other) || one - other)
-      .map(axiom => this.read<Type>(axiom))
+    return axioms.sort(this.#order.compare).map(axiom => this.read<Type>(axiom))
   }
 }
 

@@ -1,4 +1,4 @@
-import { bucketsFor, IntList, sharedInts } from "./IntList.ts"
+import { bucketsFor, IntList, sharedInts, unshared } from "./IntList.ts"
 
 export interface PackedTexts {
   readonly bytes: Uint8Array
@@ -145,6 +145,11 @@ export class TextTable {
       buckets: this.#buckets,
       length: this.length,
     }
+  }
+
+  /** Numbers are kept for texts that exist already, so a table that goes on growing gives away a copy of these. */
+  copy(): PackedTexts {
+    return { ...this.pack(), records: unshared(this.#records.items.subarray(0, this.#records.length)) }
   }
 
   /** Writes a text into `#scratch` and returns its size there; `~` that when it is in UTF-8. */

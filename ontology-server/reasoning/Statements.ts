@@ -17,7 +17,7 @@ const logicalTypes = (Object.keys(axiomFields) as AxiomType[]).filter(isLogicalT
  */
 export class Statements {
   readonly #table: AxiomTable
-  /** By number in the table. */
+  /** By number in the table, which others may have added to since. */
   readonly #isStated: Uint8Array
   readonly #entities = new Map<EntityKind, number[]>(entityKinds.map(kind => [kind, []]))
 
@@ -28,7 +28,7 @@ export class Statements {
     for (const type of logicalTypes) isLogical[kindOf(type)] = 1
     this.#isStated = new Uint8Array(nodes.length)
     for (let node = 0; node < isStated.length; node++) {
-      if (isStated[node] === 0) continue
+      if (isStated[node] !== 1) continue
       const bare = this.#table.bare(node)
       this.#isStated[bare] = isLogical[nodes.kind(bare)]!
     }

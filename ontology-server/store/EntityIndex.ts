@@ -80,7 +80,7 @@ export class EntityIndex {
       ranks[name] = rank
       this.#labels.set(name, table.textAt(value))
     }
-    for (const node of ontology.moved)
+    for (const node of ontology.order.moved)
       if (table.nodes.kind(node) === ANNOTATION && table.nodes.operand(node, 0) === label)
         this.#readLabel(table.nodes.operand(node, 1))
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
@@ -355,13 +355,10 @@ export class EntityIndex {
   /** The other named class of every SubClassOf that has this one at `place`, without owl:Thing and its like. */
   #neighbours(name: number, place: 0 | 1): number[] {
     const { nodes } = this.ontology.table
-    const found: number[] = []
-    nodes.eachUse(name, (owner, ownPlace) => {
-      if (ownPlace !== place || nodes.kind(owner) !== SUBCLASS) return
-      const other = nodes.operand(owner, 1 - place)
-      if (other !== name && this.#isNamedClass(other) && this.ontology.states(owner)) found.push(other)
-    })
-    return found.reverse()
+    return this.ontology
+      .having(name, SUBCLASS, place)
+      .map(axiom => nodes.operand(axiom, 1 - place))
+      .filter(other => other !== name && this.#isNamedClass(other))
   }
 
   #namedSides(node: number): number[] {
@@ -382,22 +379,17 @@ export class EntityIndex {
 
   /** Looks through the stated labels of a name for the one to show. */
   #readLabel(name: number): void {
-    const { ontology } = this
-    const { nodes } = ontology.table
-    const label = ontology.table.findName(rdfs("label"))
+    const { table } = this.ontology
+    const label = table.findName(rdfs("label"))
     let best = 3
-    let first = 0
-    nodes.eachUse(name, (owner, field) => {
-      if (field !== 1 || nodes.kind(owner) !== ANNOTATION || nodes.operand(owner, 0) !== label) return
-      const value = nodes.operand(owner, 2)
+    for (const axiom of this.ontology.having(name, ANNOTATION, 1)) {
+      const value = table.nodes.operand(axiom, 2)
       const rank = this.#labelRank(value)
-      const place = ontology.placeOf(owner)
       // Of several equal labels the first counts.
-      if (rank === 3 || rank > best || (rank === best && place > first) || !ontology.states(owner)) return
+      if (table.nodes.operand(axiom, 0) !== label || rank >= best) continue
       best = rank
-      first = place
-      this.#labels.set(name, ontology.table.textAt(value))
-    })
+      this.#labels.set(name, table.textAt(value))
+    }
   }
 
   /** 0 = a label without a language, the best one; 1 = an English one; 2 = another; 3 = none. */

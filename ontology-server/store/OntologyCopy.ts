@@ -1,12 +1,13 @@
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
-import { Ontology, type PackedOntology, unshared } from "../owl/Ontology.ts"
+import { unshared } from "../owl/IntList.ts"
+import { type ChangedElsewhere, Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import { makeChanges } from "./makeChanges.ts"
 import { headerTypes } from "./OntologyHeader.ts"
 
-/** An ontology after a large change, to take the place of the one in memory. */
+/** A large change, worked out for the ontology in memory. */
 export interface ChangedCopy {
-  readonly ontology: PackedOntology
+  readonly ontology: ChangedElsewhere
   /** What was changed, as the log keeps it. */
   readonly content: Uint8Array
   /** The part of it that is about the ontology itself. */
@@ -16,16 +17,25 @@ export interface ChangedCopy {
 /** For changes that take long: a thread makes them here, while everybody goes on with the ontology as it was. */
 export class OntologyCopy {
   readonly ontology: Ontology
+  readonly #known: number
+  readonly #changed: ReadonlySet<number>
 
   constructor(packed: PackedOntology) {
     this.ontology = new Ontology(unshared(packed))
+    this.#known = packed.table.nodes.nodeCount
+    this.#changed = this.ontology.changesFromNow()
   }
 
   apply = (changes: AxiomChanges): AxiomChanges => makeChanges(this.ontology, changes)
 
+  get changes(): ChangedElsewhere {
+    const { table, order } = this.ontology.pack(true)
+    return { table, order, known: this.#known, changed: Int32Array.from(this.#changed) }
+  }
+
   changedBy(made: readonly AxiomChanges[]): ChangedCopy {
     return {
-      ontology: this.ontology.pack(true),
+      ontology: this.changes,
       content: jsonOf(made),
       header: { added: aboutOntology(made, "added"), removed: aboutOntology(made, "removed") },
     }

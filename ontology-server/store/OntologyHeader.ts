@@ -200,9 +200,7 @@ export class OntologyHeader {
   }
 
   #inOrder<Kept>(axioms: ReadonlyMap<number, Kept>): Kept[] {
-    const ontology = this.#ontology
-    return [...axioms]
-      .sort(([one], [other]) => ontology.placeOf(one) - ontology.placeOf(other) || one - other)
-      .map(([, axiom]) => axiom)
+    const { compare } = this.#ontology.order
+    return [...axioms].sort(([one], [other]) => compare(one, other)).map(([, axiom]) => axiom)
   }
 }

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -162,8 +162,8 @@ export class OpenOntology {
     for (const { head } of unsaved) this.#toggleUnsaved(head.id)
     const bodies = unsaved.map(({ body }) => body)
     if (bodies.reduce((total, { length }) => total + length, 0) > longestAtOnce) {
-      const ontology = await largeChange("replay", this.ontology.pack(true), logOf(this.file), bodies)
-      this.ontology.exchange(new Ontology(ontology))
+      const changed = await largeChange("replay", this.ontology.pack(true), logOf(this.file), bodies)
+      await inSlices(this.ontology.follow(changed))
     } else
       for (const content of await readBodies<Content>(logOf(this.file), bodies))
         for (const changes of content) makeChanges(this.ontology, changes)
@@ -253,7 +253,7 @@ export class OpenOntology {
   ): Promise<AppliedChange | undefined> {
     this.#refuseClosed()
     const { revision } = this.ontology
-    const edit = await make(await this.#copy(revision), this.format)
+    const edit = await make(this.ontology.pack(false), this.format)
     if (edit.parts.length === 0) return undefined
     const set = changeSetOf(edit.parts, origin)
     return this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
@@ -336,8 +336,7 @@ export class OpenOntology {
   ): Promise<Attempt> {
     const { revision } = this.ontology
     const log = logOf(this.file)
-    const copy = await this.#copy(revision)
-    const step = await largeChange("step", copy, { type, undone, log, content, later })
+    const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
     return { ...step, drop() {}, keep: record => this.#replace(step, record, revision) }
   }
 
@@ -412,32 +411,28 @@ export class OpenOntology {
     if (!this.#unsaved.delete(changeSetId)) this.#unsaved.add(changeSetId)
   }
 
-  /** For a large change that is worked out on this state of the ontology. */
-  async #copy(revision: number): Promise<PackedOntology> {
-    const copy = await inSlices(this.ontology.copying())
-    this.#refuseOutdated(revision)
-    return copy
-  }
-
   #refuseOutdated(revision: number): void {
     if (this.ontology.revision !== revision)
       throw new Refusal("conflict", "Somebody else has changed this ontology meanwhile. Please try again.")
   }
 
-  /** Puts the changed copy in the ontology's place, with all that is known of it: nobody sees a half. */
+  /** Makes the change beside the ontology and then puts that in its place, with all that is known of it: nobody sees a half. */
   async #replace(
     { ontology, content, header }: ChangedCopy,
     step: HistoryStep,
     revision: number,
   ): Promise<AppliedChange> {
-    const copy = new Ontology(ontology)
+    this.#refuseOutdated(revision)
+    const copy = this.ontology.copy()
+    const changed = copy.changesFromNow()
+    await inSlices(copy.follow(ontology))
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
     this.#refuseOutdated(revision)
     const exchange = (changes: AxiomChanges) => {
       this.entities.exchange(EntityIndex.of(copy))
       OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
-      this.ontology.exchange(copy)
+      this.ontology.exchange(copy, changed)
       this.#tellOthers(changes)
     }
     exchange(header)

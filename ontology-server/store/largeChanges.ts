@@ -1,6 +1,6 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import type { PackedOntology } from "../owl/Ontology.ts"
+import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { type PackedChanges, unpackChanges } from "../owl/PackedChanges.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangePart, Edit } from "./ChangeSet.ts"
@@ -54,9 +54,9 @@ export const threadTasks = {
     packed: PackedOntology,
     log: string,
     bodies: readonly BodyPosition[],
-  ): Promise<PackedOntology> {
-    const { ontology, apply } = new OntologyCopy(packed)
-    for (const body of bodies) for (const changes of await readAll(log, body)) apply(changes)
-    return ontology.pack(true)
+  ): Promise<ChangedElsewhere> {
+    const copy = new OntologyCopy(packed)
+    for (const body of bodies) for (const changes of await readAll(log, body)) copy.apply(changes)
+    return copy.changes
   },
 }

@@ -3,7 +3,7 @@ import { compare, type Side } from "../../ontology-server/comparing/compare.ts"
 import { draftDiff, pullAnalysis } from "../../ontology-server/comparing/draftRecords.ts"
 import { settle } from "../../ontology-server/comparing/settle.ts"
 import type { Axiom } from "../../ontology-server/owl/axioms.ts"
-import { Ontology, unshared } from "../../ontology-server/owl/Ontology.ts"
+import type { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { rdfs } from "../../ontology-server/owl/vocabulary.ts"
 import { EntityIndex } from "../../ontology-server/store/EntityIndex.ts"
@@ -17,7 +17,7 @@ const rounds = 21
 /** A draft of 84,000 classes beside the shared ontology, after a hundred edits on each side. */
 export async function measure(): Promise<Measurement[]> {
   const { ontology } = parseOntology(await readFile(await largeOntologyFile()), "turtle")
-  const copy = new Ontology(unshared(ontology.pack(true)))
+  const copy = ontology.copy()
   const iri = (number: number) => `http://example.org/bio/B_${String(number).padStart(7, "0")}`
   /** Classes from all over the tree, the busy ones near its top included. Every second one is edited by both. */
   const place = (edit: number, side: number) => Math.floor(84_000 * ((edit + (edit % 2) * side) / edits) ** 4)
@@ -28,9 +28,8 @@ export async function measure(): Promise<Measurement[]> {
     value: { value: `Label ${edit} of side ${side}` },
   })
   const added = [0, 1].map(side => Array.from({ length: edits }, (_, edit) => relabelled(edit, side)))
-  // Both give the same number to the same axiom.
-  for (const each of [ontology, copy]) for (const axiom of added.flat()) each.table.intern(axiom)
   const [mine, theirs] = [ontology, copy].map((each, side): Side => {
+    const changed = each.changesFromNow()
     const removed = added[side]!.flatMap(axiom =>
       axiom.type === "AnnotationAssertion"
         ? each
@@ -38,9 +37,8 @@ export async function measure(): Promise<Measurement[]> {
             .filter(({ property }) => property === rdfs("label"))
         : [],
     )
-    const changes = each.apply({ added: added[side]!, removed })
-    const changed = [...changes.added, ...changes.removed].map(axiom => each.table.find(axiom))
-    return { ontology: each, changed: new Set(changed) }
+    each.apply({ added: added[side]!, removed })
+    return { ontology: each, changed }
   })
   const named = (each: Ontology) => ({
     ontology: each,
