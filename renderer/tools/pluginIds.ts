@@ -22,6 +22,6 @@ export const PLUGIN_GLOBAL_NAMES: ReadonlyMap<string, string> = new Map(
   ]),
 )
 
-export function isBuiltIn(id: string): boolean {
+export function isBuiltIn(id: string): id is BuiltInPluginId {
   return PLUGIN_GLOBAL_NAMES.has(id)
 }

@@ -1,9 +1,8 @@
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
-import { getGatewayUrl } from "../core/apiAddress.ts"
 import { localStore } from "../core/browserStorage.ts"
-import { getAuthHeaders } from "../core/hostEnvironment.ts"
-import { pluginAddress, pluginLoader } from "./PluginLoader.ts"
+import { pluginLoader } from "./PluginLoader.ts"
 import { isBuiltIn } from "./pluginIds.ts"
+import { offeredPlugins, readPlugin } from "./pluginService.ts"
 
 export interface PluginUpdateInfo {
   readonly pluginId: string
@@ -51,12 +50,14 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
   if (!forced && cache && Date.now() - cache.checkedAt < KEPT_MS) return cache.updates
   const updates: PluginUpdateInfo[] = []
   const all = pluginLoader.getInstalledPlugins()
-  const offered = all.length > 0 ? await pluginLoader.offeredPlugins() : undefined
+  const offered = all.length > 0 ? await offeredPlugins() : undefined
   const installed = all.filter(({ id }) => !offered || offered.has(id))
   let answered = installed.length === 0
   await Promise.all(
     installed.map(async ({ id, manifest }) => {
-      const record = await readRecord(id)
+      const record: Partial<RouteAnswer<"GET /api/plugins/{id}">> | null = await readPlugin(id).catch(
+        () => null,
+      )
       if (!record) return
       answered = true
       const latestVersion = record.latestVersion ?? record.manifest?.version
@@ -74,17 +75,4 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
   // Without a connection nothing is known, and the next start asks again.
   if (answered) writePluginUpdateCache(updates)
   return updates
-}
-
-type PluginRecord = Partial<RouteAnswer<"GET /api/plugins/{id}">>
-
-async function readRecord(id: string): Promise<PluginRecord | null> {
-  try {
-    const answer = await fetch(getGatewayUrl() + pluginAddress(id), {
-      headers: getAuthHeaders({ "Content-Type": "application/json" }),
-    })
-    return answer.ok ? ((await answer.json()) as PluginRecord) : null
-  } catch {
-    return null
-  }
 }

@@ -2,9 +2,8 @@ import { BookOpen, Code, Diamond, Network, ScanSearch } from "lucide-react"
 import type { ComponentType } from "react"
 import { BUILT_IN_PLUGIN_IDS, type BuiltInPluginId } from "../../tools/pluginIds.ts"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
-import { pluginTabIds } from "../model/plugins.ts"
+import { builtInPlugins } from "../plugins/builtInPlugins.ts"
 import { PluginTab } from "../plugins/PluginTab.tsx"
-import { pluginCards } from "../plugins/pluginCards.tsx"
 import { EntitiesTab } from "./EntitiesTab.tsx"
 
 interface EditorTab {
@@ -16,7 +15,7 @@ interface EditorTab {
 
 /** The tab of a plugin stands there from the start; what it shows comes with the plugin's bundle. */
 function pluginTab(id: BuiltInPluginId): EditorTab {
-  const { label, icon } = pluginCards[id]
+  const { label, icon } = builtInPlugins[id]
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each plugin, when the module loads
   return { label, icon, View: () => <PluginTab id={id} /> }
 }
@@ -46,5 +45,5 @@ export const editorTabs: Readonly<Record<string, EditorTab>> = {
     icon: Code,
     View: screenOnDemand(async () => (await import("../codeView/CodeViewTab.tsx")).CodeViewTab),
   },
-  ...Object.fromEntries(BUILT_IN_PLUGIN_IDS.map(id => [pluginTabIds[id], pluginTab(id)])),
+  ...Object.fromEntries(BUILT_IN_PLUGIN_IDS.map(id => [builtInPlugins[id].tab, pluginTab(id)])),
 }

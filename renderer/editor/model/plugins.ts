@@ -1,7 +1,8 @@
 import { notificationService } from "../../core/notificationService.ts"
 import { pluginLoader } from "../../tools/PluginLoader.ts"
-import type { BuiltInPluginId } from "../../tools/pluginIds.ts"
+import { isBuiltIn } from "../../tools/pluginIds.ts"
 import { checkPluginUpdates, clearPluginUpdateCache } from "../../tools/pluginUpdates.ts"
+import { builtInPlugins } from "../plugins/builtInPlugins.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 
 export interface PluginLoadState {
@@ -27,23 +28,13 @@ export interface PluginGroup {
   }
 }
 
-export const pluginTabIds = {
-  "swrl-rules": "SWRL",
-  "ontology-graph": "Graph",
-  "fuzzy-ontology": "Fuzzy",
-  "change-assistant": "Changes",
-  "sparql-editor": "SPARQL",
-  "owl-reasoner": "Reasoner",
-  "spreadsheet-import": "SpreadsheetImport",
-} as const satisfies Record<BuiltInPluginId, string>
-
 /** How the last load has ended. */
 function outcomeOf(id: string): PluginLoadState {
-  const { error, isMissing } = pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id) ?? {}
+  const { error, isMissing } = pluginLoader.getPlugin(id) ?? {}
   return { loading: false, ...(error !== undefined && { error }), ...(isMissing && { isMissing }) }
 }
 
-const tabOf = (id: string): string | undefined => (pluginTabIds as Readonly<Record<string, string>>)[id]
+const tabOf = (id: string): string | undefined => (isBuiltIn(id) ? builtInPlugins[id].tab : undefined)
 
 export const pluginGroup: ScreenGroup<PluginGroup> = {
   ofScreen: { installedPlugins: new Set(), pluginLoadStates: {}, hasPluginUpdates: false },

@@ -1,30 +1,27 @@
-import { createElement, useSyncExternalStore } from "react"
-import { type PluginComponent, pluginLoader } from "../../tools/PluginLoader.ts"
+import { createElement, useMemo, useSyncExternalStore } from "react"
+import { pluginLoader } from "../../tools/PluginLoader.ts"
 import { PluginPlaceholder } from "../../tools/PluginPlaceholder.tsx"
+import type { PluginComponent } from "../../tools/PluginRegistry.ts"
 import type { BuiltInPluginId } from "../../tools/pluginIds.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { isTripleStorePreparing } from "../model/tripleStore.ts"
-import { pluginCards } from "./pluginCards.tsx"
-import { usePluginInputs } from "./pluginInputs.ts"
+import { builtInPlugins } from "./builtInPlugins.ts"
 import { TripleStoreBanner, TripleStorePreparing } from "./TripleStoreNotices.tsx"
-
-/** These show the whole ontology at once and are of no use before it is there. */
-const waiting: readonly BuiltInPluginId[] = ["ontology-graph", "fuzzy-ontology"]
-const withBanner: readonly BuiltInPluginId[] = ["sparql-editor", "owl-reasoner"]
 
 /** A plugin's component with its inputs, or what stands in for it until it is there. */
 export function PluginTab({ id }: { readonly id: BuiltInPluginId }) {
   const component = useSyncExternalStore(
     listener => pluginLoader.subscribe(listener),
-    () => pluginLoader.getInstalledPlugins().find(plugin => plugin.id === id)?.component,
+    () => pluginLoader.getPlugin(id)?.component,
   )
   const isPreparing = useEditorScreen(isTripleStorePreparing)
   const projectId = useEditorScreen(model => model.currentProjectId)
-  if (isPreparing && waiting.includes(id)) return <TripleStorePreparing />
-  if (!component || (!projectId && id !== "owl-reasoner")) return <Placeholder id={id} />
+  const { whilePreparing, worksWithoutOntology } = builtInPlugins[id]
+  if (isPreparing && whilePreparing === "notice") return <TripleStorePreparing />
+  if (!component || (!projectId && !worksWithoutOntology)) return <Placeholder id={id} />
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col">
-      {withBanner.includes(id) && <TripleStoreBanner />}
+      {whilePreparing === "banner" && <TripleStoreBanner />}
       <div className="min-h-0 flex-1 overflow-auto">
         {/* What a plugin shows of one ontology has no place in the next. */}
         <Plugin key={projectId} id={id} component={component} />
@@ -34,14 +31,20 @@ export function PluginTab({ id }: { readonly id: BuiltInPluginId }) {
 }
 
 function Plugin({ id, component }: { readonly id: BuiltInPluginId; readonly component: PluginComponent }) {
-  return createElement(component, usePluginInputs(id))
+  const { reads, make } = builtInPlugins[id].inputs
+  const store = useEditorScreenStore()
+  const values = useEditorScreen(reads)
+  return createElement(
+    component,
+    useMemo(() => make(values, store), [make, values, store]),
+  )
 }
 
 function Placeholder({ id }: { readonly id: BuiltInPluginId }) {
   const { installPluginTab, loadPluginTab } = useEditorScreenStore().getState()
   const isInstalled = useEditorScreen(model => model.installedPlugins.has(id))
   const state = useEditorScreen(model => model.pluginLoadStates[id])
-  const { icon: Icon, label: _, ...card } = pluginCards[id]
+  const { icon: Icon, card } = builtInPlugins[id]
   return (
     <PluginPlaceholder
       {...card}
