@@ -22,11 +22,8 @@ test("anything is found with one key and opened where it stands, by keyboard alo
   await expect(row("Riesling")).toBeHidden()
 
   const search = page.getByRole("combobox", { name: "Search query" })
-  await expect(async () => {
-    // The first press can come while the file is still being opened.
-    await page.keyboard.press("Control+f")
-    await expect(search).toBeFocused({ timeout: 500 })
-  }).toPass()
+  await page.keyboard.press("Control+f")
+  await expect(search).toBeFocused()
   await page.keyboard.type("moselle")
   await expect(hits).toContainText(["Riesling"])
   await page.keyboard.press("Enter")
