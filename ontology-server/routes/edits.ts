@@ -74,6 +74,7 @@ export function editRoutes(router: Router, services: Services): void {
           manchester: open.names.expression(expression),
           type: isAnonymous ? expression.type : "Class",
           isAnonymous,
+          ...(typeof expression === "string" && { iri: expression }),
         }
       } catch (error) {
         if (error instanceof Refusal) return { success: false, error: error.message }

@@ -71,6 +71,8 @@ export type ParsedExpression =
       readonly manchester: string
       readonly type: string
       readonly isAnonymous: boolean
+      /** Of the class, when the text is only the name of one. */
+      readonly iri?: string
     }
   | {
       readonly success: false

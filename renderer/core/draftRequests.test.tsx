@@ -2,8 +2,8 @@ import { render, renderHook, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import SparqlEditor from "../../plugins/sparql-editor/index.tsx"
-import { expressionAxiomService } from "../editing/expressionAxiomService.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
+import { readExpressions } from "../expressions/expressionBlocks.ts"
 import { useExpressionOffers } from "../expressions/useExpressionOffers.ts"
 import { apiClient } from "./apiClient.ts"
 import { requestAddress } from "./draftRequests.ts"
@@ -29,7 +29,7 @@ test("whoever works in a draft asks for its names, and queries it", async () => 
     "POST /api/ontology/p/expression/parse": () => ({ success: true }),
     "POST /api/ontology/p/sparql": () => ({ success: true, kind: "yesNo", value: true }),
   })
-  await expressionAxiomService.parseExpression("p", "has some Draft")
+  await readExpressions("p", ["has some Draft"], "")
   renderHook(() => useExpressionOffers("p", "has"))
   render(<SparqlEditor projectId="p" prefixes={[]} context={{ apiClient }} />)
   await userEvent.click(screen.getByRole("button", { name: "Run" }))

@@ -4,7 +4,6 @@ import {
   entityShortName,
   iriLocalName,
   isEntityId,
-  isIriLike,
   isIriText,
   lastSegment,
   localName,
@@ -39,13 +38,13 @@ test.each([
 })
 
 test.each([
-  // text, isIriText, isEntityId, isIriLike
-  ["https://x.org/a", true, true, true],
-  ["urn:isbn:1", true, true, true],
-  ["http:relative", false, true, true],
-  ["ex:Pizza", false, false, true],
-  ["_:ax-12", false, false, true],
-  ["hasTopping some Cheese", false, false, false],
+  // text, isIriText, isEntityId
+  ["https://x.org/a", true, true],
+  ["urn:isbn:1", true, true],
+  ["http:relative", false, true],
+  ["ex:Pizza", false, false],
+  ["_:ax-12", false, false],
+  ["hasTopping some Cheese", false, false],
 ])("whether %s is an IRI", (text, ...answers) => {
-  expect([isIriText(text), isEntityId(text), isIriLike(text)]).toEqual(answers)
+  expect([isIriText(text), isEntityId(text)]).toEqual(answers)
 })

@@ -25,11 +25,6 @@ export function isHttpIri(iri: string): boolean {
   return iri.startsWith("http")
 }
 
-/** Whether a text names an entity: an IRI or a prefixed name. */
-export function isIriLike(text: string): boolean {
-  return isIriText(text.trim()) || /^[A-Za-z_][\w.-]*:[\w.-]+$/.test(text.trim())
-}
-
 /** The text after the last "#", else after the last "/", else all of it; empty when the IRI ends there. */
 export function localName(iri: string | null | undefined): string {
   if (!iri) return ""

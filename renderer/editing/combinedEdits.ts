@@ -13,23 +13,17 @@ export interface RestrictionOperand {
   readonly cardinality?: number | string
 }
 
-type ReplaceableOperand = { readonly iri: string } | { readonly restriction: RestrictionOperand }
-
-/** One side of a class axiom: a named class, a restriction, named classes joined by "and" or "or", or any expression. */
-export type AxiomOperand =
-  | ReplaceableOperand
-  | { readonly intersection: readonly string[] }
-  | { readonly union: readonly string[] }
-  | { readonly expression: string }
+/** What a class is put in relation to: a class by its IRI, an expression as it was typed, or a restriction in its parts. */
+export type AxiomOperand = string | RestrictionOperand
 
 const classRelations = {
-  SubClassOf: { add: "addSubClassOf", remove: "deleteSubClassOf", update: "updateSubClassOf" },
+  SubClassOf: { add: "addSubClassOf", delete: "deleteSubClassOf", update: "updateSubClassOf" },
   EquivalentTo: {
     add: "addEquivalentClass",
-    remove: "deleteEquivalentClass",
+    delete: "deleteEquivalentClass",
     update: "updateEquivalentClass",
   },
-  DisjointWith: { add: "addDisjointWith", remove: "deleteDisjointWith", update: "updateDisjointWith" },
+  DisjointWith: { add: "addDisjointWith", delete: "deleteDisjointWith", update: "updateDisjointWith" },
 } as const
 
 /** How a relation between two entities is stated and ended; the other one can be an expression where OWL allows it. */
@@ -107,8 +101,8 @@ export const combinedEdits = {
     newParent: string,
   ): Promise<void> {
     const ops: MutationOp[] = []
-    if (oldParent && oldParent !== newParent) ops.push({ type: "deleteSubClassOf", iri, target: oldParent })
-    if (newParent !== owlThing) ops.push({ type: "addSubClassOf", iri, target: newParent })
+    if (oldParent && oldParent !== newParent) ops.push(classAxiomOp("delete", iri, "SubClassOf", oldParent))
+    if (newParent !== owlThing) ops.push(classAxiomOp("add", iri, "SubClassOf", newParent))
     if (ops.length > 0) await applyMutations(projectId, ops)
   },
 
@@ -155,37 +149,36 @@ export const combinedEdits = {
     return applyMutations(projectId, ops, `dl-add-${Date.now()}`)
   },
 
-  addClassAxiom: (projectId: string, iri: string, axiomType: ClassAxiomKind, operand: AxiomOperand) =>
-    applyMutations(projectId, [addition(iri, axiomType, classRelations[axiomType].add, operand)]),
+  /** States what a class is, is equal to or has nothing in common with. */
+  addClassAxiom: (projectId: string, iri: string, kind: ClassAxiomKind, other: AxiomOperand) =>
+    applyMutations(projectId, [classAxiomOp("add", iri, kind, other)]),
 
-  /** Puts another axiom of the same kind in the place of one of a class's axioms. */
+  /** Puts another axiom of the same kind in the place of one; `before` is the id of its row, or its restriction. */
   replaceAxiom(
     projectId: string,
     iri: string,
-    axiomType: string,
-    before: ReplaceableOperand,
+    kind: ClassAxiomKind,
+    before: AxiomOperand,
     after: AxiomOperand,
   ): Promise<void> {
-    const relation =
-      axiomType === "EquivalentTo" || axiomType === "DisjointWith"
-        ? classRelations[axiomType]
-        : classRelations.SubClassOf
-
-    if ("iri" in before && ("iri" in after || "expression" in after)) {
-      const target = "iri" in after ? after.iri : after.expression
-      const op: MutationOp = { type: relation.update, iri, value: before.iri, target }
-      return applyMutations(projectId, [op])
-    }
-    const removal: MutationOp =
-      "iri" in before
-        ? { type: relation.remove, iri, target: before.iri }
-        : {
-            type: before.restriction.isData ? "deleteDataRestriction" : "deleteObjectRestriction",
-            iri,
-            ...restrictionFields(axiomType, before.restriction),
-          }
-    return applyMutations(projectId, [removal, addition(iri, axiomType, relation.add, after)])
+    const ops: readonly MutationOp[] =
+      typeof before === "string" && typeof after === "string"
+        ? [{ type: classRelations[kind].update, iri, value: before, target: after }]
+        : [classAxiomOp("delete", iri, kind, before), classAxiomOp("add", iri, kind, after)]
+    return applyMutations(projectId, ops)
   },
+}
+
+function classAxiomOp(
+  action: "add" | "delete",
+  iri: string,
+  kind: ClassAxiomKind,
+  other: AxiomOperand,
+): MutationOp {
+  if (typeof other === "string") return { type: classRelations[kind][action], iri, target: other }
+  const { isData, property, restrictionType, filler: target, cardinality } = other
+  const type = `${action}${isData ? "Data" : "Object"}Restriction` as const
+  return { type, iri, axiomType: kind, property, restrictionType, target, cardinality }
 }
 
 /** What is said about an individual: its relation to another one, or a value. */
@@ -241,30 +234,4 @@ function annotationOps(iri: string, { removed, added }: AnnotationChange): reado
     ...(removed ? [{ type: "deleteAnnotation", iri, ...removed } as const] : []),
     ...(added ? [{ type: "addAnnotation", iri, ...added } as const] : []),
   ]
-}
-
-function addition(
-  iri: string,
-  axiomType: string,
-  type: (typeof classRelations)[keyof typeof classRelations]["add"],
-  operand: AxiomOperand,
-): MutationOp {
-  if ("restriction" in operand) {
-    const { restriction } = operand
-    return {
-      type: restriction.isData ? "addDataRestriction" : "addObjectRestriction",
-      iri,
-      ...restrictionFields(axiomType, restriction),
-    }
-  }
-  if ("iri" in operand) return { type, iri, target: operand.iri }
-  if ("expression" in operand) return { type, iri, target: operand.expression }
-  return "intersection" in operand
-    ? { type: "addIntersection", iri, axiomType, value: operand.intersection.join(",") }
-    : { type: "addUnion", iri, axiomType, value: operand.union.join(",") }
-}
-
-function restrictionFields(axiomType: string, restriction: RestrictionOperand) {
-  const { property, restrictionType, filler, cardinality } = restriction
-  return { axiomType, property, restrictionType, target: filler, cardinality }
 }

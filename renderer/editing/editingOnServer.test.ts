@@ -5,7 +5,6 @@ import { temporaryFolder } from "../../ontology-server/testServer.ts"
 import type { MutationOp } from "../../protocol/mutations.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
-import { expressionAxiomService } from "./expressionAxiomService.ts"
 import { mutationService as service } from "./mutationService.ts"
 import { undoRunController } from "./undo/UndoRunController.ts"
 import { undoQueueClient } from "./undo/undoQueueClient.ts"
@@ -244,12 +243,7 @@ test("a refusal tells in words why, and changes nothing", async () => {
   ).rejects.toThrow("An entity with this IRI already exists.")
   await expect(service.renameEntity(ontologyId, pizza, food)).rejects.toMatchObject({ status: 409 })
   await expect(
-    expressionAxiomService.addClassExpressionAxiom(
-      ontologyId,
-      pizza,
-      "SubClassOf",
-      "has some Nothing at all",
-    ),
+    service.addClassAxiom(ontologyId, pizza, "SubClassOf", "has some Nothing at all"),
   ).rejects.toMatchObject({ status: 400 })
   expect((await undoQueueClient.fetchQueue(ontologyId, 5)).steps).toEqual([])
 })

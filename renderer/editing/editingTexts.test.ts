@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest"
 import { createEditDebounce } from "./createEditDebounce.ts"
-import { isAnonymousExpression } from "./expressionAxiomService.ts"
 import { normalizeAnnotationValues, normalizePrefixes } from "./headerLists.ts"
 import { formatEta, formatTripleCount, humanizeImportMessage, importStageMessage } from "./importMessages.ts"
 import { describeSkippedImports } from "./importUpdates.ts"
@@ -71,14 +70,6 @@ test("roles come in any writing and add up", () => {
   expect(checkWorkspaceOwner({ teamLoaded: false, tokenRole: "owner" })).toBe(true)
   expect(checkWorkspaceOwner({ teamLoaded: true, tokenRole: "owner" })).toBe(false)
 })
-
-test.each([
-  ["ex:Person", false],
-  [" http://x.org/a ", false],
-  ["_:b0", false],
-  ["", false],
-  ["hasPart some Wheel", true],
-])("%s is an expression: %s", (text, isExpression) => expect(isAnonymousExpression(text)).toBe(isExpression))
 
 test("imports that were left alone are told with their reasons", () => {
   expect(

@@ -71,19 +71,18 @@ test.each([
   ["alone", () => mutationService.makeSiblingsDisjoint("p", ["A"]), undefined],
   [
     "given another equivalent class",
-    () => mutationService.replaceAxiom("p", "C", "EquivalentTo", { iri: "A" }, { iri: "B" }),
+    () => mutationService.replaceAxiom("p", "C", "EquivalentTo", "A", "B"),
     ["updateEquivalentClass B"],
   ],
   [
     "given a restriction for a class",
     () =>
-      mutationService.replaceAxiom(
-        "p",
-        "C",
-        "DisjointWith",
-        { iri: "A" },
-        { restriction: { isData: true, property: "P", restrictionType: "some", filler: "F" } },
-      ),
+      mutationService.replaceAxiom("p", "C", "DisjointWith", "A", {
+        isData: true,
+        property: "P",
+        restrictionType: "some",
+        filler: "F",
+      }),
     ["deleteDisjointWith A", "addDataRestriction F"],
   ],
   [

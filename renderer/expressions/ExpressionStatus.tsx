@@ -2,7 +2,7 @@ import { CircleAlert, CircleCheck } from "lucide-react"
 import { useEffect, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
-import { expressionBlocks, findExpressionFault } from "./expressionBlocks.ts"
+import { expressionBlocks, readExpressions } from "./expressionBlocks.ts"
 
 const checkPause = 400
 
@@ -22,7 +22,8 @@ export function ExpressionStatus({ projectId, text }: { readonly projectId: stri
     if (blocks.length === 0) return setCheck(null)
     let isOver = false
     const timer = setTimeout(async () => {
-      const fault = await findExpressionFault(projectId, blocks, "Invalid Manchester expression").catch(
+      const fault = await readExpressions(projectId, blocks, "Invalid Manchester expression").then(
+        () => null,
         error => (error instanceof Error && error.message) || "Validation failed",
       )
       if (!isOver) setCheck({ text, fault })

@@ -1,4 +1,4 @@
-import { expressionAxiomService } from "../editing/expressionAxiomService.ts"
+import { apiClient } from "../core/apiClient.ts"
 
 const blankLine = /\n\s*\n/
 
@@ -10,17 +10,26 @@ export function expressionBlocks(text: string): readonly string[] {
     .filter(block => block !== "")
 }
 
-/** Why the first expression that the server does not understand is wrong; null when all are right. */
-export async function findExpressionFault(
+/**
+ * The expressions as the server understands them: a class that is only named by its IRI, all others as they are.
+ * Rejects with what is wrong with the first that it does not understand.
+ */
+export async function readExpressions(
   projectId: string,
   blocks: readonly string[],
   unexplained: string,
-): Promise<string | null> {
+): Promise<readonly string[]> {
   const answers = await Promise.all(
-    blocks.map(block => expressionAxiomService.parseExpression(projectId, block)),
+    blocks.map(expression =>
+      apiClient.request("POST /api/ontology/{pid}/expression/parse", {
+        params: { pid: projectId },
+        body: { expression },
+      }),
+    ),
   )
-  const index = answers.findIndex(({ success }) => !success)
-  if (index < 0) return null
-  const reason = answers[index]?.error || unexplained
-  return blocks.length > 1 ? `Expression ${index + 1}: ${reason}` : reason
+  return answers.map((answer, index) => {
+    if (answer.success) return answer.iri ?? blocks[index] ?? ""
+    const reason = answer.error || unexplained
+    throw new Error(blocks.length > 1 ? `Expression ${index + 1}: ${reason}` : reason)
+  })
 }

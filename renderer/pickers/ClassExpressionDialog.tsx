@@ -2,7 +2,7 @@ import { Activity, type ReactNode, useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { expandPrefixedName, iriLocalName, prefixedName } from "../core/iriNames.ts"
 import { ExpressionField } from "../expressions/ExpressionField.tsx"
-import { expressionBlocks, findExpressionFault } from "../expressions/expressionBlocks.ts"
+import { expressionBlocks, readExpressions } from "../expressions/expressionBlocks.ts"
 import type { ClassAxiomType, RestrictionData } from "../ontology/classItem.ts"
 import { findNode } from "../ontology/entityTree.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
@@ -33,7 +33,7 @@ const classExpressionDatatypes: readonly EntityName[] =
 interface ClassExpressionDialogProps extends ClassSource {
   readonly isOpen: boolean
   readonly onClose: () => void
-  /** Takes one expression; a restriction also in parts, whose IRIs count. The dialog waits for each. */
+  /** Takes a class by its IRI, or one expression; a restriction also in parts, whose IRIs count. The dialog waits for each. */
   readonly onConfirm: (expression: string, restriction?: RestrictionData) => unknown
   readonly properties: PickerSources["properties"]
   /** For "value" restrictions. */
@@ -90,11 +90,11 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
   /** What was saved is taken out of the text, so that a second try does not save it again. */
   const confirmText = async () => {
     const blocks = expressionBlocks(text)
-    const fault =
-      projectId && (await findExpressionFault(projectId, blocks, "Could not parse Manchester expression"))
-    if (fault) throw new Error(fault)
-    for (const [index, block] of blocks.entries()) {
-      await onConfirm(block)
+    const expressions = projectId
+      ? await readExpressions(projectId, blocks, "Could not parse Manchester expression")
+      : blocks
+    for (const [index, expression] of expressions.entries()) {
+      await onConfirm(expression)
       setText(blocks.slice(index + 1).join("\n\n"))
     }
   }

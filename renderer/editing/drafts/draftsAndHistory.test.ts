@@ -1,10 +1,8 @@
 import { act, renderHook } from "@testing-library/react"
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { setRealTimeSync } from "../../core/editMode.ts"
 import { testToken } from "../../core/testToken.ts"
-import { expressionAxiomService } from "../expressionAxiomService.ts"
 import { preferencesService } from "../preferencesService.ts"
 import { changeTrackingService } from "../undo/changeTrackingService.ts"
 import { draftTrackingService } from "./draftTrackingService.ts"
@@ -88,33 +86,6 @@ test("the draft settings of one project never reach the next", async () => {
   expect(result.current).toMatchObject(noSettings)
   await act(() => result.current.loadDraftSettings("b", "u"))
   expect(result.current).toMatchObject({ requireDraftForMembers: true, isProjectOwner: true })
-})
-
-test("a class expression goes to the user's draft, and is announced when it is stored", async () => {
-  const announced = vi.fn()
-  onTestFinished(onPageEvent("kelvarin:committed-change", announced))
-  const add = (userId?: string) =>
-    expressionAxiomService.addClassExpressionAxiom("p", "C", "SubClassOf", "has some Wheel", userId)
-  const url = "/api/ontology/p/expression/add-class-axiom"
-
-  await add()
-  expect(post.mock.lastCall?.[0]).toBe(url)
-  expect(post.mock.lastCall?.[2]).toEqual({})
-  localStorage.setItem("authToken", testToken({ userId: "me" }))
-  setRealTimeSync(false)
-  await add()
-  expect(post.mock.lastCall?.[2]).toEqual({ params: { userId: "me", draft: "true" } })
-  expect(announced).toHaveBeenLastCalledWith(
-    expect.objectContaining({ opTypes: ["addClassExpression"], entityIRIs: ["C"], draft: true }),
-  )
-  vi.stubGlobal("desktopBridge", {})
-  await add("u")
-  expect(post.mock.lastCall?.[2]).toEqual({ params: { userId: "u" } })
-
-  announced.mockClear()
-  post.mockRejectedValue(new ApiError("Unknown word", 400))
-  await expect(add()).rejects.toThrow("Unknown word")
-  expect(announced).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -55,29 +55,17 @@ function openDialog(
   ).props
 }
 
-/** Each request as the operations of its batch, or as the expression that it adds. */
+/** Each edit as the operations of its batch. */
 function sent(): readonly (readonly string[])[] {
   const edits = requests.filter(({ name }) => !name.endsWith("/parse"))
-  return edits.map(({ name, body }) => {
+  return edits.map(({ body }) => {
     const { ops } = body as MutationBatch
     const text = ({ type, iri, ...rest }: MutationOp) =>
       [type, ...Object.values(rest).filter(Boolean)].join(" ")
     const short = (op: MutationOp) => text(op).replaceAll(x(""), ":")
-    return ops?.map(short) ?? [name.split("/").at(-1) ?? "", (body as { expression: string }).expression]
+    return ops.map(short)
   })
 }
-
-test.each([
-  ["SubClass Of", "Pizza and Soup", ["addIntersection SubClassOf :Pizza,:Soup"]],
-  ["Equivalent To", "Pizza or Soup", ["addUnion EquivalentTo :Pizza,:Soup"]],
-  ["SubClass Of", x("Soup"), ["addSubClassOf :Soup"]],
-  // Only the server can tell which one is meant, or what else this says.
-  ["SubClass Of", "Pizza and Sauce", ["add-class-axiom", "Pizza and Sauce"]],
-  ["SubClass Of", "Pizza and Soup or Red", ["add-class-axiom", "Pizza and Soup or Red"]],
-])("%s: %s is sent as %s", async (section, expression, request) => {
-  await openDialog(section).onConfirm(expression)
-  expect(sent()).toEqual([request])
-})
 
 test.each([
   ["Pizza", "Pizza"],
@@ -94,7 +82,7 @@ test("of several expressions the first takes the place of the edited axiom, once
   await expect(onConfirm("not Pizza")).rejects.toThrow()
   requests = answerRequests({ "POST ": () => ({ success: true }) })
   for (const expression of ["not Pizza", "not Soup"]) await onConfirm(expression)
-  expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["add-class-axiom", "not Soup"]])
+  expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["addSubClassOf not Soup"]])
 })
 
 test("an expression that says the same in other words is not sent", async () => {

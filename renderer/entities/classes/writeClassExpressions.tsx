@@ -1,7 +1,7 @@
 import type { ClassAxiomKind } from "../../../protocol/routes/edits.ts"
-import { isEntityId, isIriText } from "../../core/iriNames.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { isEntityId } from "../../core/iriNames.ts"
 import type { AxiomOperand, RestrictionOperand } from "../../editing/combinedEdits.ts"
-import { expressionAxiomService } from "../../editing/expressionAxiomService.ts"
 import { stateGeneralAxiom } from "../../editing/generalAxioms.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import type { AxiomEntry, ClassItem, RestrictionData } from "../../ontology/classItem.ts"
@@ -66,22 +66,20 @@ function drawExpressionDialog(
     }
     if ([replaced?.id, text?.trim()].includes(expression)) return true
     // The server writes in one way what says the same.
-    const { manchester } = await expressionAxiomService.parseExpression(projectId, expression)
-    return manchester !== undefined && manchester === text
+    const answer = await apiClient.request("POST /api/ontology/{pid}/expression/parse", {
+      params: { pid: projectId },
+      body: { expression },
+    })
+    return answer.success && answer.manchester === text
   }
-  const save = (operand: AxiomOperand) =>
+  const save = (other: AxiomOperand) =>
     edit(async () => {
       if (replaced) {
         const before =
-          restriction && "restriction" in operand
-            ? { restriction: restrictionOperand(restriction) }
-            : { iri: replaced.id }
-        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, operand)
+          restriction && typeof other !== "string" ? restrictionOperand(restriction) : replaced.id
+        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, other)
         replaced = undefined
-      } else if ("expression" in operand) {
-        const { expression } = operand
-        await expressionAxiomService.addClassExpressionAxiom(projectId, classIri, axiomType, expression)
-      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, operand)
+      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, other)
     })
 
   return (sources, onClose) => (
@@ -99,13 +97,7 @@ function drawExpressionDialog(
       allowedTabs={tab && [tab, "classExpression"]}
       onConfirm={async (expression, restriction) => {
         if (replaced && (await isUnchanged(expression, restriction))) replaced = undefined
-        else {
-          await save(
-            restriction
-              ? { restriction: restrictionOperand(restriction) }
-              : operandOf(expression, sources.classes.classHierarchy, axiomType !== "DisjointWith"),
-          )
-        }
+        else await save(restriction ? restrictionOperand(restriction) : expression)
       }}
       onClose={onClose}
     />
@@ -116,34 +108,6 @@ function restrictionOperand(restriction: RestrictionData): RestrictionOperand {
   const { isDataProperty: isData, propertyIri: property, fillerIri: filler } = restriction
   const { restrictionType, cardinality } = restriction
   return { isData, property, restrictionType, filler, ...(cardinality !== undefined && { cardinality }) }
-}
-
-/** A text that names classes only, by the IRIs of these classes; the server reads all others. */
-function operandOf(
-  text: string,
-  classes: readonly ClassItem[],
-  allowsSeveral = true,
-): Exclude<AxiomOperand, { restriction: unknown }> {
-  const iris = new Map<string, ReadonlySet<string>>()
-  for (const { id, label } of flattenTree(classes)) iris.set(label, new Set([...(iris.get(label) ?? []), id]))
-  /** Of two classes with one label neither is meant; a label such as "Food and Drink" reads as two classes. */
-  const named = (words: string) => {
-    const name = words.trim()
-    const [only, ...others] = isIriText(name) ? [name] : (iris.get(name) ?? [])
-    return only !== undefined && others.length === 0 && !/\s/.test(name) ? [only] : []
-  }
-  const [iri] = named(text)
-  if (iri !== undefined) return { iri }
-  for (const [word, kind] of [
-    [/\sand\s/i, "intersection"],
-    [/\sor\s/i, "union"],
-  ] as const) {
-    const names = text.split(word)
-    const operands = names.flatMap(named)
-    if (!allowsSeveral || names.length < 2 || operands.length < names.length) continue
-    return kind === "intersection" ? { intersection: operands } : { union: operands }
-  }
-  return { expression: text.trim() }
 }
 
 /** The label, unless another class has it too. */

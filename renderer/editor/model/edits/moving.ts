@@ -76,8 +76,9 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (await isBelow(projectId, kind, parentIri, iri)) {
           throw new Error("What stands below an entity cannot be its parent, too.")
         }
-        const type = kind === "Classes" ? "addSubClassOf" : "addSubPropertyOf"
-        await mutationService.applyMutations(projectId, [{ type, iri, target: parentIri }])
+        await (kind === "Classes"
+          ? mutationService.addClassAxiom(projectId, iri, "SubClassOf", parentIri)
+          : mutationService.changeRelation(projectId, iri, "subProperty", { added: [parentIri] }))
         if (get().currentProjectId === projectId) get().showEdited(kind)
       },
 
