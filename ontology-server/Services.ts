@@ -2,6 +2,7 @@ import type { WebServices } from "./accounts/WebServices.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import type { Access } from "./store/Access.ts"
+import type { Drafts } from "./store/Drafts.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
 import type { OntologyImports } from "./store/OntologyImports.ts"
 import type { OpenOntologies } from "./store/OpenOntologies.ts"
@@ -21,6 +22,7 @@ export interface Services {
   /** The records of what was asked to be read, and who waits for it. */
   readonly imports: ImportQueue
   readonly ontologies: OpenOntologies
+  readonly drafts: Drafts
   /** What ontologies import from each other and from elsewhere. */
   readonly ontologyImports: OntologyImports
   readonly notes: PersonalNotes

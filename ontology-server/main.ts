@@ -13,6 +13,7 @@ import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import { Access, desktopMemberships } from "./store/Access.ts"
+import { Drafts } from "./store/Drafts.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
@@ -76,13 +77,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const access = new Access(memberships)
     const imports = new ImportQueue()
     const interrupted = await imports.restore(projects.files())
+    const drafts = new Drafts(id => projects.find(id))
     const ontologies = new OpenOntologies({
       find: id => projects.find(id),
-      async whenItsTurn(file, read) {
-        const open = await imports.run(file, read, figuresOf)
-        underWay.add(ontologyImports.of(open))
-        return open
-      },
+      drafts,
+      whenItsTurn: (file, read) => imports.run(file, read, figuresOf),
+      opened: open => underWay.add(ontologyImports.of(open)),
       touched: id => {
         projects.touch(id)
         if (!desktopMode && (ontologies.get(id)?.unsavedCount ?? 0) > 0) quietSaves.expect(id)
@@ -111,6 +111,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       access,
       imports,
       ontologies,
+      drafts,
       ontologyImports,
       notes,
       reasoning,
@@ -120,6 +121,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       async release(id) {
         reasoning.release(id)
         imports.forget(id)
+        for (const draft of drafts.of(id)) await ontologies.release(draft)
         await ontologies.release(id)
       },
       web,
@@ -138,6 +140,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       hasOntology: id => projects.find(id) !== undefined,
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
       hasOneCopy: desktopMode,
+      ...(options.web?.drafts && {
+        findDraft: (id, user, isEdited) => drafts.nameOf(id, user.id, isEdited),
+      }),
     }
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.
     if (options.launchKey)

@@ -1,50 +1,17 @@
 import type { WorkspaceRole } from "../protocol/routes/workspaces.ts"
-import { openAccountFiles } from "./accounts/openAccountFiles.ts"
-import { signToken } from "./accounts/token.ts"
 import type { WebSettings } from "./accounts/WebServices.ts"
+import { tokenFor, tokenSecret, writePeople } from "./testPeople.ts"
 import { temporaryFolder, testServer } from "./testServer.ts"
 
-const tokenSecret = "secret"
-
-/**
- * A server where many people sign in. Those with a role belong to the workspace "lab", the others to none. Their names
- * are their ids, and with "@x.org" their addresses.
- */
+/** A server where many people sign in: see `writePeople`. */
 export async function webServer(
   people: Readonly<Record<string, WorkspaceRole | null>>,
   settings: Partial<WebSettings> = {},
 ) {
   const dataFolder = await temporaryFolder()
-  const store = openAccountFiles(dataFolder)
-  for (const kind of ["accounts", "workspaces"] as const) await store.readAll(kind)
-  const createdAt = "2027-01-01T00:00:00.000Z"
-  for (const id of Object.keys(people))
-    await store.write("accounts", {
-      id,
-      name: id,
-      email: `${id}@x.org`,
-      passwordHash: "",
-      isAdministrator: id === "admin",
-      isConfirmed: true,
-      sessionsSince: 0,
-      links: [],
-      createdAt,
-    })
-  const members = Object.entries(people).flatMap(([userId, role]) =>
-    role ? [{ userId, role, joinedAt: createdAt }] : [],
-  )
-  if (members.length > 0)
-    await store.write("workspaces", { id: "lab", name: "Lab", description: "", members, createdAt })
-
+  await writePeople(dataFolder, people)
   const server = await testServer({ dataFolder, web: { tokenSecret, ...settings } })
   const ask = (userId: string, method: string, path: string, body?: unknown) =>
     server.ask(method, path, body, { Authorization: `Bearer ${tokenFor(userId)}` })
   return { ...server, as: ask }
-}
-
-/** As the server would give it to somebody who signs in now. */
-export function tokenFor(userId: string, secret = tokenSecret, age = 0): string {
-  const iat = Date.now() / 1000 - age
-  const user = { userId, sub: userId, email: `${userId}@x.org`, roles: [], isAdmin: false }
-  return signToken({ ...user, iat, exp: iat + 3600 }, secret)
 }

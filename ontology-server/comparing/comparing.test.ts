@@ -39,12 +39,12 @@ function sidesOf(base: Stated, mine: Stated, theirs: Stated): readonly [Side, Si
   const beginning = Ontology.of(axiomsOf(base))
   const sideOf = (stated: Stated) => {
     const ontology = beginning.copy()
-    const changed = ontology.changesFromNow()
+    const since = ontology.changesFromNow()
     ontology.apply({
       added: axiomsOf(stated),
       removed: axiomsOf(base).filter(each => !stated.has(textOf(each))),
     })
-    return { ontology, changed }
+    return { ontology, changed: since.changed }
   }
   return [sideOf(mine), sideOf(theirs)]
 }

@@ -2,8 +2,9 @@ import { execFile } from "node:child_process"
 import { request } from "node:http"
 import { promisify } from "node:util"
 import { expect, test } from "vitest"
+import { tokenFor } from "../testPeople.ts"
 import { testServer } from "../testServer.ts"
-import { tokenFor, webServer } from "../testWebServer.ts"
+import { webServer } from "../testWebServer.ts"
 
 /** `fetch` sets these headers itself. */
 function statusFor(port: number, headers: Record<string, string>, method = "GET", path = "/api/projects/my") {

@@ -19,6 +19,8 @@ export interface RequestContext<
   /** The JSON body; empty without one, and for forms with files (`http/receiveForm.ts` reads those). */
   readonly body: Fields<Body>
   readonly user: User
+  /** The asker works in a private draft. Before the first edit that is the shared ontology, as it stands. */
+  readonly inDraft: boolean
   readonly request: IncomingMessage
   /** For answers that are no JSON record; nothing is added to an answer that a handler has begun. */
   readonly response: ServerResponse
@@ -57,6 +59,7 @@ export interface RouteOptions {
 }
 
 export interface Route extends RouteOptions {
+  readonly name: RouteName
   readonly names: readonly string[]
   readonly handler: Handler
 }
@@ -71,7 +74,8 @@ interface Branch {
  * Finds the handler of a request. Fixed words of a path win over parameters.
  *
  * `{pid}` in a path is an ontology that exists: before the handler runs, the asker's right to read it is
- * checked, or to edit it unless the request is a GET or says `reads`. Other names are for the handler to check.
+ * checked, or to edit it unless the request is a GET or says `reads`. When the asker's private draft is meant
+ * (`followsDraft`), its name stands in the place of the id. Other names are for the handler to check.
  */
 export class Router {
   readonly #root: Branch = newBranch()
@@ -87,10 +91,10 @@ export class Router {
   ): void {
     // The routing proxy takes this word off; without a proxy the server does (`answer.ts`).
     const [method = "", path = ""] = name.replace(" /plugin-service/", " /").split(" ")
-    this.#add(method, path, handler as Handler, options)
+    this.#add(method, path, { ...options, name, handler: handler as Handler })
   }
 
-  #add<Path extends string>(method: string, path: Path, handler: Handler<Path>, options?: RouteOptions) {
+  #add(method: string, path: string, route: Omit<Route, "names">) {
     this.requests.push(`${method} ${path}`)
     const names: string[] = []
     let branch = this.#root
@@ -106,7 +110,7 @@ export class Router {
       }
     }
     if (branch.routes.has(method)) throw new Error(`Two handlers for ${method} ${path}`)
-    branch.routes.set(method, { ...options, names, handler })
+    branch.routes.set(method, { ...route, names })
   }
 
   /** Whether paths that begin with this one know the word as a fixed segment. */

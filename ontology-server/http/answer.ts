@@ -1,11 +1,12 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { followsDraft, looksInDraft } from "../../protocol/routes/followsDraft.ts"
 import { JsonText } from "../JsonText.ts"
 import { runInThread } from "../owl/runInThread.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
-import type { Router } from "./Router.ts"
+import type { Route, Router } from "./Router.ts"
 
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
@@ -32,11 +33,13 @@ export interface Gate {
   readonly admission: Admission
   readonly hasOntology: (ontologyId: string) => boolean
   /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
-  readonly checkOntology: (ontologyId: string, user: User, right: "read" | "edit") => void
+  readonly checkOntology: (ontologyId: string, user: User, right: "read" | "draft" | "edit") => void
   /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
   readonly enter: (user: User, isOpenRoute: boolean, ontologyId: string | undefined) => void
   /** The one local user has one working copy, whatever draft a request speaks of. */
   readonly hasOneCopy: boolean
+  /** The name of the asker's private draft, which an edit begins; missing where nobody can have one. */
+  readonly findDraft?: (ontologyId: string, user: User, isEdited: boolean) => Promise<string | undefined>
 }
 
 const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
@@ -44,41 +47,41 @@ const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
 /** Checks who asks, runs the route and sends what it gives, or its refusal. */
 export async function answer(
   router: Router,
-  { admission, enter, hasOntology, checkOntology, hasOneCopy }: Gate,
+  gate: Gate,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
   const { method = "GET", url = "/" } = request
+  const { admission, enter, hasOntology, checkOntology } = gate
   try {
     admission.checkSender(request, response)
     if (method === "OPTIONS") return admission.answerPreflight(response)
     const [, path = "", query] = /^([^?]*)\??(.*)$/s.exec(url) ?? []
     const found = router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
-    const user = admission.identify(request)
-    if (!user && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
+    const asker = admission.identify(request)
+    const user = asker ?? nobody
+    if (!asker && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
-    if (user) enter(user, route.open === true, params.pid)
-    const right = route.reads || isRead(method) ? "read" : "edit"
+    if (asker) enter(user, route.open === true, params.pid)
+    const right = rightFor(method, route, gate)
     if (params.pid !== undefined) {
       if (!hasOntology(params.pid))
         throw new Refusal(route.unknown ?? "missing", "This ontology does not exist any more.")
-      checkOntology(params.pid, user ?? nobody, right)
+      checkOntology(params.pid, user, right)
     }
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
       body: new Fields(
-        isRead(method) ? {} : await readJson(request, user ? longestBody : longestStrangersBody),
+        isRead(method) ? {} : await readJson(request, asker ? longestBody : longestStrangersBody),
       ),
     }
-    if (params.pid !== undefined && right === "edit" && !hasOneCopy) refuseDraftEdit(fields)
-    const result = await route.handler({
-      params,
-      ...fields,
-      user: user ?? nobody,
-      request,
-      response,
-    })
+    const { pid } = params
+    const inDraft = pid !== undefined && isForDraft(fields, right, route, gate)
+    if (inDraft) params.pid = (await gate.findDraft?.(pid, user, right !== "read")) ?? pid
+    else if (pid !== undefined && right === "draft" && followsDraft(route.name))
+      checkOntology(pid, user, "edit")
+    const result = await route.handler({ params, ...fields, user, inDraft, request, response })
     if (!response.headersSent) send(response, isRunning(result) ? 202 : 200, result ?? { success: true })
   } catch (error) {
     refuse(request, response, error)
@@ -90,11 +93,23 @@ function isRunning(result: object | undefined): boolean {
   return result !== undefined && "inProgress" in result && result.inProgress === true
 }
 
-/** An edit that is meant for a private draft must not reach what everybody sees. */
-function refuseDraftEdit(fields: { readonly query: Fields; readonly body: Fields }): void {
-  const isForDraft = Object.values(fields).some(sent => String(sent.get("draft")) === "true")
-  if (isForDraft)
+/** Whose copy an edit is for may only stand in its body. Until that is read, whoever may edit a draft may go on. */
+function rightFor(method: string, route: Route, { findDraft }: Gate): "read" | "draft" | "edit" {
+  if (route.reads || isRead(method)) return "read"
+  return findDraft && (followsDraft(route.name) || looksInDraft(route.name)) ? "draft" : "edit"
+}
+
+function isForDraft(
+  fields: { readonly query: Fields; readonly body: Fields },
+  right: "read" | "draft" | "edit",
+  route: Route,
+  { hasOneCopy, findDraft }: Gate,
+): boolean {
+  if (hasOneCopy || !Object.values(fields).some(sent => String(sent.get("draft")) === "true")) return false
+  // It must not reach what everybody sees.
+  if (!findDraft && right !== "read")
     throw new Refusal("unsupported", "This server keeps no private drafts. Nothing was changed.")
+  return findDraft !== undefined && followsDraft(route.name)
 }
 
 function isRead(method: string): boolean {

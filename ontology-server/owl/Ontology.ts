@@ -12,6 +12,7 @@ import {
   UNKNOWN,
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
+import { ChangesSince } from "./ChangesSince.ts"
 import { grownBytes, IntList, sharedBytes, unshared } from "./IntList.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
 
@@ -117,7 +118,8 @@ export class Ontology {
   #counts: number[]
   #fingerprint: [number, number]
   #revision = 0
-  #followed: readonly WeakRef<Set<number>>[] = []
+  /** The number of each axiom that came or went, since somebody first asked. */
+  #journal: IntList | undefined
 
   /** `expected` is a guess at how many axioms and parts will come. */
   constructor(packed?: PackedOntology, expected = 1024, table = new AxiomTable(packed?.table, expected)) {
@@ -142,9 +144,9 @@ export class Ontology {
 
   /**
    * Swaps all that the two state, when one is a copy of the other: whoever has this ontology sees the other one's axioms
-   * from now on. `changed` are the axioms in which they differ.
+   * from now on. `changes` lead from one to the other.
    */
-  exchange(other: Ontology, changed: Iterable<number>): void {
+  exchange(other: Ontology, changes: Int32Array): void {
     ;[this.#entityUses, other.#entityUses] = [other.#entityUses, this.#entityUses]
     ;[this.#stated, other.#stated] = [other.#stated, this.#stated]
     ;[this.#order, other.#order] = [other.#order, this.#order]
@@ -152,24 +154,12 @@ export class Ontology {
     ;[this.#fingerprint, other.#fingerprint] = [other.#fingerprint, this.#fingerprint]
     this.#revision++
     other.#revision++
-    if (this.#followed.length > 0) for (const node of changed) this.#tell(node)
+    if (this.#journal) for (const node of changes) this.#journal.push(node)
   }
 
-  /**
-   * The numbers of the axioms that are stated now and will not be, or the other way round. The set follows every change for as
-   * long as somebody holds it.
-   */
-  changesFromNow(): ReadonlySet<number> {
-    const changed = new Set<number>()
-    this.#followed = [...this.#followed.filter(each => each.deref()), new WeakRef(changed)]
-    return changed
-  }
-
-  #tell(node: number): void {
-    for (const each of this.#followed) {
-      const changed = each.deref()
-      if (changed && !changed.delete(node)) changed.add(node)
-    }
+  changesFromNow(): ChangesSince {
+    this.#journal ??= new IntList(64)
+    return new ChangesSince(this.#journal)
   }
 
   /** A set for a handful of axioms: made quickly, and growing like any other. */
@@ -480,7 +470,7 @@ export class Ontology {
     this.#revision++
     if (node >= this.#stated.length) this.#stated = grownBytes(this.#stated, (node + 1) * 2)
     this.#stated[node] = change === 1 ? STATED : FORMER
-    if (this.#followed.length > 0) this.#tell(node)
+    this.#journal?.push(node)
     const bare = this.table.bare(node)
     if (!this.#stated[bare]) this.#stated[bare] = FORMER
     // Each axiom has a pattern of bits, which is laid over the others and, the second time, taken away again.

@@ -93,7 +93,7 @@ async function ask<Answer extends object>(
   const reasoned = reasoning.about(open)
   const run = async (signal: AbortSignal) => work(open, reasoned, signal)
   if (needs && reasoned.kept(needs)) return JsonText.of<Answer>(await run(new AbortController().signal))
-  const job = reasoning.jobs.start<Answer>({ ontologyId: pid, userId: user.id, type, work: run })
+  const job = reasoning.jobs.start<Answer>({ ontologyId: open.id, userId: user.id, type, work: run })
   // Nobody would come back for the answer.
   response.once("close", () => void (response.writableFinished || job.cancel()))
   const over = new AbortController()

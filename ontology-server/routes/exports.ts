@@ -35,7 +35,7 @@ export function exportRoutes(router: Router, services: Services): void {
   services.underWay.add(ready.catch(error => console.error("Exports have no folder:", error)))
 
   const fileNameFor = (pid: string, format: OntologyFormat) => {
-    const name = services.projects.find(pid)?.name ?? pid
+    const name = services.projects.find(services.drafts.ontologyOf(pid))?.name ?? pid
     return `${name.replace(/\.[^.]*$/, "")}.${formats[format].extension}`
   }
 
@@ -46,7 +46,7 @@ export function exportRoutes(router: Router, services: Services): void {
       const jobId = randomUUID()
       const job: ExportJob = {
         userId: user.id,
-        ontologyId: pid,
+        ontologyId: services.drafts.ontologyOf(pid),
         fileName: fileNameFor(pid, format),
         format,
         status: "QUEUED",
@@ -62,6 +62,7 @@ export function exportRoutes(router: Router, services: Services): void {
     const file = join(folder, jobId)
     try {
       const open = await services.ontologies.open(pid)
+      await open.catchUp()
       job.status = "PROCESSING"
       const text = await writeOntology(open.ontology, job.format)
       await ready

@@ -33,7 +33,6 @@ test("tells the header with all lists and counters, and follows edits", async ()
     filename: "pizza.ofn",
     imports: [],
     importResolution: { loaded: [], declaredOnly: [], failed: {} },
-    sourceVersion: 1,
     classCount: 3,
     objectPropertyCount: 1,
     gciCount: 2,
@@ -58,7 +57,10 @@ test("tells the header with all lists and counters, and follows edits", async ()
   })
   expect(added.body).toMatchObject({ success: true, change: { lists: expect.arrayContaining(["header"]) } })
   const second = await metadata()
-  expect(second).toMatchObject({ sourceVersion: 2, tripleCount: first.tripleCount + 1 })
+  expect(second).toMatchObject({
+    sourceVersion: added.body.change.version,
+    tripleCount: first.tripleCount + 1,
+  })
   expect(second.updatedAt > first.updatedAt).toBe(true)
   expect(second.annotations.at(-1)).toMatchObject({ datatype: "http://www.w3.org/2001/XMLSchema#anyURI" })
   expect((await ask("GET", `/api/desktop/draft-status/${pid}`)).body).toEqual({ hasDraft: true })

@@ -33,7 +33,8 @@ export async function withImporters<Result>(
   const oldIri = iriNow()
   const result = await edit()
   const newIri = iriNow()
-  const isMoved = oldIri !== undefined && newIri !== undefined && oldIri !== newIri
+  // Others import what everybody sees.
+  const isMoved = !open.base && oldIri !== undefined && newIri !== undefined && oldIri !== newIri
   const moved = isMoved && (await moveImports(services, open.id, oldIri, newIri, user))
   return { result, moved: moved || { updatedImports: [], skippedImports: [] } }
 }

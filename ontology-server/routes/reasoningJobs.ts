@@ -7,7 +7,7 @@ type JobContext = Pick<RequestContext<"/{jobId}">, "params" | "user">
 
 /** Long work of the reasoners: how far it is, and how it is ended. Each page asks under an address of its own. */
 export function reasoningJobRoutes(router: Router, services: Services): void {
-  const { reasoning, projects, access } = services
+  const { reasoning, projects, access, drafts } = services
   const { jobs } = reasoning
 
   /** Only for whoever started it, and only while they may still read the ontology. */
@@ -31,7 +31,7 @@ export function reasoningJobRoutes(router: Router, services: Services): void {
   router.on("DELETE /api/ontology/{pid}/reasoner/jobs/{jobId}", cancel, { reads: true })
 
   const stop = async ({ params, user }: Pick<RequestContext<"/{pid}">, "params" | "user">) =>
-    jobs.cancelAll(params.pid, user.id)
+    jobs.cancelAll(drafts.ontologyOf(params.pid), user.id)
   router.on("POST /api/ontology/{pid}/reasoner/stop", stop, { reads: true })
   router.on("POST /plugin-service/api/reasoner/{pid}/stop", stop, { reads: true })
 

@@ -33,10 +33,10 @@ test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional",
       },
     )
     const saved = await save(before.content.replace(/(["> ])Cat(["<])/, "$1Tom$2"), format)
-    const version = before.sourceVersion + 1
+    const version = saved.body.sourceVersion
+    expect(version).toBeGreaterThan(before.sourceVersion)
     expect(saved.body).toMatchObject({
       success: true,
-      sourceVersion: version,
       change: { version, lists: ["classes"] },
     })
     expect((await source("turtle")).content).toBe(all.content.replace('"Cat"', '"Tom"'))
@@ -101,10 +101,10 @@ test("a text whose answer got lost can be sent again; one that others have overt
   const { source, save } = await serverWithPets()
   const { content, sourceVersion: expectedSourceVersion } = await source("turtle")
   const edited = content.replace('"Cat"', '"Tom"')
-  await save(edited, "turtle", { expectedSourceVersion })
+  const { sourceVersion } = (await save(edited, "turtle", { expectedSourceVersion })).body
   expect(await save(edited, "turtle", { expectedSourceVersion })).toMatchObject({
     status: 200,
-    body: { success: true, sourceVersion: expectedSourceVersion + 1 },
+    body: { success: true, sourceVersion },
   })
   expect(await save(content, "turtle", { expectedSourceVersion })).toMatchObject({ status: 409 })
 })
@@ -161,7 +161,7 @@ test("an inconsistent ontology may be mended in steps", async () => {
 
 test("shows pages of the same text, and a text put in its place until the next change", async () => {
   const { source, save, read, ask } = await serverWithPets()
-  const { content } = await source("turtle")
+  const { content, sourceVersion } = await source("turtle")
   const lines = content.trimEnd().split("\n")
   expect(
     await read("/api/ontology/{pid}/content-page", { format: "turtle", startLine: "2", lineCount: "3" }),
@@ -171,7 +171,7 @@ test("shows pages of the same text, and a text put in its place until the next c
     lineCount: 3,
     totalLines: lines.length,
     totalBytes: Buffer.byteLength(content),
-    sourceVersion: 1,
+    sourceVersion,
     cached: false,
   })
   await ask("POST", "/api/ontology/{pid}/code-view-cache", { content: "# mine", format: "turtle" })
@@ -184,7 +184,7 @@ test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional",
   "an empty %s text empties the ontology",
   async format => {
     const { source, save } = await serverWithPets()
-    expect(await save("\n", format)).toMatchObject({ status: 200, body: { success: true, sourceVersion: 2 } })
+    expect(await save("\n", format)).toMatchObject({ status: 200, body: { success: true } })
     expect((await source("functional")).content).toMatch(/\nOntology\(\n\)\n$/)
   },
 )

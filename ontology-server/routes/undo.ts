@@ -5,7 +5,7 @@ import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { ChangeHistory, type HistoryEntry } from "../store/ChangeHistory.ts"
 import { isRead } from "../store/LoggedContent.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
@@ -21,14 +21,20 @@ export function undoRoutes(router: Router, services: Services): void {
   /** Requests that are being worked on, by ontology and the id they gave themselves. */
   const running = new Set<string>()
 
-  router.on("GET /api/ontology/{pid}/undo/queue", async ({ params, query }) => {
+  /** Whoever has not edited in their draft yet has done nothing there, whatever others did. */
+  const openWithHistory = async ({ params, inDraft }: RequestContext<"/{pid}">) => {
     const open = await whenOpen(services, params.pid)
-    const entries = open.history.nextUndos(query.number("count", 1))
+    return { open, history: inDraft && !open.base ? new ChangeHistory() : open.history }
+  }
+
+  router.on("GET /api/ontology/{pid}/undo/queue", async context => {
+    const { open, history } = await openWithHistory(context)
+    const entries = history.nextUndos(context.query.number("count", 1))
     return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
   })
 
-  router.on("GET /api/ontology/{pid}/undo/next", async ({ params }) => ({
-    ...stateOf(await whenOpen(services, params.pid)),
+  router.on("GET /api/ontology/{pid}/undo/next", async context => ({
+    ...stateOf(await openWithHistory(context)),
     serverTime: now(),
   }))
 
@@ -90,11 +96,20 @@ export function undoRoutes(router: Router, services: Services): void {
     stepAnywhere("redo", context),
   )
 
+  /** A change set is in the ontology that everybody sees or in the asker's draft, whichever they look at now. */
+  async function copyWith(changeSetId: string, pid: string, user: User): Promise<string> {
+    const { projects, access, drafts } = services
+    const draft = await drafts.nameOf(pid, user.id)
+    if (draft && (await whenOpen(services, draft)).history.get(changeSetId)) return draft
+    access.require(projects.projectOf(pid), user, "edit")
+    return pid
+  }
+
   async function stepAnywhere(
     direction: Direction,
     { params, query, user }: RequestContext<"/{pid}/{changeSetId}">,
   ): Promise<ChangeSetStep> {
-    const open = await whenOpen(services, params.pid)
+    const open = await whenOpen(services, await copyWith(params.changeSetId, params.pid, user))
     const dryRun = query.flag("dryRun", false)
     for (;;) {
       const entry = open.history.get(params.changeSetId)
@@ -122,7 +137,10 @@ export function undoRoutes(router: Router, services: Services): void {
   }
 }
 
-function nextEntry({ history }: OpenOntology, direction: Direction): HistoryEntry | undefined {
+function nextEntry(
+  { history }: Pick<OpenOntology, "history">,
+  direction: Direction,
+): HistoryEntry | undefined {
   return (direction === "undo" ? history.nextUndos(1) : history.nextRedos(1))[0]
 }
 
@@ -172,7 +190,7 @@ async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep
 }
 
 /** What the next undo and the next redo would be. */
-function stateOf(open: OpenOntology): UndoRedoState {
+function stateOf(open: Pick<OpenOntology, "history">): UndoRedoState {
   const part = (entry: HistoryEntry | undefined) => ({
     available: entry !== undefined,
     label: entry?.set.label ?? "",

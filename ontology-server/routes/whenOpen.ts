@@ -9,9 +9,10 @@ const stillReading: NotReady & Readonly<Record<string, unknown>> = { warming: tr
 /** The page itself gives up after 30 s. */
 const patience = 20_000
 
-/** The open ontology of a request. One that is still being read is waited for, but not for ever. */
+/** The open ontology or draft of a request. One that is still being read is waited for, but not for ever. */
 export async function whenOpen({ ontologies, ontologyImports }: Services, id: string): Promise<OpenOntology> {
   const open = await whenRead(ontologies, id)
+  await open.catchUp()
   ontologyImports.hideClosed(open)
   return open
 }

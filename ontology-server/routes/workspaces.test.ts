@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
+import { tokenFor } from "../testPeople.ts"
 import { testServer } from "../testServer.ts"
-import { tokenFor, webServer } from "../testWebServer.ts"
+import { webServer } from "../testWebServer.ts"
 
 test("only who is invited comes in, and whoever was removed stays out", async () => {
   const server = await webServer({ olga: "OWNER", mia: "MEMBER", new: null, eve: null })

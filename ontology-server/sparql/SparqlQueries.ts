@@ -16,15 +16,18 @@ const keptFor = 5 * 60_000
 const threadsEach = 2
 
 /**
- * Answers SPARQL over open ontologies, their latest edits included. Each has threads with stores of their own,
- * which can only be read and are ended when a query takes too long.
+ * Answers SPARQL over open ontologies, their latest edits included. Each has threads with stores of their own, for its drafts
+ * as well, which can only be read and are ended when a query takes too long.
  */
 export class SparqlQueries {
   readonly #stores = new Set<StoreThread>()
 
   async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
     const stores = [...this.#stores].filter(({ ontologyId }) => ontologyId === open.id)
-    const [freest] = stores.sort((one, other) => one.asked - other.asked)
+    // Filling one takes longer than most queries.
+    const [freest] = stores.sort(
+      (one, other) => one.asked - other.asked || Number(other.holds(open)) - Number(one.holds(open)),
+    )
     if (freest && (freest.asked === 0 || stores.length === threadsEach)) return freest.ask(open, query)
     const store: StoreThread = new StoreThread(open.id, () => this.#stores.delete(store))
     this.#stores.add(store)
@@ -49,6 +52,10 @@ class StoreThread {
   constructor(ontologyId: string, ended: () => void) {
     this.ontologyId = ontologyId
     this.#ended = ended
+  }
+
+  holds(open: OpenOntology): boolean {
+    return this.#loaded?.open === open
   }
 
   async ask(open: OpenOntology, query: string): Promise<SparqlResult> {

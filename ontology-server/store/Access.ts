@@ -4,11 +4,12 @@ import { Refusal } from "../Refusal.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"
 
-export type Right = "read" | "upload" | "edit" | "describe" | "manage" | "handOver"
+export type Right = "read" | "upload" | "draft" | "edit" | "describe" | "manage" | "handOver"
 
 const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
   read: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR", "VIEWER"],
   upload: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
+  draft: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   edit: ["OWNER", "ADMIN", "EDITOR"],
   describe: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   manage: ["OWNER", "ADMIN"],
@@ -18,6 +19,7 @@ const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
 const refusals: Readonly<Record<Right, string>> = {
   read: "You have no access to this project.",
   upload: "You may only read this project, not add files to it.",
+  draft: "You may only read this ontology, not change it.",
   edit: "You may only read this ontology, not change it.",
   describe: "You may not change this project.",
   manage: "Only the project's owner and administrators may do this.",
@@ -63,7 +65,7 @@ export class Access {
     if (this.may(project, user, right)) return project
     if (!this.may(project, user, "read")) throw new Refusal("forbidden", refusals.read)
     throw new Refusal("forbidden", refusals[right], {
-      ...(right === "edit" && { viewOnly: true }),
+      ...((right === "edit" || right === "draft") && { viewOnly: true }),
       ...(right === "edit" && this.roleIn(project, user) === "DRAFT_EDITOR" && { draftAllowed: true }),
     })
   }

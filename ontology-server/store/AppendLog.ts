@@ -88,6 +88,11 @@ export class AppendLog<Head extends object, Body extends object> {
     })
   }
 
+  /** Whether something is on its way to the disk. */
+  get isWriting(): boolean {
+    return this.#flushing !== undefined
+  }
+
   /** Waits until nothing is on its way to the disk. */
   async settled(): Promise<void> {
     while (this.#flushing) await this.#flushing

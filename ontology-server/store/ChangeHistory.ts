@@ -13,7 +13,7 @@ export interface HistoryEntry {
   readonly content: LoggedContent
 }
 
-export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" }>
+export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" | "begins" | "settles" }>
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 
 /** How a request to undo or redo ended. */

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 
 /** What the user did, as change notes, feeds and histories tell it; only the fields that apply. */
@@ -73,14 +74,44 @@ export type LogRecord =
     }
   /** The stored file holds everything up to the step with this audit id. */
   | { readonly type: "saved"; readonly auditId: string; readonly time: string }
+  /**
+   * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`. What stands before the
+   * last "begins" belongs to an earlier draft.
+   */
+  | { readonly type: "begins" | "settles"; readonly version: number; readonly time: string }
 
 export interface RefusedRequest {
   readonly text: string
   readonly extra: Readonly<Record<string, unknown>>
 }
 
-export function labelOfParts(parts: readonly ChangePart[]): string {
+function labelOfParts(parts: readonly ChangePart[]): string {
   const [first] = parts
   if (!first) return ""
   return parts.length === 1 ? first.label : `${first.label} and ${parts.length - 1} more`
+}
+
+/** It gets its time when it is written down. */
+export function changeSetOf(
+  parts: readonly ChangePart[],
+  {
+    user,
+    entityIri,
+    entityLabel,
+    previousIri,
+    source = "Editor",
+    id = randomUUID(),
+    label = labelOfParts(parts),
+  }: ChangeOrigin & { readonly label?: string },
+): Omit<ChangeSet, "time"> {
+  return {
+    id,
+    user: { id: user.id, name: user.name },
+    label,
+    source,
+    ...(entityIri !== undefined && { entityIri }),
+    ...(entityLabel !== undefined && { entityLabel }),
+    ...(previousIri !== undefined && { previousIri }),
+    parts,
+  }
 }

@@ -48,6 +48,21 @@ export class EntityIndex {
     indexes.set(ontology, index)
   }
 
+  /** Has it ready for an ontology that says the same as another one and shares its table. */
+  static copy(from: Ontology, to: Ontology): void {
+    const old = EntityIndex.of(from)
+    const index = new EntityIndex(to)
+    index.#labels = new Map(old.#labels)
+    for (const [kind, { names, keys }] of old.#sorted)
+      index.#sorted.set(kind, { names: [...names], keys: [...keys] })
+    index.#topLevel = new Set(old.#topLevel)
+    // These are about the names in the table.
+    index.#standard = old.#standard
+    index.#localNames = old.sortLocalNames()
+    index.#namespaces = old.#namespaces
+    indexes.set(to, index)
+  }
+
   private constructor(ontology: Ontology) {
     this.ontology = ontology
   }

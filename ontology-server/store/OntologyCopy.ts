@@ -1,44 +1,38 @@
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { AxiomChanges } from "../owl/axioms.ts"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { unshared } from "../owl/IntList.ts"
 import { type ChangedElsewhere, Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import { makeChanges } from "./makeChanges.ts"
-import { headerTypes } from "./OntologyHeader.ts"
 
 /** A large change, worked out for the ontology in memory. */
 export interface ChangedCopy {
   readonly ontology: ChangedElsewhere
   /** What was changed, as the log keeps it. */
   readonly content: Uint8Array
-  /** The part of it that is about the ontology itself. */
-  readonly header: AxiomChanges
 }
 
 /** For changes that take long: a thread makes them here, while everybody goes on with the ontology as it was. */
 export class OntologyCopy {
   readonly ontology: Ontology
   readonly #known: number
-  readonly #changed: ReadonlySet<number>
+  readonly #since: ChangesSince
 
   constructor(packed: PackedOntology) {
     this.ontology = new Ontology(unshared(packed))
     this.#known = packed.table.nodes.nodeCount
-    this.#changed = this.ontology.changesFromNow()
+    this.#since = this.ontology.changesFromNow()
   }
 
   apply = (changes: AxiomChanges): AxiomChanges => makeChanges(this.ontology, changes)
 
   get changes(): ChangedElsewhere {
     const { table, order } = this.ontology.pack(true)
-    return { table, order, known: this.#known, changed: Int32Array.from(this.#changed) }
+    return { table, order, known: this.#known, changed: Int32Array.from(this.#since.changed) }
   }
 
   changedBy(made: readonly AxiomChanges[]): ChangedCopy {
-    return {
-      ontology: this.changes,
-      content: jsonOf(made),
-      header: { added: aboutOntology(made, "added"), removed: aboutOntology(made, "removed") },
-    }
+    return { ontology: this.changes, content: jsonOf(made) }
   }
 }
 
@@ -55,9 +49,4 @@ function writeJson(made: readonly AxiomChanges[]): string {
   } catch {
     throw new Refusal("tooLarge", "This changes too much at once. Make the change in several steps.")
   }
-}
-
-function aboutOntology(made: readonly AxiomChanges[], side: keyof AxiomChanges): readonly Axiom[] {
-  const types: ReadonlySet<string> = new Set(headerTypes)
-  return made.flatMap(changes => changes[side].filter(({ type }) => types.has(type)))
 }

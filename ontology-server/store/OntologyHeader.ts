@@ -11,6 +11,7 @@ import {
   type Iri,
 } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { areMany } from "../owl/PackedChanges.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { countTriples } from "./countTriples.ts"
 import { EntityIndex } from "./EntityIndex.ts"
@@ -73,6 +74,28 @@ export class OntologyHeader {
     const header = new OntologyHeader(ontology)
     await inSlices(header.#read())
     headers.set(ontology, header)
+  }
+
+  /** The same, with the `EntityIndex`, for one that nobody uses yet, after changes of these axioms. */
+  static async renew(ontology: Ontology, changed: ReadonlySet<number>): Promise<void> {
+    const changes = changesOf(ontology, changed)
+    if (areMany(changes)) return OntologyHeader.prepare(ontology)
+    EntityIndex.of(ontology).follow(changes)
+    OntologyHeader.of({ ontology }).follow(changes)
+  }
+
+  /** Another ontology that says the same, and shares the table, with all that is known of it. */
+  static copyOf(ontology: Ontology): Ontology {
+    const copy = ontology.copy()
+    EntityIndex.copy(ontology, copy)
+    const old = OntologyHeader.of({ ontology })
+    const header = new OntologyHeader(copy)
+    header.#statements = new Map(old.#statements)
+    header.#general = new Map(old.#general)
+    header.#tripleCount = old.#tripleCount
+    header.#hidden = new Set(old.#hidden)
+    headers.set(copy, header)
+    return copy
   }
 
   private constructor(ontology: Ontology) {
@@ -203,4 +226,20 @@ export class OntologyHeader {
     const { compare } = this.#ontology.order
     return [...axioms].sort(([one], [other]) => compare(one, other)).map(([, axiom]) => axiom)
   }
+}
+
+/** What changes of these axioms have made of the ontology, as far as it is about itself. */
+export function headerChanges(ontology: Ontology, changes: Int32Array): AxiomChanges {
+  const { table } = ontology
+  return changesOf(
+    ontology,
+    new Set(changes.filter(node => headerKinds.has(table.nodes.kind(table.bare(node))))),
+  )
+}
+
+function changesOf(ontology: Ontology, changed: Iterable<number>): AxiomChanges {
+  const added: Axiom[] = []
+  const removed: Axiom[] = []
+  for (const node of changed) (ontology.isStated(node) ? added : removed).push(ontology.read(node))
+  return { added, removed }
 }

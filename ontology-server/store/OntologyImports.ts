@@ -85,8 +85,8 @@ export class OntologyImports {
         const types = new Set([...added, ...removed].map(({ type }) => type))
         if (types.has("Import")) void this.#resolve(open)
         // Others find it by what it says about itself, also while it is not open.
-        if (types.has("Import") || types.has("OntologyIri") || types.has("VersionIri"))
-          void this.#surroundings.imports.note(open.file, figuresOf(open))
+        const isToldOthers = types.has("Import") || types.has("OntologyIri") || types.has("VersionIri")
+        if (isToldOthers && !open.base) void this.#surroundings.imports.note(open.file, figuresOf(open))
       })
     return this.#resolve(open)
   }
@@ -118,7 +118,8 @@ export class OntologyImports {
     resolving.then(
       nodes => {
         // Meanwhile others may have been declared.
-        if (this.#resolved.get(open)?.nodes === resolving) open.imports = loadedIn(nodes, open.ontology)
+        if (this.#resolved.get(open)?.nodes === resolving)
+          open.imports = loadedIn(nodes, (open.base?.shared ?? open).ontology)
       },
       error => console.error("Imports could not be resolved:", error),
     )

@@ -3,6 +3,7 @@ import { totalmem } from "node:os"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { Refusal } from "../Refusal.ts"
+import type { Drafts } from "./Drafts.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
@@ -11,14 +12,19 @@ export interface OpenOntologiesOptions {
   readonly find: (ontologyId: string) => StoredFile | undefined
   /** Runs the reading of a file when its turn has come, and keeps whatever record there is of it. */
   readonly whenItsTurn?: (file: StoredFile, read: () => Promise<OpenOntology>) => Promise<OpenOntology>
-  /** Told of every edit and save. */
+  readonly drafts?: Drafts
+  /** Told of every edit and save, but nothing of private drafts. */
   readonly touched?: (ontologyId: string) => void
+  /** Told of every ontology and draft that has come into memory. */
+  readonly opened?: (open: OpenOntology) => void
   /** Stored files of this many bytes in all may be open while nobody uses them. */
   readonly idleBytes?: number
 }
 
 /** An open ontology takes about this many times the size of its stored file. */
 const memoryPerByte = 20
+/** A draft shares most of that with its ontology. */
+const draftShare = 0.02
 
 interface Held {
   readonly opening: Promise<OpenOntology>
@@ -44,7 +50,7 @@ export class OpenOntologies {
     this.#idleBytes = options.idleBytes ?? totalmem() / 2 / memoryPerByte
   }
 
-  /** Reads the ontology in when it is not in memory. */
+  /** Reads the ontology or draft in when it is not in memory. */
   open(id: string): Promise<OpenOntology> {
     const held = this.#held.get(id)
     if (held) {
@@ -80,24 +86,29 @@ export class OpenOntologies {
   }
 
   async #open(id: string): Promise<OpenOntology> {
-    const file = this.#options.find(id)
-    if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
-    const open = this.#left.get(id)?.deref() ?? (await this.#read(file))
+    const open = this.#left.get(id)?.deref() ?? (await this.#read(id))
     this.#left.delete(id)
     this.#keptBy.set(open.ontology, open)
     const held = this.#held.get(id)
-    if (held) Object.assign(held, { open, bytes: open.storedBytes })
+    if (held) Object.assign(held, { open, bytes: open.storedBytes * (open.base ? draftShare : 1) })
     this.#leaveIdle(id)
     return open
   }
 
-  async #read(file: StoredFile): Promise<OpenOntology> {
-    const { whenItsTurn = (_, read) => read(), touched = () => {} } = this.#options
-    return whenItsTurn(file, async () => {
-      const source = await readFile(file.path)
-      const storedBytes = source.length
-      return OpenOntology.restore(file, { ...(await readOntology(source)), storedBytes }, touched)
-    })
+  async #read(id: string): Promise<OpenOntology> {
+    const { find, drafts, whenItsTurn = (_, read) => read(), touched, opened } = this.#options
+    const draft = drafts?.find(id)
+    const file = find(draft?.ontologyId ?? id)
+    if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
+    const open = draft
+      ? await OpenOntology.openDraft(await this.open(draft.ontologyId), draft.folder)
+      : await whenItsTurn(file, async () => {
+          const source = await readFile(file.path)
+          const storedBytes = source.length
+          return OpenOntology.restore(file, { ...(await readOntology(source)), storedBytes }, touched)
+        })
+    opened?.(open)
+    return open
   }
 
   #leaveIdle(newest: string): void {

@@ -56,7 +56,11 @@ test("edits come back after a restart, with what they left unsaved", async () =>
   const first = await open.commit({ added: [food], removed: [pizza] }, note)
   const again = await restart().open("a")
   expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([true, false])
-  expect(again).toMatchObject({ sourceVersion: 2, unsavedCount: 1, updatedAt: open.updatedAt })
+  expect(again).toMatchObject({
+    sourceVersion: first?.version,
+    unsavedCount: 1,
+    updatedAt: open.updatedAt,
+  })
   expect(again.history.nextUndos(9).map(entry => entry.set.id)).toEqual([first?.changeSetId])
   await again.commit({ added: [pizza], removed: [food] }, note)
   expect(again.unsavedCount).toBe(0)
@@ -105,14 +109,15 @@ test("a step is told when it is on disk, in the order of the versions", async ()
   open.onApplied(({ version, auditId }) =>
     told.push([version, readFileSync(join(folders.get("a")!, "changes.log"), "utf8").includes(auditId)]),
   )
-  await Promise.all([
+  const [first, second] = await Promise.all([
     open.commit({ added: [food], removed: [] }, note),
     open.commit({ added: [], removed: [pizza] }, note),
   ])
   expect(told).toEqual([
-    [2, true],
-    [3, true],
+    [first!.version, true],
+    [second!.version, true],
   ])
+  expect(second!.version).toBeGreaterThan(first!.version)
 })
 
 test("a kill between the stored file and its note in the log does no harm", async () => {
@@ -161,7 +166,7 @@ test("a very large edit is seen as a whole or not at all, and undone and restore
   const again = await restart().open("a")
   for (const each of [open, again]) {
     expect(holds(each)).toEqual(before)
-    expect(each).toMatchObject({ unsavedCount: 2, sourceVersion: 5 })
+    expect(each).toMatchObject({ unsavedCount: 2, sourceVersion: undone.change?.version })
     expect(each.ontology.size).toBe(open.ontology.size)
     expect(OntologyHeader.of(each).counts).toEqual(OntologyHeader.of(open).counts)
   }
@@ -172,14 +177,14 @@ test("a very large edit comes to nothing when somebody else edits meanwhile, or 
   const open = await restart().open("a")
   const { size } = open.ontology
   const large = expect(open.commit({ added: labels("new"), removed: [] }, note)).rejects.toThrow("meanwhile")
-  await open.commit({ added: [food], removed: [] }, note)
+  const small = await open.commit({ added: [food], removed: [] }, note)
   await large
   await rm(folders.get("a")!, { recursive: true })
   await expect(open.commit({ added: labels("new"), removed: [food] }, note)).rejects.toThrow()
   expect(open.ontology.size).toBe(size + 1)
   expect(open.ontology.has(food)).toBe(true)
   expect(open.entities.ownLabel(x("Pizza"))).toBeUndefined()
-  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: 2 })
+  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: small?.version })
 })
 
 test("an undo is not held up by a declaration that came with the saved file", async () => {
@@ -202,7 +207,7 @@ test("an undo is not held up by a declaration that came with the saved file", as
 test("a save that fails loses nothing and leaves everything unsaved", async () => {
   const { restart, folders } = await ontologies()
   const open = await restart().open("a")
-  await open.commit({ added: [food], removed: [] }, note)
+  const first = await open.commit({ added: [food], removed: [] }, note)
   const told: number[] = []
   open.onApplied(({ version }) => told.push(version))
   await rm(folders.get("a")!, { recursive: true })
@@ -211,7 +216,7 @@ test("a save that fails loses nothing and leaves everything unsaved", async () =
   await expect(open.commit({ added: [], removed: [food] }, note)).rejects.toThrow()
   // An edit that could not be written down was not made, and nobody hears of it.
   expect([open.ontology.has(food), told]).toEqual([true, []])
-  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: 2 })
+  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: first?.version })
   expect(open.history.nextUndos(9)).toHaveLength(1)
 })
 

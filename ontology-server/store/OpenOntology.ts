@@ -10,35 +10,31 @@ import { tasksOf } from "../owl/runInThread.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { inSlices } from "../timeSlices.ts"
-import { AppendLog, type LogEntry, readBodies } from "./AppendLog.ts"
+import { AppendLog, type BodyPosition, type LogEntry } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   type ChangeNote,
   type ChangeOrigin,
   type ChangePart,
   type ChangeSet,
+  changeSetOf,
   type Edit,
   type LogRecord,
-  labelOfParts,
   type RefusedRequest,
 } from "./ChangeSet.ts"
+import { DraftBase } from "./DraftBase.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
-import {
-  changesIn,
-  isRead,
-  type LaterContent,
-  type LoggedContent,
-  longestAtOnce,
-  readShort,
-} from "./LoggedContent.ts"
+import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
 import type { LargeEdit, threadTasks } from "./largeChanges.ts"
+import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { makeEdits } from "./makeEdits.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
-import { OntologyHeader } from "./OntologyHeader.ts"
+import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 
@@ -67,11 +63,14 @@ export interface StepResult {
 
 type Content = readonly AxiomChanges[]
 
+/** It gets its time when it is written down. */
+type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Step, "time"> : never) : never
+
 const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
 
 /** An undo or redo that is worked out, to be made or not. */
 interface Attempt extends Omit<TakenStep, "made"> {
-  readonly keep: (step: HistoryStep) => Promise<AppliedChange>
+  readonly keep: (step: NewStep) => Promise<AppliedChange>
   readonly drop: () => void
 }
 
@@ -98,15 +97,17 @@ export class OpenOntology {
   /** Of the stored file, which each save keeps. */
   readonly format: OntologyFormat
   readonly storedBytes: number
+  /** Only private drafts have one. Their `file` is that of the shared ontology, and not theirs to change. */
+  readonly base: DraftBase | undefined
   readonly history = new ChangeHistory()
   #imports: readonly LoadedImport[] = []
   #names: EntityNames | undefined
+  readonly #logPath: string
   readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
   readonly #followers = new Set<(change: AppliedChange) => void>()
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
-  #steps = 0
   #lastStep = { auditId: "", time: "" }
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
@@ -117,13 +118,16 @@ export class OpenOntology {
   private constructor(
     file: StoredFile,
     { ontology, format, storedBytes }: StoredContent,
-    log: AppendLog<LogRecord, Content>,
+    { path, log }: { readonly path: string; readonly log: AppendLog<LogRecord, Content> },
     touched: (ontologyId: string) => void,
+    base?: DraftBase,
   ) {
     this.file = file
     this.ontology = ontology
     this.format = format
     this.storedBytes = storedBytes
+    this.base = base
+    this.#logPath = path
     this.#log = log
     this.#touched = touched
     this.#stored = ontology.fingerprint
@@ -138,44 +142,100 @@ export class OpenOntology {
     stored: StoredContent,
     touched: (ontologyId: string) => void = () => {},
   ): Promise<OpenOntology> {
-    const { log, entries } = await AppendLog.open<LogRecord, Content>(logOf(file))
-    const open = new OpenOntology(file, stored, log, touched)
+    const path = logIn(file.folder)
+    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    const open = new OpenOntology(file, stored, { path, log }, touched)
     await open.#replay(entries)
     await OntologyHeader.prepare(open.ontology)
     return open
   }
 
+  /** A private draft of an open ontology: the one that the log in `folder` tells of, else a new one. */
+  static async openDraft(shared: OpenOntology, folder: string): Promise<OpenOntology> {
+    const path = logIn(folder)
+    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    // What a kill could still take away is no base to build on.
+    while (shared.#log.isWriting) await shared.#log.settled()
+    const ontology = OntologyHeader.copyOf(shared.ontology)
+    const base = new DraftBase(shared, ontology)
+    const { file, format, storedBytes, imports } = shared
+    const draft = new OpenOntology(file, { ontology, format, storedBytes }, { path, log }, () => {}, base)
+    draft.imports = imports
+    draft.#lastStep = shared.#lastStep
+    const begin = Math.max(
+      entries.findLastIndex(({ head }) => head.type === "begins"),
+      0,
+    )
+    if (entries.length > 0) await draft.#goOn(base, entries.slice(begin))
+    return draft
+  }
+
+  /** Takes a draft back to what it knew of the shared ontology, and makes its own steps again. */
+  async #goOn(base: DraftBase, entries: readonly LogEntry<LogRecord>[]): Promise<void> {
+    const { ontology } = this
+    const since = ontology.changesFromNow()
+    const known = entries.map(({ head }) => head).findLast(head => "version" in head)
+    // Without that line, which may be damaged, the first step tells when it was.
+    const version = known?.version ?? Date.parse(entries[0]!.head.time)
+    const later = await base.shared.#stepsBetween(version, this.sourceVersion)
+    await makeAgain(ontology, base.shared.#logPath, later, true)
+    base.goBack(version, since.steps)
+    await this.#replay(entries)
+    await OntologyHeader.renew(ontology, since.changed)
+    await this.catchUp()
+  }
+
+  async #stepsBetween(version: number, last: number): Promise<BodyPosition[]> {
+    const { entries } = await AppendLog.open<LogRecord, Content>(this.#logPath)
+    const isMeant = ({ head }: LogEntry<LogRecord>) =>
+      "auditId" in head &&
+      head.type !== "saved" &&
+      Date.parse(head.time) > version &&
+      Date.parse(head.time) <= last
+    return entries.filter(isMeant).map(({ body }) => body)
+  }
+
+  /** Lets a draft without changes of its own say what the shared ontology says now. */
+  async catchUp(): Promise<void> {
+    const { base } = this
+    if (!base?.isOutdated) return
+    const { shared } = base
+    while (shared.#log.isWriting) await shared.#log.settled()
+    if (!base.isOutdated) return
+    this.#exchange(OntologyHeader.copyOf(shared.ontology), base.missed)
+    base.renew()
+    this.#lastStep = shared.#lastStep
+  }
+
   async #replay(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
     let savedTo = ""
+    let settledTo = 0
     for (const { head, body } of entries) {
       if (head.type === "saved") savedTo = head.auditId
+      else if ("version" in head) settledTo = steps.length
       else {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
       }
     }
-    this.#steps = steps.length
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
+    rememberStepTime(this.#lastStep.time)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const unsaved = steps.slice(steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1)
+    const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
+    const unsaved = steps.slice(Math.max(saved, settledTo))
     for (const { head } of unsaved) this.#toggleUnsaved(head.id)
     const bodies = unsaved.map(({ body }) => body)
-    if (bodies.reduce((total, { length }) => total + length, 0) > longestAtOnce) {
-      const changed = await largeChange("replay", this.ontology.pack(true), logOf(this.file), bodies)
-      await inSlices(this.ontology.follow(changed))
-    } else
-      for (const content of await readBodies<Content>(logOf(this.file), bodies))
-        for (const changes of content) makeChanges(this.ontology, changes)
+    await makeAgain(this.ontology, this.#logPath, bodies)
   }
 
   get id(): string {
     return this.file.ontologyId
   }
 
-  /** Goes up by one with every edit, undo and redo; a save leaves it. */
+  /** Another one after every edit, undo and redo; a save leaves it. No two states of an ontology and its drafts share one. */
   get sourceVersion(): number {
-    return this.#steps + 1
+    return Date.parse(this.#lastStep.time) || 1
   }
 
   /** When the ontology was last changed; empty when it never was. */
@@ -311,10 +371,9 @@ export class OpenOntology {
       return { done: dryRun ? done : [], skipped }
     }
     const auditId = randomUUID()
-    const time = new Date().toISOString()
     const by = { id: user.id, name: user.name }
     const { parts } = attempt
-    const record = { type, id: set.id, auditId, time, user: by, parts, ...(opId && { opId }) }
+    const record = { type, id: set.id, auditId, user: by, parts, ...(opId && { opId }) }
     return { done, skipped, change: await attempt.keep(record) }
   }
 
@@ -323,7 +382,7 @@ export class OpenOntology {
     const apply = (changes: AxiomChanges) => this.#apply(changes)
     const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
     const drop = () => this.#takeBack(made)
-    const keep = (record: HistoryStep) =>
+    const keep = (record: NewStep) =>
       this.#store(record, made, this.#differenceSince(topLevelChanges, made), drop)
     return { ...taken, drop, keep }
   }
@@ -335,7 +394,7 @@ export class OpenOntology {
     later: readonly LaterContent[],
   ): Promise<Attempt> {
     const { revision } = this.ontology
-    const log = logOf(this.file)
+    const log = this.#logPath
     const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
     return { ...step, drop() {}, keep: record => this.#replace(step, record, revision) }
   }
@@ -349,7 +408,7 @@ export class OpenOntology {
 
   /** What a change set has changed. */
   contentOf({ content }: HistoryEntry): Promise<LoggedContent> {
-    return readShort(logOf(this.file), content)
+    return readShort(this.#logPath, content)
   }
 
   /**
@@ -364,6 +423,7 @@ export class OpenOntology {
   }
 
   async #save(): Promise<boolean> {
+    if (this.base) throw new Error("A draft has no file of its own.")
     // The file must not hold an edit that the log then fails to keep.
     await this.#log.settled()
     this.#refuseClosed()
@@ -418,25 +478,28 @@ export class OpenOntology {
 
   /** Makes the change beside the ontology and then puts that in its place, with all that is known of it: nobody sees a half. */
   async #replace(
-    { ontology, content, header }: ChangedCopy,
-    step: HistoryStep,
+    { ontology, content }: ChangedCopy,
+    step: NewStep,
     revision: number,
   ): Promise<AppliedChange> {
     this.#refuseOutdated(revision)
     const copy = this.ontology.copy()
-    const changed = copy.changesFromNow()
+    const since = copy.changesFromNow()
     await inSlices(copy.follow(ontology))
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
     this.#refuseOutdated(revision)
-    const exchange = (changes: AxiomChanges) => {
-      this.entities.exchange(EntityIndex.of(copy))
-      OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
-      this.ontology.exchange(copy, changed)
-      this.#tellOthers(changes)
-    }
-    exchange(header)
-    return this.#store(step, content, anything, () => exchange(opposite(header)))
+    const { steps } = since
+    this.#exchange(copy, steps)
+    return this.#store(step, content, anything, () => this.#exchange(copy, steps))
+  }
+
+  /** Takes over all that a copy says; it gets in return what was said here. `changes` lead from one to the other. */
+  #exchange(copy: Ontology, changes: Int32Array): void {
+    this.entities.exchange(EntityIndex.of(copy))
+    OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
+    this.ontology.exchange(copy, changes)
+    this.#tellOthers(headerChanges(this.ontology, changes))
   }
 
   #apply(changes: AxiomChanges): AxiomChanges {
@@ -463,16 +526,16 @@ export class OpenOntology {
 
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
   async #store(
-    step: HistoryStep,
+    made: NewStep,
     content: Content | Uint8Array,
     difference: Difference,
     takeBack: () => void,
   ): Promise<AppliedChange> {
+    const step: HistoryStep = { ...made, time: nextStepTime() }
     const restoreHistory = this.history.remember(step.id)
     const lastStep = this.#lastStep
     this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
-    this.#steps++
     this.#lastStep = step
     const change: AppliedChange = {
       changeSetId: step.id,
@@ -483,10 +546,10 @@ export class OpenOntology {
       version: this.sourceVersion,
       ...difference,
     }
+    this.base?.note(this.#log)
     const position = await this.#log.append(step, content, () => {
       takeBack()
       this.#toggleUnsaved(step.id)
-      this.#steps--
       this.#lastStep = lastStep
       restoreHistory()
     })
@@ -499,31 +562,6 @@ export class OpenOntology {
 
 const directions = { change: "APPLY", undo: "UNDO", redo: "REDO" } as const
 
-function logOf({ folder }: StoredFile): string {
+function logIn(folder: string): string {
   return join(folder, "changes.log")
-}
-
-function changeSetOf(
-  parts: readonly ChangePart[],
-  {
-    user,
-    entityIri,
-    entityLabel,
-    previousIri,
-    source = "Editor",
-    id = randomUUID(),
-    label = labelOfParts(parts),
-  }: ChangeOrigin & { readonly label?: string },
-): ChangeSet {
-  return {
-    id,
-    time: new Date().toISOString(),
-    user: { id: user.id, name: user.name },
-    label,
-    source,
-    ...(entityIri !== undefined && { entityIri }),
-    ...(entityLabel !== undefined && { entityLabel }),
-    ...(previousIri !== undefined && { previousIri }),
-    parts,
-  }
 }

@@ -1,3 +1,4 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
@@ -41,7 +42,7 @@ export class SourceText {
   }
 }
 
-/** The texts of one ontology may take this much; older ones are written again when they are asked for. */
+/** The texts of one ontology and its drafts may take this much; older ones are written again when they are asked for. */
 const mostBytes = 256 * 1024 * 1024
 
 interface Texts {
@@ -52,6 +53,8 @@ interface Texts {
 /** The texts of open ontologies as they are now. Each is written once for a version and format. */
 export class SourceTexts {
   readonly #texts = new WeakMap<OpenOntology, Texts>()
+  /** Those of an ontology and its drafts, which share a table, with what drops them; the oldest comes first. */
+  readonly #kept = new WeakMap<AxiomTable, Map<Promise<SourceText>, () => void>>()
 
   /** What the server itself writes. */
   written(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
@@ -60,11 +63,14 @@ export class SourceTexts {
     if (known) return known
     const { sourceVersion } = open
     const text = writeOntology(open.ontology, format).then(bytes => new SourceText(bytes, sourceVersion))
+    const drop = () => {
+      if (written.get(format) === text) written.delete(format)
+      kept.delete(text)
+    }
+    const kept = this.#keptOf(open)
     written.set(format, text)
-    text.then(
-      () => dropOldest(written),
-      () => written.get(format) === text && written.delete(format),
-    )
+    kept.set(text, drop)
+    text.then(() => dropOldest(kept), drop)
     return text
   }
 
@@ -90,17 +96,24 @@ export class SourceTexts {
     const texts: Texts = { written: new Map(), replaced: new Map() }
     this.#texts.set(open, texts)
     open.onChange(() => {
-      texts.written.clear()
+      const kept = this.#keptOf(open)
+      for (const text of texts.written.values()) kept.get(text)?.()
       texts.replaced.clear()
     })
     return texts
   }
+
+  #keptOf({ ontology: { table } }: OpenOntology): Map<Promise<SourceText>, () => void> {
+    const kept = this.#kept.get(table) ?? new Map()
+    this.#kept.set(table, kept)
+    return kept
+  }
 }
 
-async function dropOldest(written: Map<OntologyFormat, Promise<SourceText>>): Promise<void> {
+async function dropOldest(kept: ReadonlyMap<Promise<SourceText>, () => void>): Promise<void> {
   let size = 0
-  for (const [format, text] of [...written].reverse()) {
+  for (const [text, drop] of [...kept].reverse()) {
     size += (await text.catch(() => undefined))?.bytes.length ?? 0
-    if (size > mostBytes && written.get(format) === text) written.delete(format)
+    if (size > mostBytes) drop()
   }
 }

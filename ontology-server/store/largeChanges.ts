@@ -6,6 +6,7 @@ import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangePart, Edit } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
+import { inTurn } from "./makeChanges.ts"
 import { makeEdits } from "./makeEdits.ts"
 import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
@@ -49,14 +50,16 @@ export const threadTasks = {
     return { ...taken, ...copy.changedBy(made) }
   },
 
-  /** Makes the changes again that the log has and the stored file lacks. */
+  /** Makes what a log says once more, or takes it back. */
   async replay(
     packed: PackedOntology,
     log: string,
     bodies: readonly BodyPosition[],
+    isTakenBack: boolean,
   ): Promise<ChangedElsewhere> {
     const copy = new OntologyCopy(packed)
-    for (const body of bodies) for (const changes of await readAll(log, body)) copy.apply(changes)
+    for (const body of isTakenBack ? bodies.toReversed() : bodies)
+      for (const changes of inTurn(await readAll(log, body), isTakenBack)) copy.apply(changes)
     return copy.changes
   },
 }

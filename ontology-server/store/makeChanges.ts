@@ -38,6 +38,11 @@ export function opposite({ added, removed }: AxiomChanges): AxiomChanges {
   return { added: removed, removed: added }
 }
 
+/** A row of changes as they were made, or as they are taken back. */
+export function inTurn(made: readonly AxiomChanges[], isTakenBack: boolean): readonly AxiomChanges[] {
+  return isTakenBack ? made.toReversed().map(opposite) : made
+}
+
 export function isNothing({ added, removed }: AxiomChanges): boolean {
   return added.length === 0 && removed.length === 0
 }

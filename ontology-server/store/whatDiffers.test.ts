@@ -101,15 +101,10 @@ test.each([
     const { change } = await open.step(type, entry, await open.contentOf(entry), { user: desktopUser })
     made.push(change)
   }
-  const found = made.map(change => [
-    change?.direction,
-    change?.version,
-    change?.lists.toSorted(),
-    change?.iris?.toSorted(),
-  ])
+  const found = made.map(change => [change?.direction, change?.lists.toSorted(), change?.iris?.toSorted()])
   expect(found).toEqual([
-    ["APPLY", 2, lists, iris?.toSorted()],
-    ["UNDO", 3, lists, iris?.toSorted()],
-    ["REDO", 4, lists, iris?.toSorted()],
+    ["APPLY", lists, iris?.toSorted()],
+    ["UNDO", lists, iris?.toSorted()],
+    ["REDO", lists, iris?.toSorted()],
   ])
 })

@@ -69,7 +69,14 @@ const others: Readonly<
   "POST /api/ontology/{pid}/change-sets/{changeSetId}/redo": "both",
 }
 
+const whereElse: Partial<Record<RouteName, "shared" | "both">> = others
+
+/** Whether a request means a change set wherever it is: in the shared ontology or in the asker's draft. */
+export function looksInDraft(route: RouteName): boolean {
+  return whereElse[route] === "both"
+}
+
 /** Whether a request that says `draft` means the asker's draft of the ontology that it names as `{pid}`. */
 export function followsDraft(route: RouteName): boolean {
-  return route.includes("{pid}") && !Object.hasOwn(others, route)
+  return route.includes("{pid}") && whereElse[route] === undefined
 }

@@ -29,7 +29,7 @@ export async function measure(): Promise<Measurement[]> {
   })
   const added = [0, 1].map(side => Array.from({ length: edits }, (_, edit) => relabelled(edit, side)))
   const [mine, theirs] = [ontology, copy].map((each, side): Side => {
-    const changed = each.changesFromNow()
+    const since = each.changesFromNow()
     const removed = added[side]!.flatMap(axiom =>
       axiom.type === "AnnotationAssertion"
         ? each
@@ -38,7 +38,7 @@ export async function measure(): Promise<Measurement[]> {
         : [],
     )
     each.apply({ added: added[side]!, removed })
-    return { ontology: each, changed }
+    return { ontology: each, changed: since.changed }
   })
   const named = (each: Ontology) => ({
     ontology: each,

@@ -1,0 +1,116 @@
+import { writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import type { Axiom } from "../owl/axioms.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { randomNumbers } from "../randomNumbers.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { Drafts } from "./Drafts.ts"
+import { OpenOntologies } from "./OpenOntologies.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
+import { desktopUser } from "./User.ts"
+
+const declared = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: `http://x#${name}` })
+const names = [..."ABCDEF"]
+const note = { user: desktopUser, label: "Edit", operations: [] }
+
+type Stated = ReadonlySet<string>
+const statedBy = ({ ontology }: Pick<OpenOntology, "ontology">): Stated =>
+  new Set(names.filter(name => ontology.has(declared(name))))
+/** The names that only one of the two has. */
+const difference = (one: Stated, other: Stated): Stated =>
+  new Set(names.filter(name => one.has(name) !== other.has(name)))
+const namesOf = ({ ontology }: OpenOntology, numbers: ReadonlySet<number>) =>
+  new Set([...numbers].map(node => names.find(name => ontology.table.find(declared(name)) === node)))
+
+async function newDraftStore() {
+  const folder = await temporaryFolder()
+  const path = join(folder, "content")
+  await writeFile(path, "Ontology(<http://x>\nDeclaration(Class(<http://x#A>))\n)")
+  const file = { ontologyId: "o", projectId: "o", fileId: "o", folder, path, name: "x.ofn" }
+  /** As a new start finds it. */
+  return () => {
+    const drafts = new Drafts(() => file)
+    const ontologies = new OpenOntologies({ find: () => file, drafts })
+    const draft = async () => {
+      const open = await ontologies.open((await drafts.nameOf("o", "mia", true))!)
+      await open.catchUp()
+      return open
+    }
+    return { shared: () => ontologies.open("o"), draft, close: () => ontologies.close() }
+  }
+}
+
+test("a draft keeps what it began with and its own changes apart from everybody else's, whatever restarts come", async () => {
+  const random = randomNumbers(7)
+  const restart = await newDraftStore()
+  let server = restart()
+  let shared: Stated = new Set("A")
+  let draft = shared
+  let base = shared
+  const toggled = (stated: Stated, name: string): Stated => difference(stated, new Set([name]))
+  const toggle = async (open: OpenOntology, name: string) => {
+    const axiom = declared(name)
+    const isStated = open.ontology.has(axiom)
+    return open.commit({ added: isStated ? [] : [axiom], removed: isStated ? [axiom] : [] }, note)
+  }
+  for (let round = 0; round < 300; round++) {
+    const name = names[Math.floor(random() * names.length)]!
+    const act = random()
+    if (act < 0.35) {
+      await toggle(await server.shared(), name)
+      shared = toggled(shared, name)
+    } else if (act < 0.5) {
+      await server.close()
+      server = restart()
+    } else if (act < 0.55) await (await server.shared()).save()
+    // Without changes of its own, a draft follows.
+    if (difference(draft, base).size === 0) draft = base = shared
+    if (act >= 0.55) {
+      const open = await server.draft()
+      const [next] = open.history.nextUndos(1)
+      if (act < 0.75 && next) {
+        const { done } = await open.step("undo", next, await open.contentOf(next), { user: desktopUser })
+        // What others did to the same class may stand in its way.
+        if (done.length > 0) draft = statedBy(open)
+      } else {
+        await toggle(open, name)
+        draft = toggled(draft, name)
+      }
+    }
+    const [open, everybodys] = [await server.draft(), await server.shared()]
+    if (difference(draft, base).size === 0) draft = base = shared
+    expect([statedBy(everybodys), statedBy(open)]).toEqual([shared, draft])
+    expect(open.entities.entities("Class").map(name => open.entities.iriOf(name).at(-1))).toEqual(
+      [...draft].sort(),
+    )
+    expect(namesOf(open, open.base!.mine)).toEqual(difference(draft, base))
+    expect(namesOf(open, open.base!.theirs)).toEqual(difference(shared, base))
+  }
+})
+
+test("very large changes on both sides come back after a restart, too", async () => {
+  const labels = (text: string): Axiom[] =>
+    Array.from({ length: 20_000 }, (_, number) => ({
+      type: "AnnotationAssertion",
+      property: rdfs("label"),
+      subject: `http://x#A${number}`,
+      value: { value: `${text} ${number}` },
+    }))
+  const restart = await newDraftStore()
+  const server = restart()
+  const draft = await server.draft()
+  await draft.commit({ added: [declared("B")], removed: [] }, note)
+  await (await server.shared()).commit({ added: labels("theirs"), removed: [] }, note)
+  await draft.commit({ added: labels("mine"), removed: [declared("A")] }, note)
+  const seen = ({ ontology, base, entities }: OpenOntology) => [
+    ontology.size,
+    [base!.mine.size, base!.theirs.size],
+    entities.ownLabel("http://x#A7"),
+    statedBy({ ontology }),
+  ]
+  const before = seen(draft)
+  expect(before.slice(1)).toEqual([[20_002, 20_000], "mine 7", new Set("B")])
+  await server.close()
+  expect(seen(await restart().draft())).toEqual(before)
+})
