@@ -35,7 +35,8 @@ export class OwnEngine implements ReasoningEngine {
         !statedOnly &&
         !last.statedOnly &&
         ontologies.length === last.ontologies.length &&
-        ontologies.every((ontology, index) => ontology === last.ontologies[index])
+        // An ontology and its drafts tell by the same numbers what they state.
+        ontologies.every(({ table }, index) => table === last.ontologies[index]!.table)
       this.#classified = { ontologies, statedOnly }
       return this.#classify(isSame, signal)
     })

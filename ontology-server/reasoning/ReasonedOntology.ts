@@ -55,15 +55,20 @@ export interface ReasoningTools {
   readonly konclude: Konclude | undefined
 }
 
+/** The engine of an ontology and its drafts, which have it in turn: it only thinks about what differs from the last one. */
+export interface SharedMind {
+  engine?: ReasoningEngine | undefined
+  /** What it thinks of now: queries speak of that. */
+  current?: { readonly of: ReasonedOntology; readonly conclusions: Conclusions } | undefined
+}
+
 const known = new WeakMap<OpenOntology, ReasonedOntology>()
 
 /** An open ontology with what follows from it. Results are kept until it or one of its imports changes. */
 export class ReasonedOntology {
   readonly #open: OpenOntology
   readonly #tools: ReasoningTools
-  #engine: ReasoningEngine | undefined
-  /** What the engine has in mind: queries speak of it. */
-  #current: Conclusions | undefined
+  readonly #mind: SharedMind
   #kept = new Map<Effort, Reasoned>()
   #version = ""
 
@@ -72,10 +77,11 @@ export class ReasonedOntology {
     return known.get(open)
   }
 
-  constructor(open: OpenOntology, tools: ReasoningTools) {
+  constructor(open: OpenOntology, tools: ReasoningTools, mind: SharedMind) {
     known.set(open, this)
     this.#open = open
     this.#tools = tools
+    this.#mind = mind
   }
 
   get konclude(): Konclude | undefined {
@@ -154,19 +160,22 @@ export class ReasonedOntology {
   }
 
   async #classify(ontologies: readonly Ontology[], signal: AbortSignal): Promise<Conclusions> {
-    this.#engine ??= this.#tools.newEngine()
-    this.#current = undefined
-    this.#current = await this.#engine.classify(ontologies, { signal })
-    return this.#current
+    const mind = this.#mind
+    mind.engine ??= this.#tools.newEngine()
+    mind.current = undefined
+    const conclusions = await mind.engine.classify(ontologies, { signal })
+    mind.current = { of: this, conclusions }
+    return conclusions
   }
 
   /** Where a class expression belongs among the classes, and who belongs to it. */
   async place(expression: ClassExpression, signal: AbortSignal): Promise<Placement> {
     const { conclusions, shortfalls } = await this.#reason("complete", signal)
-    if (!this.#engine || !conclusions.isConsistent) return { conclusions, shortfalls }
-    // The engine may have thought about another version meanwhile.
-    const current = this.#current ?? (await this.#classify(this.ontologies, signal))
-    const answer = await this.#engine.query(expression, { signal })
+    if (!conclusions.isConsistent) return { conclusions, shortfalls }
+    // The engine may have thought about another version or draft meanwhile.
+    const { current: last } = this.#mind
+    const current = last?.of === this ? last.conclusions : await this.#classify(this.ontologies, signal)
+    const answer = await this.#mind.engine!.query(expression, { signal })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
     const withGap = (shortfall: Shortfall, better = answer): Placement => ({
@@ -190,12 +199,17 @@ export class ReasonedOntology {
     }
   }
 
-  /** Drops what is kept, and the memory that the engine takes. */
-  clear(): void {
+  /** Drops what is kept. */
+  forget(): void {
     this.#kept.clear()
-    this.#current = undefined
-    this.#engine?.close()
-    this.#engine = undefined
+  }
+
+  /** The same with the memory that the engine takes. */
+  clear(): void {
+    this.forget()
+    this.#mind.engine?.close()
+    this.#mind.engine = undefined
+    this.#mind.current = undefined
   }
 
   /** The ontology itself, then its imports. */

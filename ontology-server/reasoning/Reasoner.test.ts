@@ -53,15 +53,17 @@ function concluded({ conclusions }: Reasoner): readonly OwlAxiom[] {
 
 const seeds = Array.from({ length: 30 }, (_, seed) => seed)
 
-test("classifying finds what single questions find, also after edits", () => {
+test("classifying finds what single questions find, also after edits, in the ontology and a draft by turns", () => {
   for (const seed of seeds) {
     const texts = randomAxioms(seed, 12)
-    const ontology = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
-    let reasoner = new Reasoner([ontology.snapshot()])
+    const shared = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
+    const draft = shared.copy()
+    let reasoner = new Reasoner([shared.snapshot()])
     // One axiom comes, an older one goes.
     for (let edit = 0; edit <= 4; edit++) {
       const axioms = axiomsIn(texts.slice(edit, 8 + edit).join("\n"))
       const stated = Ontology.of(axioms)
+      const ontology = edit % 2 === 0 ? shared : draft
       for (const axiom of [...ontology.axioms()])
         if (axiom.type !== "Declaration" && !stated.has(axiom)) ontology.remove(axiom)
       for (const axiom of axioms) ontology.add(axiom)

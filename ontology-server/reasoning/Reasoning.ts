@@ -1,42 +1,65 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { ReasonedOntology, type ReasoningTools } from "./ReasonedOntology.ts"
+import { ReasonedOntology, type ReasoningTools, type SharedMind } from "./ReasonedOntology.ts"
 import { ReasoningJobs } from "./ReasoningJobs.ts"
 
 /** More than one, since people compare two ontologies; each takes the memory of an engine. */
 const mostOntologies = 3
+/** Of one ontology and its drafts. The others are worked out again when somebody asks: that is quick after the first. */
+const mostKept = 5
+
+/** An ontology with its drafts, whose table of axioms they share. */
+interface Family {
+  readonly mind: SharedMind
+  /** The one used last comes last. */
+  readonly recent: Map<OpenOntology, ReasonedOntology>
+}
 
 /** Everything that thinks about ontologies, and what it has found out. */
 export class Reasoning {
   readonly jobs = new ReasoningJobs()
   readonly #tools: ReasoningTools
   /** The one used last comes last. */
-  readonly #recent = new Map<OpenOntology, ReasonedOntology>()
+  readonly #families = new Map<AxiomTable, Family>()
 
   constructor(tools: ReasoningTools) {
     this.#tools = tools
   }
 
   about(open: OpenOntology): ReasonedOntology {
-    const reasoned = this.#recent.get(open) ?? new ReasonedOntology(open, this.#tools)
-    this.#recent.delete(open)
-    this.#recent.set(open, reasoned)
-    if (this.#recent.size > mostOntologies) this.#forget([...this.#recent.keys()][0]!)
+    const { table } = open.ontology
+    const family = this.#families.get(table) ?? { mind: {}, recent: new Map() }
+    putLast(this.#families, table, family)
+    if (this.#families.size > mostOntologies) this.#forget([...this.#families.keys()][0]!)
+    const reasoned = family.recent.get(open) ?? new ReasonedOntology(open, this.#tools, family.mind)
+    putLast(family.recent, open, reasoned)
+    const [oldest] = family.recent
+    if (oldest && family.recent.size > mostKept) {
+      oldest[1].forget()
+      family.recent.delete(oldest[0])
+    }
     return reasoned
   }
 
   /** Ends everything that works on an ontology which is about to be deleted. */
   release(ontologyId: string): void {
     this.jobs.cancelAll(ontologyId)
-    for (const open of this.#recent.keys()) if (open.id === ontologyId) this.#forget(open)
+    for (const [table, { recent }] of this.#families)
+      if ([...recent.keys()].some(({ id }) => id === ontologyId)) this.#forget(table)
   }
 
   close(): void {
     this.jobs.close()
-    for (const open of this.#recent.keys()) this.#forget(open)
+    for (const table of this.#families.keys()) this.#forget(table)
   }
 
-  #forget(open: OpenOntology): void {
-    this.#recent.get(open)?.clear()
-    this.#recent.delete(open)
+  #forget(table: AxiomTable): void {
+    for (const reasoned of this.#families.get(table)?.recent.values() ?? []) reasoned.clear()
+    this.#families.delete(table)
   }
+}
+
+function putLast<Key, Value>(map: Map<Key, Value>, key: Key, value: Value): void {
+  map.delete(key)
+  map.set(key, value)
 }

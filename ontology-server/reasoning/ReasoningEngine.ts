@@ -52,7 +52,7 @@ export interface ReasoningOptions {
  * whatever it cannot take in.
  */
 export interface ReasoningEngine {
-  /** Asked again after an edit it only thinks about what has changed. The ontology comes first, then its imports. */
+  /** Asked again after an edit, or for a draft, it only thinks about what has changed. The ontology comes first, then its imports. */
   classify(ontologies: readonly Ontology[], options?: ReasoningOptions): Promise<Conclusions>
   /** Where a class expression belongs in what was classified last. */
   query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
