@@ -71,3 +71,9 @@ export interface PublishConflict {
   readonly yourAxioms?: string
   readonly mainAxioms?: string
 }
+
+/** Which side a conflict keeps when a draft is pulled up to date or a pull request is approved. */
+export type ConflictChoice = "keep_draft" | "take_public" | "merge"
+
+/** By the item's IRI, or its key such as "header:versionIri". */
+export type ConflictChoices = Readonly<Record<string, ConflictChoice>>

@@ -1,28 +1,23 @@
+import type { AppliedChange } from "../changes.ts"
+import type { ConflictChoices, DraftDiff, PullAnalysis } from "../comparison.ts"
 import type { MutationBatch } from "../mutations.ts"
-import type { Done } from "./answers.ts"
+import type { Done, Edited } from "./answers.ts"
 
 /**
- * Saving, publishing and private drafts. A server with one shared copy of each ontology answers only the questions
- * about the state of drafts.
+ * Private drafts, and what goes from them into the shared ontology and back. The desktop has neither: there only the questions
+ * about the state of drafts are answered.
  */
 export interface DraftRoutes {
-  "POST /api/ontology/save/{pid}": {
-    query: { force?: boolean; merge?: boolean }
-    body: DraftResolutions
-    answer: Done & { appliedDrafts: number }
-  }
+  "POST /api/ontology/save/{pid}": Publishing
 
-  "GET /api/ontology/{pid}/drafts": { answer: { drafts: readonly unknown[] } }
-  "POST /api/ontology/{pid}/drafts": { body: MutationBatch; answer: Done }
-  "DELETE /api/ontology/{pid}/drafts": { answer: { success?: boolean; message?: string } }
+  "GET /api/ontology/{pid}/drafts": { answer: { drafts: readonly DraftOperation[] } }
+  "POST /api/ontology/{pid}/drafts": { body: MutationBatch; answer: Edited }
+  "DELETE /api/ontology/{pid}/drafts": { answer: Settled & { message: string } }
   "DELETE /api/ontology/{pid}/drafts/applied": { answer: Done }
   "GET /api/ontology/{pid}/drafts/stats": { answer: DraftStats }
-  "GET /api/ontology/{pid}/drafts/publish-preview": { answer: PublishPreview }
-  "POST /api/ontology/{pid}/drafts/apply": {
-    query: { force?: boolean; merge?: boolean }
-    body: DraftResolutions
-    answer: Done
-  }
+  "GET /api/ontology/{pid}/drafts/full-diff": { query: { userId?: string }; answer: DraftDiff }
+  "GET /api/ontology/{pid}/drafts/publish-preview": { query: { userId?: string }; answer: PublishPreview }
+  "POST /api/ontology/{pid}/drafts/apply": Publishing
 
   "POST /api/ontology/{pid}/draft/copy": {
     body: { userId: string }
@@ -36,12 +31,33 @@ export interface DraftRoutes {
   }
   "GET /api/ontology/{pid}/draft/pull-status": { answer: { pending: boolean } }
 
-  "GET /api/ontology/{pid}/draft-prs": {
-    query: { status?: "OPEN" }
-    answer: { prs: readonly unknown[]; openCount: number }
+  "POST /api/ontology/{pid}/pull-from-public/analyze": { answer: PullAnalysis }
+  "POST /api/ontology/{pid}/pull-from-public/apply": {
+    body: { resolutions?: ConflictChoices }
+    answer: Settled
   }
-  "POST /api/ontology/{pid}/draft-prs/{prId}/revert": PullRequestStep
-  "POST /api/ontology/{pid}/draft-prs/{prId}/reapply": PullRequestStep
+}
+
+/** An answer to what changes a draft, the shared ontology or both. */
+export interface Settled extends Done {
+  /** What differs since in either of them; missing when nothing does. */
+  readonly change?: AppliedChange
+}
+
+/** Refused with `conflicts` while one has no choice. */
+interface Publishing {
+  query: { force?: boolean; merge?: boolean }
+  /** Only when merging. */
+  body: DraftResolutions
+  answer: Settled & { appliedDrafts: number }
+}
+
+/** What a user did in a draft, for people who read about it. */
+export interface DraftOperation {
+  readonly id: string
+  readonly operationType: string
+  /** Only the fields that apply. */
+  readonly operationData: Readonly<Record<string, unknown>>
 }
 
 /** How each conflict between a draft and the shared ontology is settled, by entity. */
@@ -73,20 +89,4 @@ export interface DraftSettings {
   readonly requireDraftForMembers: boolean
   readonly isOwner: boolean
   readonly shared: boolean
-}
-
-/** Takes a merged pull request out of the shared ontology as a whole, or puts it in again. */
-interface PullRequestStep {
-  query: { dryRun?: boolean }
-  body: { userId: string; username: string; reason?: string }
-  answer: { message?: string; changeSets?: readonly DraftPrChangeSet[] }
-}
-
-/** One change set of a pull request and what reverting or applying it again would do. */
-export interface DraftPrChangeSet {
-  readonly alreadyUndone?: boolean
-  /** False when it cannot be taken back; `reasons` says why. */
-  readonly canRevert?: boolean
-  readonly reasons?: readonly string[]
-  readonly items?: readonly { readonly label?: string }[]
 }

@@ -13,6 +13,7 @@ import type { OpeningRoutes } from "./opening.ts"
 import type { PersonalRoutes } from "./personal.ts"
 import type { PluginRoutes } from "./plugins.ts"
 import type { ProjectRoutes } from "./projects.ts"
+import type { PullRequestRoutes } from "./pullRequests.ts"
 import type { ReasoningRoutes } from "./reasoning.ts"
 import type { SearchRoutes } from "./search.ts"
 import type { SourceRoutes } from "./source.ts"
@@ -41,6 +42,7 @@ export interface Routes
     PersonalRoutes,
     PluginRoutes,
     ProjectRoutes,
+    PullRequestRoutes,
     ReasoningRoutes,
     SearchRoutes,
     SourceRoutes,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
-import type { DraftPrChangeSet } from "../../protocol/routes/drafts.ts"
+import type { DraftPrChangeSet } from "../../protocol/routes/pullRequests.ts"
 import {
   type DraftPrRevertMode,
   type DraftPrRevertResult,

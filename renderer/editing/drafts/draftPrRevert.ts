@@ -1,4 +1,4 @@
-import type { DraftPrChangeSet } from "../../../protocol/routes/drafts.ts"
+import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
