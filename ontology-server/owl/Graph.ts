@@ -15,14 +15,19 @@ export class Graph {
   /** The labels that the text itself gives to blank nodes. */
   readonly labels: (string | undefined)[] = []
   readonly #labelled = new Map<string, Term>()
+  /** Where the text says each triple, in bytes; only kept when somebody asks for it. */
+  readonly places: IntList | undefined
+  /** Where the reader is. */
+  place = 0
 
   /** `expected` is a guess at how many triples will come. */
-  constructor(table: AxiomTable, expected = 1024) {
+  constructor(table: AxiomTable, expected = 1024, keepsPlaces = false) {
     this.table = table
     this.words = graphWords(table)
     this.subjects = new IntList(expected)
     this.predicates = new IntList(expected)
     this.objects = new IntList(expected)
+    this.places = keepsPlaces ? new IntList(expected) : undefined
   }
 
   get size(): number {
@@ -33,6 +38,7 @@ export class Graph {
     this.subjects.push(subject)
     this.predicates.push(predicate)
     this.objects.push(object)
+    this.places?.push(this.place)
   }
 
   blank(label?: string): Term {

@@ -1,7 +1,8 @@
 import { nodeKinds } from "./AxiomTable.ts"
-import type { Iri } from "./axioms.ts"
+import type { EntityKind, Iri } from "./axioms.ts"
 import { BlankNames } from "./BlankNames.ts"
 import type { Graph, Term } from "./Graph.ts"
+import type { Ontology } from "./Ontology.ts"
 import { isStandardIri, namespaces, owl, rdf, rdfs, standardAnnotationProperties } from "./vocabulary.ts"
 
 /** What a graph says a name is; the values add up. */
@@ -15,6 +16,16 @@ export const uses = {
 } as const
 const anyProperty = uses.objectProperty | uses.dataProperty | uses.annotationProperty
 
+/** What an ontology uses a name as tells its kind, but for individuals: other programs annotate these as well. */
+const usesByKind: Readonly<Record<EntityKind, number>> = {
+  Class: uses.class,
+  Datatype: uses.datatype,
+  ObjectProperty: uses.objectProperty,
+  DataProperty: uses.dataProperty,
+  AnnotationProperty: uses.annotationProperty,
+  NamedIndividual: 0,
+}
+
 /** A complete graph, ready for questions: what a blank node says, what a name is. */
 export class GraphIndex {
   readonly graph: Graph
@@ -26,7 +37,8 @@ export class GraphIndex {
   /** The blank nodes that were given a name. */
   readonly named = new Set<Term>()
 
-  constructor(graph: Graph) {
+  /** `surroundings` knows what the names are that the graph does not declare. */
+  constructor(graph: Graph, surroundings?: Ontology) {
     this.graph = graph
     this.#uses = new Uint8Array(graph.table.nodes.length)
     this.#firstTriples = new Int32Array(graph.labels.length)
@@ -40,6 +52,7 @@ export class GraphIndex {
     }
     this.#names = new BlankNames(this)
     this.#learnFromDeclarations()
+    if (surroundings) this.#learnFrom(surroundings)
     this.#learnFromUse()
   }
 
@@ -121,6 +134,15 @@ export class GraphIndex {
     for (let triple = 0; triple < graph.size; triple++)
       if (predicates[triple] === words.type && subjects[triple]! >= 0)
         this.#uses[subjects[triple]!]! |= declared.get(objects[triple]!) ?? 0
+  }
+
+  #learnFrom(surroundings: Ontology): void {
+    const { subjects, predicates, objects } = this.graph
+    const learn = (term: Term) => {
+      if (this.isName(term)) surroundings.eachKind(term, kind => (this.#uses[term]! |= usesByKind[kind]))
+    }
+    for (const terms of [subjects, predicates, objects])
+      for (let triple = 0; triple < this.graph.size; triple++) learn(terms.items[triple]!)
   }
 
   /** Undeclared properties, as of an import: how the text uses them tells what they are, the surest signs first. */

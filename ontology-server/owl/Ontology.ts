@@ -290,10 +290,14 @@ export class Ontology {
   /** Every axiom that names this entity or anonymous individual, at whatever depth, also in annotations. */
   naming(name: Iri): Axiom[] {
     const node = this.table.findName(name)
-    if (node === UNKNOWN) return []
+    return node === UNKNOWN ? [] : this.#readInOrder(this.nodesNaming(node))
+  }
+
+  /** The same by numbers, in no order. */
+  nodesNaming(name: number): number[] {
     const axioms: number[] = []
-    const seen = new Set([node])
-    const waiting = [node]
+    const seen = new Set([name])
+    const waiting = [name]
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop())
       this.table.nodes.eachUse(next, owner => {
         if (seen.has(owner)) return
@@ -301,7 +305,7 @@ export class Ontology {
         waiting.push(owner)
         if (this.isStated(owner)) axioms.push(owner)
       })
-    return this.#readInOrder(axioms)
+    return axioms
   }
 
   /** The axioms of a type that have this value in a field (in a list: as one of its members). */

@@ -2,14 +2,13 @@ import { kindOf } from "./AxiomTable.ts"
 import type { Term } from "./Graph.ts"
 import type { GraphExpressions } from "./GraphExpressions.ts"
 import type { GraphIndex } from "./GraphIndex.ts"
-import type { Ontology } from "./Ontology.ts"
 
-/** States the SWRL rules of a graph. A rule with a name of its own, or one not understood, stays as triples. */
+/** Finds the SWRL rules of a graph. A rule with a name of its own, or one not understood, stays as triples. */
 export function readRules(
   index: GraphIndex,
   expressions: GraphExpressions,
   annotationsOf: (node: Term) => number[],
-  ontology: Ontology,
+  state: (rule: number, node: Term) => void,
 ): void {
   const { graph } = index
   const { table, words } = graph
@@ -43,8 +42,9 @@ export function readRules(
       const declaration = declarations.get(each)
       if (declaration !== undefined) expressions.taken[declaration] = 1
     }
-    ontology.state(
+    state(
       table.annotated(table.node(kindOf("Rule"), table.set(body), table.set(head)), annotationsOf(rule)),
+      rule,
     )
   }
 

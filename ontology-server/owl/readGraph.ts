@@ -13,11 +13,18 @@ function isComplete(parts: readonly (number | undefined)[]): parts is readonly n
   return !parts.includes(undefined)
 }
 
+export interface GraphPart {
+  readonly surroundings: Ontology
+  readonly tell: (axiom: number, triple: number) => void
+}
+
 /**
  * States in an ontology what a graph says in OWL 2. The graph must have been read into the ontology's own table.
  * Triples that are no axioms stay triples, so that nothing is lost.
+ *
+ * Of a part of a larger text `part` says what its names are elsewhere, and hears which triple tells which axiom.
  */
-export function readGraph(graph: Graph, ontology: Ontology): void {
+export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): void {
   const { table, words } = graph
   const subjects = graph.subjects.items
   const predicates = graph.predicates.items
@@ -79,7 +86,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     words.head,
   ])
 
-  const index = new GraphIndex(graph)
+  const index = new GraphIndex(graph, part?.surroundings)
   const expressions = new GraphExpressions(
     index,
     new Set(tripleAxioms.keys()),
@@ -99,7 +106,10 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
   const { header, annotatedAxioms, annotatedAnnotations } = survey()
 
   takeNamelessHeader()
-  readRules(index, expressions, annotationsOf, ontology)
+  readRules(index, expressions, annotationsOf, (rule, node) => {
+    ontology.state(rule)
+    part?.tell(rule, index.firstTriple(node))
+  })
   for (let triple = 0; triple < graph.size; triple++) {
     if (taken[triple] === 1) continue
     const subject = subjects[triple]!
@@ -125,6 +135,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
 
   for (let triple = 0; triple < graph.size; triple++) {
     const axiom = axioms[triple]! - 1
+    if (axiom >= 0) part?.tell(axiom, triple)
     if (axiom < 0 && taken[triple] === 0) keep(triple)
     else if (axiom >= 0 && !annotated.has(axiom)) ontology.state(axiom)
   }
@@ -191,7 +202,7 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     if (axiom === undefined) return
     axioms[triple] = axiom + 1
     takeNode(node)
-    annotate(axiom, annotationsOf(node))
+    annotate(axiom, node)
   }
 
   function readAnnotatedAxiom(node: Term): void {
@@ -202,14 +213,17 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
     const axiom = readAxiom(source, predicate, target)
     if (axiom === undefined) return
     takeNode(node)
-    annotate(axiom, annotationsOf(node))
+    annotate(axiom, node)
   }
 
-  function annotate(axiom: number, annotations: readonly number[]): void {
+  function annotate(axiom: number, node: Term): void {
+    const annotations = annotationsOf(node)
     if (annotations.length === 0) return
+    const variant = table.annotated(axiom, annotations)
+    part?.tell(variant, index.firstTriple(node))
     const variants = annotated.get(axiom)
-    if (variants) variants.push(table.annotated(axiom, annotations))
-    else annotated.set(axiom, [table.annotated(axiom, annotations)])
+    if (variants) variants.push(variant)
+    else annotated.set(axiom, [variant])
   }
 
   /** Marks all triples of a node, and the lists and expressions that it names. */
@@ -425,8 +439,13 @@ export function readGraph(graph: Graph, ontology: Ontology): void {
 
   function keep(triple: number): void {
     const subject = individual(subjects[triple]!)
-    ontology.state(
-      table.node(kindOf("Triple"), subject!, predicates[triple]!, annotationValue(objects[triple]!)),
+    const statement = table.node(
+      kindOf("Triple"),
+      subject!,
+      predicates[triple]!,
+      annotationValue(objects[triple]!),
     )
+    ontology.state(statement)
+    part?.tell(statement, triple)
   }
 }

@@ -128,6 +128,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       const predicate = readVerb()
       const isInverse = inverse
       for (;;) {
+        graph.place = position
         const object = readTerm()
         if (isInverse) graph.add(object, predicate, subject)
         else graph.add(subject, predicate, object)

@@ -1,5 +1,5 @@
 import type { Iri } from "./axioms.ts"
-import { flatTriples } from "./flatTriples.ts"
+import { type FlatTriple, flatTriples } from "./flatTriples.ts"
 import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
@@ -12,11 +12,13 @@ export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
   for (const { prefix, namespace } of ontology.axioms("Prefix"))
     head.push(`# @prefix ${prefix}: <${namespace}> .\n`)
   for (const resource of rdfResources(ontology, { nested: false }))
-    for (const { subject, predicate, value } of flatTriples(resource))
-      body.add(
-        `${nameOf(subject)} ${nameOf(predicate)} ${typeof value === "string" ? nameOf(value) : literalText(value, nameOf, onOneLine)} .\n`,
-      )
+    for (const triple of flatTriples(resource)) body.add(`${tripleLine(triple)}\n`)
   return head.join("")
+}
+
+export function tripleLine({ subject, predicate, value }: FlatTriple): string {
+  const object = typeof value === "string" ? nameOf(value) : literalText(value, nameOf, onOneLine)
+  return `${nameOf(subject)} ${nameOf(predicate)} ${object} .`
 }
 
 function nameOf(iri: Iri): string {

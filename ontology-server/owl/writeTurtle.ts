@@ -10,6 +10,7 @@ import { rdf, xsd } from "./vocabulary.ts"
 
 export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
+  const { addProperties } = statementWriter(body, nameOf)
   for (const { name, properties } of rdfResources(ontology, { nested: true })) {
     body.add("\n")
     body.add(name === "" ? "[]" : nameOf(name))
@@ -29,12 +30,21 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
     // Prefixes may hold dots, which editors take for the end of a statement.
     return short === undefined || short.includes(".") ? iriText(iri) : short
   }
+}
+
+/** Writes what is said about a subject, with these names and line ends, from a line that begins with `indent`. */
+export function statementWriter(
+  body: Pick<TextBuilder, "add">,
+  nameOf: (iri: Iri) => string,
+  lineEnd = "\n",
+) {
+  return { addProperties, addValue }
 
   function addProperties(properties: readonly RdfProperty[], indent: string): void {
     let isFirst = true
     for (const [predicate, value] of properties) {
       if (!isFirst) {
-        body.add(" ;\n")
+        body.add(` ;${lineEnd}`)
         body.add(indent)
       }
       isFirst = false
@@ -50,9 +60,9 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
     else if ("properties" in value) {
       const isShort = value.properties.length === 1 && isPlain(value.properties[0]![1])
       const inner = `${indent}    `
-      body.add(isShort ? "[ " : `[\n${inner}`)
+      body.add(isShort ? "[ " : `[${lineEnd}${inner}`)
       addProperties(value.properties, inner)
-      body.add(isShort ? " ]" : `\n${indent}]`)
+      body.add(isShort ? " ]" : `${lineEnd}${indent}]`)
     } else body.add(shortText(value) ?? literalText(value, nameOf))
   }
 
@@ -61,10 +71,10 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
     const inner = `${indent}    `
     body.add("(")
     for (const member of members) {
-      body.add(isShort ? " " : `\n${inner}`)
+      body.add(isShort ? " " : `${lineEnd}${inner}`)
       addValue(member, isShort ? indent : inner)
     }
-    body.add(isShort ? " )" : `\n${indent})`)
+    body.add(isShort ? " )" : `${lineEnd}${indent})`)
   }
 }
 

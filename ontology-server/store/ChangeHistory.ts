@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto"
 import type { Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
@@ -19,6 +20,9 @@ export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 /** How a request to undo or redo ended. */
 export type StepAnswer = { readonly auditId: string } | { readonly refusal: RefusedRequest }
 
+/** What `inForce` is when nothing is. */
+export const untouched = "-"
+
 const keptAnswers = 1_000
 
 /**
@@ -34,6 +38,15 @@ export class ChangeHistory {
   /** All of them, in the order in which they were made. */
   get entries(): Iterable<HistoryEntry> {
     return this.#entries.values()
+  }
+
+  /** A short sign for all that is done and not undone. */
+  get inForce(): string {
+    const inForce = [...this.#entries.values()].filter(({ set, undone }) => undone.size < set.parts.length)
+    if (inForce.length === 0) return untouched
+    const hash = createHash("sha256")
+    for (const { set, undone } of inForce) hash.update(`${set.id} ${[...undone].sort().join()}\n`)
+    return hash.digest("base64url").slice(0, 22)
   }
 
   get(id: string): HistoryEntry | undefined {

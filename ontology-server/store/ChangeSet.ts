@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { SavedText } from "./StoredText.ts"
 
 /** What the user did, as change notes, feeds and histories tell it; only the fields that apply. */
 export interface RecordedOperation {
@@ -73,7 +74,7 @@ export type LogRecord =
       readonly time: string
     }
   /** The stored file holds everything up to the step with this audit id. */
-  | { readonly type: "saved"; readonly auditId: string; readonly time: string }
+  | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
   /**
    * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`. What stands before the
    * last "begins" belongs to an earlier draft.

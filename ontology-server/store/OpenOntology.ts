@@ -7,10 +7,9 @@ import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
-import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { inSlices } from "../timeSlices.ts"
-import { AppendLog, type BodyPosition, type LogEntry } from "./AppendLog.ts"
+import { AppendLog, type BodyPosition, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   type ChangeNote,
@@ -32,8 +31,8 @@ import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { makeEdits } from "./makeEdits.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
 import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
-import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { StoredText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
@@ -112,6 +111,7 @@ export class OpenOntology {
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
   readonly #unsaved = new Set<string>()
+  readonly #text: StoredText
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -131,6 +131,12 @@ export class OpenOntology {
     this.#log = log
     this.#touched = touched
     this.#stored = ontology.fingerprint
+    this.#text = new StoredText(file.path, format, ontology, {
+      inForce: () => this.history.inForce,
+      isWriting: () => log.isWriting,
+      settled: () => log.settled(),
+      readEdits: position => readBody(path, position),
+    })
   }
 
   /**
@@ -212,8 +218,11 @@ export class OpenOntology {
     let savedTo = ""
     let settledTo = 0
     for (const { head, body } of entries) {
-      if (head.type === "saved") savedTo = head.auditId
-      else if ("version" in head) settledTo = steps.length
+      if (head.type === "saved") {
+        savedTo = head.auditId
+        const { from, to } = head
+        if (from && to) this.#text.remember({ from, to, edits: body })
+      } else if ("version" in head) settledTo = steps.length
       else {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
@@ -424,18 +433,23 @@ export class OpenOntology {
 
   async #save(): Promise<boolean> {
     if (this.base) throw new Error("A draft has no file of its own.")
-    // The file must not hold an edit that the log then fails to keep.
     await this.#log.settled()
     this.#refuseClosed()
     if (this.unsavedCount === 0) return false
-    const { auditId } = this.#lastStep
-    const { fingerprint } = this.ontology
-    const saved = [...this.#unsaved]
-    await replaceFile(this.file.path, await writeOntology(this.ontology, this.format))
+    let { auditId } = this.#lastStep
+    let { fingerprint } = this.ontology
+    let included = [...this.#unsaved]
+    const { saved, edits } = await this.#text.save(() => {
+      auditId = this.#lastStep.auditId
+      fingerprint = this.ontology.fingerprint
+      included = [...this.#unsaved]
+    })
     this.#stored = fingerprint
-    for (const id of saved) this.#toggleUnsaved(id)
+    for (const id of included) this.#toggleUnsaved(id)
     // Should this not be kept, the next start finds that the file holds these steps already.
-    await this.#log.append({ type: "saved", auditId, time: new Date().toISOString() }, undefined, () => {})
+    const record = { type: "saved", auditId, time: new Date().toISOString(), ...saved } as const
+    const position = await this.#log.append(record, Buffer.from(JSON.stringify(edits)), () => {})
+    this.#text.remember({ ...saved, edits: position })
     this.#touched(this.id)
     return true
   }

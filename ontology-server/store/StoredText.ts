@@ -1,0 +1,180 @@
+import { readFile } from "node:fs/promises"
+import { crc32 } from "node:zlib"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
+import { inUtf8 } from "../owl/decodeText.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
+import { changeText, isTextOf } from "../texts/changeText.ts"
+import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
+import type { BodyPosition } from "./AppendLog.ts"
+import { untouched } from "./ChangeHistory.ts"
+import { replaceFile } from "./replaceFile.ts"
+
+/** A text of the file, and which change sets it holds. Both are short signs of much longer things. */
+export interface TextVersion {
+  readonly text: string
+  readonly changes: string
+}
+
+/** What the change log keeps of a save: the way back to the text before it. */
+export interface SavedText {
+  readonly from: TextVersion
+  readonly to: TextVersion
+}
+
+/** Round after round, each on the text that the one before it has made. */
+export type SavedEdits = readonly (readonly TextEdit[])[]
+
+export interface KnownSave extends SavedText {
+  readonly edits: BodyPosition
+}
+
+/** Texts that are written anew are kept for the way back up to this size. */
+const longestKept = 5_000_000
+/** So many saves are taken back in one. */
+const mostSteps = 100
+
+/** The ontology at one moment of a save, while others go on with it. */
+interface Moment {
+  readonly changes: string
+  readonly fingerprint: string
+  readonly changed: ReadonlySet<number>
+  readonly since: ChangesSince
+}
+
+interface NewText {
+  readonly text: Uint8Array
+  readonly edits: SavedEdits
+}
+
+/** What the text needs to know of its ontology's change log. */
+export interface KnownChanges {
+  /** A sign for the change sets in force, the same whenever it is these. */
+  readonly inForce: () => string
+  /** Waits until everything that the ontology says is on disk: the file must not hold an edit that the log then fails to keep. */
+  readonly isWriting: () => boolean
+  readonly settled: () => Promise<void>
+  readonly readEdits: (position: BodyPosition) => Promise<SavedEdits>
+}
+
+/**
+ * The text of an ontology's file. A save changes it only where the ontology has changed; when the same change sets are in force
+ * as at an earlier save, it gets that text back.
+ */
+export class StoredText {
+  readonly #path: string
+  readonly #format: OntologyFormat
+  readonly #ontology: Ontology
+  readonly #changes: KnownChanges
+  /** In which axioms the ontology differs from the text. */
+  #since: ChangesSince
+  readonly #saves: KnownSave[] = []
+  /** By change sets in force: what the ontology said then. */
+  readonly #fingerprints = new Map<string, string>()
+
+  /** For an ontology that says what its file says. */
+  constructor(path: string, format: OntologyFormat, ontology: Ontology, changes: KnownChanges) {
+    this.#path = path
+    this.#format = format
+    this.#ontology = ontology
+    this.#changes = changes
+    this.#since = ontology.changesFromNow()
+  }
+
+  /** Takes note of a save that the log has kept, the oldest first. */
+  remember(save: KnownSave): void {
+    this.#saves.push(save)
+  }
+
+  /** Brings the file up to date. `begin` is called at the moment whose state the file will hold. */
+  async save(begin: () => void): Promise<{ readonly saved: SavedText; readonly edits: SavedEdits }> {
+    const bytes = await readFile(this.#path)
+    const text = inUtf8(bytes)
+    const from = signOf(text)
+    // A text in another encoding is written anew, in UTF-8.
+    const isOwn = text.equals(bytes)
+    const { moment, made } =
+      (isOwn && (await this.#takeBack(text, from, begin))) ||
+      (isOwn && (await this.#patch(text, begin))) ||
+      (await this.#writeAnew(text, begin))
+    await replaceFile(this.#path, made.text)
+    this.#since = moment.since
+    this.#fingerprints.set(moment.changes, moment.fingerprint)
+    const known = this.#saves.findLast(({ to }) => to.text === from)
+    return {
+      saved: {
+        from: { text: from, changes: known?.to.changes ?? (this.#saves.length === 0 ? untouched : "") },
+        to: { text: signOf(made.text), changes: moment.changes },
+      },
+      edits: made.edits,
+    }
+  }
+
+  async #takeBack(text: Buffer, from: string, begin: () => void): Attempt {
+    const inForce = this.#changes.inForce()
+    const earlier = await this.#earlierText(text, from, inForce)
+    if (!earlier) return undefined
+    return this.#attempt(begin, async moment => {
+      const isSame = moment.changes === inForce
+      const isKnown = moment.fingerprint === this.#fingerprints.get(inForce)
+      return isSame && (isKnown || (await isTextOf(earlier.text, this.#format, this.#ontology)))
+        ? earlier
+        : undefined
+    })
+  }
+
+  /** What the file said when the same change sets were in force. */
+  async #earlierText(text: Buffer, from: string, inForce: string) {
+    const way: KnownSave[] = []
+    for (let sign = from; way.length < mostSteps; ) {
+      const save = this.#saves.findLast(({ to }) => to.text === sign)
+      if (!save) return undefined
+      way.push(save)
+      sign = save.from.text
+      if (save.from.changes === inForce) break
+    }
+    if (way.at(-1)?.from.changes !== inForce) return undefined
+    const edits: TextEdit[][] = []
+    for (const save of way)
+      edits.push(...(await this.#changes.readEdits(save.edits)).toReversed().map(round => opposite(round)))
+    const earlier = edits.reduce(applyEdits, text)
+    return signOf(earlier) === way.at(-1)!.from.text ? { text: earlier, edits } : undefined
+  }
+
+  #patch(text: Buffer, begin: () => void): Attempt {
+    return this.#attempt(begin, async ({ changed }) => {
+      const edits = await changeText(text, this.#format, this.#ontology, changed)
+      return edits && { text: edits.reduce(applyEdits, text), edits }
+    })
+  }
+
+  async #writeAnew(text: Buffer, begin: () => void) {
+    const attempt = await this.#attempt(begin, async () => {
+      const written = Buffer.from(await writeOntology(this.#ontology, this.#format))
+      const isShort = text.length + written.length <= longestKept
+      return { text: written, edits: isShort ? [[textEdit(0, text.toString(), written.toString())]] : [] }
+    })
+    return attempt!
+  }
+
+  /** `work` begins with the ontology as it is at the moment, and must have taken from it all that it needs when it first waits. */
+  async #attempt(begin: () => void, work: (moment: Moment) => Promise<NewText | undefined>): Attempt {
+    while (this.#changes.isWriting()) await this.#changes.settled()
+    begin()
+    const moment = {
+      changes: this.#changes.inForce(),
+      fingerprint: this.#ontology.fingerprint,
+      changed: new Set(this.#since.changed),
+      since: this.#ontology.changesFromNow(),
+    }
+    const made = await work(moment)
+    return made && { moment, made }
+  }
+}
+
+type Attempt = Promise<{ readonly moment: Moment; readonly made: NewText } | undefined>
+
+function signOf(text: Uint8Array): string {
+  return `${text.length}-${crc32(text).toString(36)}`
+}

@@ -1,0 +1,48 @@
+import type { Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import type { Steps } from "../timeSlices.ts"
+import type { TextEdit } from "./TextEdit.ts"
+
+/** Places are counted in bytes, and lines from 0. */
+export interface LineRange {
+  readonly first: number
+  readonly last: number
+}
+
+/** The smallest part of a text that says something by itself. */
+export interface TextPiece {
+  readonly start: number
+  readonly end: number
+  /** What the format's own reader finds in it, by the numbers of the axioms: one axiom can be written in many ways. */
+  readonly axioms: readonly number[]
+}
+
+/** A statement, element, frame or stanza. A name may have several. */
+export interface TextBlock {
+  readonly start: number
+  readonly end: number
+  /** Empty when the block is about something without a name. */
+  readonly subject: Iri
+  readonly pieces: readonly TextPiece[]
+}
+
+/** What an ontology says otherwise than its text, by the numbers of the axioms. */
+export interface TextDifference {
+  /** The text says them, the ontology does not. */
+  readonly surplus: readonly number[]
+  /** The ontology says them, the text does not. */
+  readonly missing: readonly number[]
+}
+
+/** A text whose blocks were found by their signs alone. */
+export interface BlockText {
+  /** The blocks about these names or at these lines, read as the ontology understands their words. */
+  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[]
+  /** Puts new names in the place of old ones, wherever these stand. */
+  rename(names: ReadonlyMap<Iri, Iri>): TextEdit[]
+  /** Cuts out what is gone and puts in what is missing; `which` are the names that the difference is about. */
+  edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[]
+}
+
+/** One for each format whose texts are changed piece by piece. */
+export type TextPatcher = (text: Buffer) => Steps<BlockText>

@@ -1,0 +1,50 @@
+/** One place where a text changes. It leads back as well. */
+export interface TextEdit {
+  /** In bytes of the text before any of the edits that belong together. */
+  readonly at: number
+  readonly removed: string
+  readonly added: string
+}
+
+/** Leaves out what both texts begin and end with. */
+export function textEdit(at: number, removed: string, added: string): TextEdit {
+  const most = Math.min(removed.length, added.length)
+  let start = 0
+  while (start < most && removed[start] === added[start]) start++
+  let end = 0
+  while (end < most - start && removed.at(-1 - end) === added.at(-1 - end)) end++
+  // Some letters are two for JavaScript.
+  if (start > 0 && isFirstHalf(removed, start - 1)) start--
+  if (end > 0 && isFirstHalf(removed, removed.length - end - 1)) end--
+  return {
+    at: at + Buffer.byteLength(removed.slice(0, start)),
+    removed: removed.slice(start, removed.length - end),
+    added: added.slice(start, added.length - end),
+  }
+}
+
+function isFirstHalf(text: string, place: number): boolean {
+  return (text.charCodeAt(place) & 0xfc00) === 0xd800
+}
+
+/** The edits come in the order of the text. */
+export function applyEdits(text: Buffer, edits: readonly TextEdit[]): Buffer {
+  const pieces: Buffer[] = []
+  let place = 0
+  for (const { at, removed, added } of edits) {
+    pieces.push(text.subarray(place, at), Buffer.from(added))
+    place = at + Buffer.byteLength(removed)
+  }
+  pieces.push(text.subarray(place))
+  return Buffer.concat(pieces)
+}
+
+/** The edits that lead from the new text to the old one. */
+export function opposite(edits: readonly TextEdit[]): TextEdit[] {
+  let shift = 0
+  return edits.map(({ at, removed, added }) => {
+    const edit = { at: at + shift, removed: added, added: removed }
+    shift += Buffer.byteLength(added) - Buffer.byteLength(removed)
+    return edit
+  })
+}

@@ -1,0 +1,89 @@
+import type { Iri } from "../owl/axioms.ts"
+import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
+import { rdf } from "../owl/vocabulary.ts"
+import { statementWriter } from "../owl/writeTurtle.ts"
+import type { TurtleScope } from "./TurtleScope.ts"
+import type { TurtleSentence, TurtleValue, TurtleVerb } from "./TurtleSentence.ts"
+
+/** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
+export class TurtleLayout {
+  readonly #scope: TurtleScope
+  readonly #lineEnd: string
+  readonly #firstLead: string
+  /** In front of each verb but the first. */
+  readonly #verbLead: string
+  /** The verbs stand below each other, behind the subject. */
+  readonly #isAligned: boolean
+  readonly #gap: string
+  readonly #end: string
+  readonly #typeWord: string
+
+  constructor(like: TurtleSentence | undefined, scope: TurtleScope, lineEnd: string) {
+    const verbs = like?.verbs ?? []
+    const values = verbs.flatMap(verb => verb.values)
+    const lead =
+      /[\r\n][^\S\n]*$/.exec(verbs[1]?.lead ?? "")?.[0] ?? (verbs[1] && /[ \t]+$/.exec(verbs[1].lead)?.[0])
+    this.#scope = scope
+    this.#firstLead = verbs[0]?.lead.trim() === "" ? verbs[0].lead : " "
+    this.#lineEnd = lineEnd
+    this.#verbLead = lead ?? `${lineEnd}    `
+    this.#isAligned =
+      lead !== undefined &&
+      like !== undefined &&
+      lead.trimStart().length === 0 &&
+      indentOf(lead).length === like.subject.length + 1
+    this.#gap = values.find(({ sign }) => sign === ";")?.gap ?? " "
+    this.#end = like?.rest ? `;${like.rest}` : `${values.at(-1)?.gap ?? " "}.`
+    this.#typeWord = verbs.find(({ text }) => scope.resolve(text) === rdf("type"))?.text ?? "a"
+  }
+
+  value(value: RdfValue, lead: string): string {
+    return this.#written(({ addValue }) => addValue(value, indentOf(lead)))
+  }
+
+  verb(predicate: Iri): string {
+    return predicate === rdf("type") ? this.#typeWord : bytesOf(this.#scope.nameOf(predicate))
+  }
+
+  newVerb([predicate, value]: RdfProperty, lead = this.#verbLead): TurtleVerb {
+    return { lead, text: this.verb(predicate), values: [this.newValue(value, " ", lead)] }
+  }
+
+  newValue(value: RdfValue, lead: string, verbLead: string): TurtleValue {
+    return { lead, text: this.value(value, verbLead), gap: this.#gap, sign: ";", trail: "", start: 0, end: 0 }
+  }
+
+  get verbLead(): string {
+    return this.#verbLead
+  }
+
+  sentence(name: Iri, properties: readonly RdfProperty[]): string {
+    const subject = name === "" ? "[]" : bytesOf(this.#scope.nameOf(name))
+    const lead = this.#isAligned ? this.#lineEnd + " ".repeat(subject.length + 1) : this.#verbLead
+    const verbs = properties.map(
+      ([predicate, value], index) =>
+        `${index === 0 ? this.#firstLead : `${this.#gap};${lead}`}${this.verb(predicate)} ${this.value(value, lead)}`,
+    )
+    return subject + verbs.join("") + (this.#end.startsWith(";") ? this.#gap : "") + this.#end
+  }
+
+  #written(write: (writer: ReturnType<typeof statementWriter>) => void): string {
+    let text = ""
+    const body = {
+      add(part: string) {
+        text += part
+      },
+    }
+    write(statementWriter(body, this.#scope.nameOf, this.#lineEnd))
+    return bytesOf(text)
+  }
+}
+
+function indentOf(lead: string): string {
+  return /[^\n]*$/.exec(lead)![0]
+}
+
+/** The same text with a letter for each of its bytes. */
+export function bytesOf(text: string): string {
+  return Buffer.from(text).toString("latin1")
+}

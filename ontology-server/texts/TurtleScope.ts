@@ -1,0 +1,83 @@
+import type { Iri } from "../owl/axioms.ts"
+import { Prefixes } from "../owl/Prefixes.ts"
+import { resolveIri, unknownBase } from "../owl/resolveIri.ts"
+import { iriText } from "../owl/writeTurtle.ts"
+
+/** Letters that may stand behind the colon in every kind of Turtle. */
+const localName =
+  /^[\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF][\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF-]*$/
+
+/** The prefixes and the base that hold at some place of a Turtle text. */
+export class TurtleScope {
+  /** Where the last of its directives ends. */
+  readonly end: number
+  readonly base: Iri
+  /** As the text declares them; others are understood too, but not by every program. */
+  readonly declared: ReadonlyMap<string, string>
+  readonly #prefixes = new Prefixes()
+  readonly #resolved = new Map<string, Iri | undefined>()
+
+  constructor(end = 0, base = "", declared: ReadonlyMap<string, string> = new Map()) {
+    this.end = end
+    this.base = base
+    this.declared = declared
+    for (const [prefix, namespace] of declared) this.#prefixes.set(prefix, namespace)
+  }
+
+  /** The scope behind the directive that stands at `start`. */
+  with(bytes: Buffer, start: number): TurtleScope {
+    const open = bytes.indexOf("<", start)
+    const close = bytes.indexOf(">", open)
+    const written = bytes.toString("utf8", start, open)
+    const iri = this.resolve(bytes.toString("latin1", open, close + 1))!
+    let end = close + 1
+    if (written.startsWith("@")) end = bytes.indexOf(".", end) + 1
+    if (/^@?base/i.test(written)) return new TurtleScope(end, iri, this.declared)
+    const prefix = /^@?prefix\s*(?:#.*\n\s*)*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
+    return new TurtleScope(end, this.base, new Map([...this.declared, [prefix, iri]]))
+  }
+
+  /** A text in which the same holds. */
+  get directives(): string {
+    const prefixes = [...this.declared].map(
+      ([prefix, namespace]) => `@prefix ${prefix}: ${iriText(namespace)} .\n`,
+    )
+    return (this.base === "" ? "" : `@base ${iriText(this.base)} .\n`) + prefixes.join("")
+  }
+
+  /** The full IRI of a name, whose letters are the bytes of the text. */
+  resolve(token: string): Iri | undefined {
+    if (token.startsWith("_:")) return token
+    if (this.#resolved.has(token)) return this.#resolved.get(token)
+    const text = Buffer.from(token, "latin1").toString()
+    const iri = text.startsWith("<")
+      ? resolveIri(withoutEscapes(text.slice(1, -1)), this.base)
+      : this.#prefixes.expand(text.includes("\\") ? text.replace(/\\(.)/g, "$1") : text)
+    if (this.#resolved.size < 1000) this.#resolved.set(token, iri)
+    return iri
+  }
+
+  /** How the text names an IRI at this place. */
+  nameOf = (iri: Iri): string => {
+    if (iri.startsWith("_:")) return iri
+    let best = ""
+    let length = 0
+    for (const [prefix, namespace] of this.declared) {
+      if (namespace.length <= length || !iri.startsWith(namespace)) continue
+      if (!localName.test(iri.slice(namespace.length))) continue
+      best = prefix
+      length = namespace.length
+    }
+    if (length > 0) return `${best}:${iri.slice(length)}`
+    // Wherever the file may lie, this is said in relation to it.
+    if (this.base === "" && iri.startsWith(unknownBase) && iri.length > unknownBase.length)
+      return iriText(iri.slice(unknownBase.length))
+    return iriText(iri)
+  }
+}
+
+function withoutEscapes(text: string): string {
+  return text.replace(/\\(?:u([0-9A-Fa-f]{4})|U([0-9A-Fa-f]{8}))/g, (_, short?: string, long?: string) =>
+    String.fromCodePoint(Number.parseInt(short ?? long ?? "", 16)),
+  )
+}

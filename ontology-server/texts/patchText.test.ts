@@ -1,0 +1,166 @@
+import { expect, test } from "vitest"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { patchText } from "./patchText.ts"
+import { applyEdits, opposite } from "./TextEdit.ts"
+
+const x = (name: string): Iri => `http://x.org/#${name}`
+const label = (name: string, value: string): Axiom => ({
+  type: "AnnotationAssertion",
+  property: "http://www.w3.org/2000/01/rdf-schema#label",
+  subject: x(name),
+  value: { value },
+})
+const below = (name: string, superClass: Iri): Axiom => ({
+  type: "SubClassOf",
+  subClass: x(name),
+  superClass,
+})
+const isClass = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: x(name) })
+const naming = (ontology: Ontology, name: string) => ontology.naming(x(name))
+
+type Change = (ontology: Ontology) => Partial<AxiomChanges>
+const renamed: Change = ontology => {
+  const removed = naming(ontology, "Pizza")
+  return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("Pizza"), x("Pie"))) }
+}
+
+/** The text after a change; undefined when it has to be written anew. */
+function patched(text: string, format: OntologyFormat, change: Change): string | undefined {
+  const { ontology } = parseOntology(text, format)
+  const since = ontology.changesFromNow()
+  ontology.apply({ added: [], removed: [], ...change(ontology) })
+  const before = Buffer.from(text)
+  const edits = patchText(before, format, ontology, since.changed)
+  const after = edits?.reduce(applyEdits, before)
+  if (edits && after) {
+    const back = edits.toReversed().map(round => opposite(round))
+    expect(back.reduce(applyEdits, after).toString()).toBe(text)
+  }
+  return after?.toString()
+}
+
+const turtle = `# Everything about bread
+@prefix : <http://x.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+
+<> a owl:Ontology .
+
+:Food a owl:Class .
+:eats a owl:ObjectProperty .
+
+# :Cake a owl:Class ;
+#   rdfs:label "not yet" .
+
+# the flat one
+:Pizza a owl:Class ; # a class
+  # what it is called
+  rdfs:label "Pizza" , 'Pizza é'@it ; # checked
+  rdfs:subClassOf :Food , [ a owl:Restriction ;
+    owl:onProperty :eats ; owl:someValuesFrom :Food ] ;
+.
+
+### http://x.org/#Bread
+
+:Bread a owl:Class ; rdfs:label "Bread. # no comment" .
+[] a owl:Axiom ; owl:annotatedSource :Bread ; owl:annotatedProperty rdfs:label ;
+  owl:annotatedTarget "Bread. # no comment" ; rdfs:comment "sic" .
+`
+
+test.each<[what: string, change: Change, before: string, after: string]>([
+  [
+    "an edited value",
+    () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie ü")] }),
+    '"Pizza" ,',
+    '"Pie ü" ,',
+  ],
+  [
+    "a value that goes with its comments",
+    ontology => ({ removed: ontology.find("AnnotationAssertion", "subject", x("Pizza")) }),
+    `  # what it is called\n  rdfs:label "Pizza" , 'Pizza é'@it ; # checked\n`,
+    "",
+  ],
+  [
+    "a value behind its like",
+    () => ({ added: [below("Pizza", x("Bread"))] }),
+    "Food ] ;\n.",
+    "Food ] , :Bread ;\n.",
+  ],
+  [
+    "the first of a statement",
+    () => ({ added: [label("Food", "Food")] }),
+    ":Food a owl:Class .",
+    ':Food a owl:Class ;\n  rdfs:label "Food" .',
+  ],
+  [
+    "a new class behind its siblings",
+    () => ({ added: [isClass("Pie"), below("Pie", x("Food")), label("Pie", "Pie")] }),
+    ";\n.\n",
+    ';\n.\n\n:Pie a owl:Class ;\n  rdfs:label "Pie" ;\n  rdfs:subClassOf :Food ;\n.\n',
+  ],
+  [
+    "a deleted class with the comment that names it and what annotates it",
+    ontology => ({ removed: naming(ontology, "Bread") }),
+    turtle.slice(turtle.indexOf("\n### ")),
+    "",
+  ],
+  [
+    "a new annotation of an axiom",
+    () => ({
+      removed: [below("Pizza", x("Food"))],
+      added: [{ ...below("Pizza", x("Food")), annotations: [{ property: x("by"), value: x("me") }] }],
+    }),
+    ";\n.\n",
+    `;\n.\n
+[] a owl:Axiom ;
+  owl:annotatedSource :Pizza ;
+  owl:annotatedProperty rdfs:subClassOf ;
+  owl:annotatedTarget :Food ;
+  :by :me ;
+.
+`,
+  ],
+])("Turtle: %s", (_, change, before, after) => {
+  expect(turtle).toContain(before)
+  expect(patched(turtle, "turtle", change)).toBe(turtle.replace(before, () => after))
+})
+
+test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {
+  const text = turtle.replace(":Pizza a", "<http://x.org/#Pizza> a")
+  expect(patched(text, "turtle", renamed)).toBe(text.replace("<http://x.org/#Pizza> a", ":Pie a"))
+})
+
+test("N-Triples: the nodes of an expression go with it", () => {
+  const triples = `_:r <rdf#type> <owl#Restriction> .
+<x#Pizza> <rdf#type> <owl#Class> .
+# what it has to have
+<x#Pizza> <rdfs#subClassOf> _:r .
+_:r <owl#onProperty> <x#has> .
+<x#has> <rdf#type> <owl#ObjectProperty> .
+_:r <owl#someValuesFrom> <x#Cheese> .
+<x#Cheese> <rdf#type> <owl#Class> .
+`
+  const iris = {
+    x: "x.org/",
+    rdf: "www.w3.org/1999/02/22-rdf-syntax-ns",
+    rdfs: "www.w3.org/2000/01/rdf-schema",
+    owl: "www.w3.org/2002/07/owl",
+  }
+  const full = (text: string) =>
+    Object.entries(iris).reduce(
+      (done, [short, iri]) => done.replaceAll(`<${short}#`, `<http://${iri}#`),
+      text,
+    )
+  const change: Change = ontology => ({
+    removed: [...ontology.axioms("SubClassOf")],
+    added: [below("Pizza", x("Cheese"))],
+  })
+  const lines = triples
+    .split("\n")
+    .filter(line => !line.startsWith("_:"))
+    .join("\n")
+  expect(patched(full(triples), "ntriples", change)).toBe(full(lines.replace("_:r", "<x#Cheese>")))
+})

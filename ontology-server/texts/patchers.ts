@@ -1,0 +1,9 @@
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { TextPatcher } from "./TextBlock.ts"
+import { openNTriples, openTurtle } from "./turtleText.ts"
+
+/** The formats whose texts are changed piece by piece; all others are written anew with each save. */
+export const patchers: Readonly<Partial<Record<OntologyFormat, TextPatcher>>> = {
+  turtle: openTurtle,
+  ntriples: openNTriples,
+}

@@ -1,0 +1,96 @@
+import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { type Iri, isOwlAxiom } from "../owl/axioms.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { rdfOfAxiom } from "../owl/rdfOfAxiom.ts"
+import { type RdfResource, rdfResources } from "../owl/rdfResources.ts"
+import { owl, rdf, swrl } from "../owl/vocabulary.ts"
+import type { TextDifference } from "./TextBlock.ts"
+
+/**
+ * RDF tells an axiom with annotations in two places: by its own statement, for which the number without annotations stands
+ * here, and by a node that annotates it. So a statement stays while any variant of its axiom does.
+ */
+export interface RdfDifference {
+  readonly gone: ReadonlySet<number>
+  readonly needed: readonly number[]
+}
+
+export function rdfDifference(ontology: Ontology, { surplus, missing }: TextDifference): RdfDifference {
+  const { table } = ontology
+  const gone = new Set<number>()
+  for (const axiom of surplus) {
+    if (!ontology.isStated(axiom)) gone.add(axiom)
+    const bare = table.bare(axiom)
+    if (!ontology.states(bare)) gone.add(bare)
+  }
+  const needed = missing.flatMap(axiom => {
+    const bare = table.bare(axiom)
+    return bare === axiom || isNode(ontology, bare) ? [axiom] : [bare, axiom]
+  })
+  return { gone, needed }
+}
+
+/** Whether RDF has no statement for an axiom, only a node of its own. */
+function isNode(ontology: Ontology, bare: number): boolean {
+  const axiom = ontology.read(bare)
+  return (isOwlAxiom(axiom) || axiom.type === "Triple") && !Array.isArray(rdfOfAxiom(axiom))
+}
+
+const notes: ReadonlySet<unknown> = new Set([
+  owl("Axiom"),
+  owl("Annotation"),
+  owl("AllDisjointClasses"),
+  owl("AllDisjointProperties"),
+  owl("AllDifferent"),
+  owl("NegativePropertyAssertion"),
+  swrl("Imp"),
+])
+
+/** What tells an axiom by a node of its own, and not by a statement about something. */
+export function isNote({ properties: [first] }: RdfResource): boolean {
+  return first?.[0] === rdf("type") && notes.has(first[1])
+}
+
+const ONTOLOGY_ANNOTATION = kindOf("OntologyAnnotation")
+const headerKinds: ReadonlySet<number> = new Set(
+  (["OntologyIri", "VersionIri", "Import"] as const).map(kindOf).concat(ONTOLOGY_ANNOTATION),
+)
+
+/** The RDF for what a text lacks, by subject. */
+export function resourcesFor(ontology: Ontology, needed: Iterable<number>, nested: boolean): RdfResource[] {
+  const { table } = ontology
+  const statements = Ontology.of()
+  const annotated = Ontology.of()
+  const needsHeader = new Set<number>()
+  for (const axiom of needed) {
+    const isAnnotated = table.nodes.kind(axiom) === nodeKinds.ANNOTATED
+    const kind = table.nodes.kind(table.bare(axiom))
+    if (headerKinds.has(kind)) needsHeader.add(kind)
+    ;(isAnnotated ? annotated : statements).add(ontology.read(axiom))
+  }
+  // The header is about the ontology's name, and says what it is only when that is missing.
+  const isNamed = needsHeader.has(kindOf("OntologyIri"))
+  const [header] = ontology.axioms("OntologyIri")
+  if (needsHeader.size > 0 && header) {
+    statements.add(header)
+    annotated.add(header)
+  }
+  return [
+    ...[...rdfResources(statements, { nested })].flatMap(resource =>
+      withoutType(resource, isNamed, header?.iri),
+    ),
+    ...[...rdfResources(annotated, { nested })].filter(isNote),
+  ]
+}
+
+function withoutType(
+  { name, properties }: RdfResource,
+  isNamed: boolean,
+  header: Iri | undefined,
+): RdfResource[] {
+  if (isNamed || name !== header) return [{ name, properties }]
+  const others = properties.filter(
+    ([predicate, value]) => predicate !== rdf("type") || value !== owl("Ontology"),
+  )
+  return others.length > 0 ? [{ name, properties: others }] : []
+}

@@ -1,0 +1,159 @@
+import type { Steps } from "../timeSlices.ts"
+import type { TextRange } from "./comments.ts"
+import { TurtleScope } from "./TurtleScope.ts"
+
+/** Where the statements of a Turtle text stand, and which prefixes hold there. */
+export interface TurtleStatements {
+  /** In bytes: from the subject up to behind the dot. Directives are none of them. */
+  readonly starts: readonly number[]
+  readonly ends: readonly number[]
+  /** Each holds from its place on. */
+  readonly scopes: readonly TurtleScope[]
+  readonly directives: readonly TextRange[]
+}
+
+/** 1 = ends a name, 2 = begins something that may hold dots, 4 = opens brackets, 8 = closes them. */
+const signs = new Uint8Array(256)
+for (let code = 0; code <= 32; code++) signs[code] = 1
+for (const sign of ",;{}>^!=@`|") signs[sign.charCodeAt(0)] = 1
+for (const sign of "\"'<#") signs[sign.charCodeAt(0)] = 3
+for (const sign of "[(") signs[sign.charCodeAt(0)] = 5
+for (const sign of "])") signs[sign.charCodeAt(0)] = 9
+
+const [LINE, QUOTE, HASH, APOSTROPHE, DOT, COLON, LESS, GREATER, AT, BACKSLASH] = [
+  10, 34, 35, 39, 46, 58, 60, 62, 64, 92,
+] as const
+const directive = /^(?:@(?:prefix|base)|(?:prefix|base)(?=[\s<]))/i
+const statementsAtOnce = 2000
+
+export function endsWord(code: number | undefined): boolean {
+  return code === undefined || (signs[code]! & 1) === 1
+}
+
+/** Finds the statements of a text that was read before, so that there is no fault in it. */
+export function* findStatements(bytes: Buffer): Steps<TurtleStatements> {
+  const starts: number[] = []
+  const ends: number[] = []
+  const scopes: TurtleScope[] = [new TurtleScope()]
+  const directives: TextRange[] = []
+  let place = bytes[0] === 0xef ? 3 : 0
+  for (;;) {
+    place = skipSpace(bytes, place)
+    if (place >= bytes.length) return { starts, ends, scopes, directives }
+    const first = bytes[place]! | 32
+    const isLikely = bytes[place] === AT || first === 98 || first === 112
+    if (isLikely && directive.test(bytes.toString("latin1", place, place + 8))) {
+      const last = scopes.at(-1)!
+      const scope = last.with(bytes, place)
+      // Nearly all directives stand together.
+      if (last.end > (ends.at(-1) ?? 0) || starts.length === 0) scopes.pop()
+      scopes.push(scope)
+      directives.push({ start: place, end: scope.end })
+      place = scope.end
+    } else {
+      starts.push(place)
+      place = endOfStatement(bytes, place)
+      ends.push(place)
+      if (starts.length % statementsAtOnce === 0) yield
+    }
+  }
+}
+
+/** Up to the next sign that is neither space nor comment. */
+export function skipSpace(bytes: Buffer, start: number): number {
+  let place = start
+  for (; place < bytes.length; place++) {
+    const code = bytes[place]!
+    if (code === HASH) place = endOfLine(bytes, place)
+    else if (code > 32) break
+  }
+  return Math.min(place, bytes.length)
+}
+
+function endOfLine(bytes: Buffer, start: number): number {
+  const end = bytes.indexOf(LINE, start)
+  return end < 0 ? bytes.length : end
+}
+
+function endOfStatement(bytes: Buffer, start: number): number {
+  let depth = 0
+  for (let place = start; place < bytes.length; ) {
+    const code = bytes[place]!
+    const sign = signs[code]!
+    if (code === DOT) {
+      if (depth === 0 && isEnd(bytes, place)) return place + 1
+      place++
+    } else if (sign <= 1) place += code === BACKSLASH ? 2 : 1
+    else if (sign === 3) place = endOfToken(bytes, place)
+    else {
+      depth += sign === 5 ? 1 : -1
+      place++
+    }
+  }
+  return bytes.length
+}
+
+/** Dots also stand within names and numbers. */
+export function isEnd(bytes: Buffer, dot: number): boolean {
+  let next = dot + 1
+  while (bytes[next] === DOT) next++
+  if (endsWord(bytes[next])) return true
+  const isDigit = bytes[next]! >= 48 && bytes[next]! <= 57
+  return !isDigit && endsWord(bytes[dot - 1])
+}
+
+/** Calls back with each name between two places, in brackets or with a prefix. */
+export function eachName(
+  bytes: Buffer,
+  start: number,
+  end: number,
+  visit: (start: number, end: number) => void,
+): void {
+  for (let place = start; place < end; ) {
+    const code = bytes[place]!
+    if (signs[code] === 3) {
+      const next = endOfToken(bytes, place)
+      if (code === LESS) visit(place, next)
+      place = next
+    } else if (endsWord(code) || code === DOT) place++
+    else {
+      const next = endOfWord(bytes, place)
+      if (bytes.subarray(place, next).includes(COLON)) visit(place, next)
+      place = next
+    }
+  }
+}
+
+export function endOfWord(bytes: Buffer, start: number): number {
+  let next = start
+  while (!endsWord(bytes[next])) {
+    if (bytes[next] === DOT && isEnd(bytes, next)) break
+    next += bytes[next] === BACKSLASH ? 2 : 1
+  }
+  return Math.max(next, start + 1)
+}
+
+/** Passes a text in quotes, an IRI in brackets or a comment. */
+export function endOfToken(bytes: Buffer, start: number): number {
+  const code = bytes[start]!
+  if (code === HASH) return endOfLine(bytes, start)
+  if (code === LESS) {
+    const end = bytes.indexOf(GREATER, start)
+    return end < 0 ? bytes.length : end + 1
+  }
+  if (code !== QUOTE && code !== APOSTROPHE) return start + 1
+  const isLong = bytes[start + 1] === code && bytes[start + 2] === code
+  if (!isLong && bytes[start + 1] === code) return start + 2
+  for (let place = start + (isLong ? 3 : 1); place < bytes.length; place++) {
+    if (bytes[place] === BACKSLASH) place++
+    else if (bytes[place] === code) {
+      if (!isLong) return place + 1
+      if (bytes[place + 1] === code && bytes[place + 2] === code) {
+        // Up to two quotes may stand before the closing three.
+        while (bytes[place + 3] === code) place++
+        return place + 3
+      }
+    }
+  }
+  return bytes.length
+}
