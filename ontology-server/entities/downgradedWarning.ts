@@ -1,5 +1,5 @@
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
-import type { OwlAxiom } from "../owl/axioms.ts"
+import type { Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Shortfall } from "../reasoning/ReasonedOntology.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { axiomText } from "./axiomText.ts"
@@ -32,6 +32,8 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
   switch (shortfall.reason) {
     case "leftOut":
       return leftOutText(open, shortfall.axioms, shortfall.remedy, reasoner)
+    case "importsMissing":
+      return missingImportsText(shortfall.imports)
     case "statedOnly":
       return `${reasoner} follows stated hierarchies only.${remedies.HermiT}`
     case "notAllAsked":
@@ -41,6 +43,12 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
     case "failed":
       return shortfall.text
   }
+}
+
+export function missingImportsText([first, ...others]: readonly Iri[]): string {
+  return others.length === 0
+    ? `The import ${first} could not be found.`
+    : `${others.length + 1} imports could not be found, such as ${first}.`
 }
 
 /** "HermiT left out 3 axioms, such as …", and what to do for an answer that considers them. */

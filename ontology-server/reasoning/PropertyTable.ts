@@ -76,7 +76,6 @@ export class PropertyTable {
   isLike(other: PropertyTable): boolean {
     return (
       this.#disjoint.length === other.#disjoint.length &&
-      this.isLinked.every((isLinked, property) => isLinked === other.isLinked[property]) &&
       this.isSpecial.every((isSpecial, property) => isSpecial === other.isSpecial[property]) &&
       this.limits.every((limits, property) => limits.length === other.limits[property]!.length)
     )

@@ -1,5 +1,5 @@
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
-import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { isLogicalAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -17,6 +17,7 @@ export type Shortfall =
       readonly axioms: readonly OwlAxiom[]
       readonly remedy?: "HermiT" | "Konclude"
     }
+  | { readonly reason: "importsMissing"; readonly imports: readonly Iri[] }
   | { readonly reason: "statedOnly" }
   /** Konclude was only asked about what it proposed itself. */
   | { readonly reason: "notAllAsked" }
@@ -30,6 +31,8 @@ export interface Reasoned {
   readonly shortfalls: readonly Shortfall[]
   readonly durationMs: number
 }
+
+type Found = Omit<Reasoned, "durationMs">
 
 /** Where a query's expression belongs. */
 export interface Placement {
@@ -105,40 +108,47 @@ export class ReasonedOntology {
     if (known) return known
     const version = this.#version
     const start = performance.now()
-    const result = await this.#work(effort, signal)
-    const reasoned = { ...result, durationMs: Math.round(performance.now() - start) }
+    const { missingImports: imports } = this.#open
+    const { conclusions, shortfalls } = await this.#work(effort, signal)
+    const missing = imports.length > 0 ? [{ reason: "importsMissing", imports } as const] : []
+    const reasoned = {
+      conclusions,
+      // No axiom that was left out makes good again what contradicts itself.
+      shortfalls: conclusions.isConsistent ? [...missing, ...shortfalls] : [],
+      durationMs: Math.round(performance.now() - start),
+    }
     this.#forgetOld()
     // Whoever has asked gets what an edit has overtaken; nobody else does.
     if (this.#version === version) this.#kept.set(effort, reasoned)
     return reasoned
   }
 
-  #work(effort: Effort, signal: AbortSignal): Promise<Omit<Reasoned, "durationMs">> {
+  #work(effort: Effort, signal: AbortSignal): Promise<Found> {
     return { stated: this.#followStated, engine: this.#useEngine, complete: this.#complete }[effort].call(
       this,
       signal,
     )
   }
 
-  async #followStated(signal: AbortSignal) {
+  async #followStated(signal: AbortSignal): Promise<Found> {
     const engine = this.#tools.newEngine()
     try {
       const conclusions = await engine.classify(this.ontologies, { signal, statedOnly: true })
-      return { conclusions, shortfalls: [{ reason: "statedOnly" }] as const }
+      return { conclusions, shortfalls: [{ reason: "statedOnly" }] }
     } finally {
       engine.close()
     }
   }
 
-  async #useEngine(signal: AbortSignal) {
+  async #useEngine(signal: AbortSignal): Promise<Found> {
     const conclusions = await this.#classify(this.ontologies, signal)
-    return { conclusions, shortfalls: leftOut(conclusions.isConsistent ? conclusions.outside : [], "HermiT") }
+    return { conclusions, shortfalls: leftOut(conclusions.outside, "HermiT") }
   }
 
-  async #complete(signal: AbortSignal) {
-    const { conclusions, shortfalls } = await this.#reason("engine", signal)
+  async #complete(signal: AbortSignal): Promise<Found> {
+    const { conclusions } = await this.#reason("engine", signal)
     const { konclude } = this.#tools
-    if (shortfalls.length === 0) return { conclusions, shortfalls }
+    if (!conclusions.isConsistent || conclusions.outside.length === 0) return { conclusions, shortfalls: [] }
     if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
     const ignored = leftOut(conclusions.outside.filter(axiom => !isKnownToKonclude(axiom)))
     try {
@@ -148,8 +158,8 @@ export class ReasonedOntology {
         missing.statements.length === 0
           ? conclusions
           : await this.#classify([...this.ontologies, Ontology.of(missing.statements)], signal)
-      const unsure = missing.isComplete || !complete.isConsistent ? [] : [{ reason: "notAllAsked" } as const]
-      return { conclusions: complete, shortfalls: complete.isConsistent ? [...ignored, ...unsure] : [] }
+      const unsure = missing.isComplete ? [] : [{ reason: "notAllAsked" } as const]
+      return { conclusions: complete, shortfalls: [...ignored, ...unsure] }
     } catch (error) {
       if (!(error instanceof KoncludeError)) throw error
       return {
@@ -229,7 +239,10 @@ export class ReasonedOntology {
   }
 
   #forgetOld(): void {
-    const version = this.ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`).join()
+    const version = [
+      ...this.ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`),
+      ...this.#open.missingImports,
+    ].join()
     if (version === this.#version) return
     this.#version = version
     this.#kept.clear()

@@ -74,13 +74,34 @@ test("classifying finds what single questions find, also after edits, in the ont
   }
 })
 
-test("a new domain counts for what is related to itself", () => {
-  const stated = axiomsIn("ClassAssertion(ObjectHasSelf(:r) :a) SubClassOf(:C ObjectMaxCardinality(1 :s :D))")
-  const ontology = Ontology.of([...declarations, ...stated])
+test.each([
+  {
+    name: "a new domain counts for what is related to itself",
+    stated: "ClassAssertion(ObjectHasSelf(:r) :a) SubClassOf(:C ObjectMaxCardinality(1 :s :D))",
+    added: "ObjectPropertyDomain(:r :B)",
+    follows: "ClassAssertion(:B :a)",
+  },
+  {
+    name: "an edit may contradict what only mattered to a query before",
+    stated: "SubClassOf(:A ObjectAllValuesFrom(:r :B)) DisjointClasses(:B :C)",
+    asked: { type: "ObjectSomeValuesFrom", property: "http://x#r", filler: "http://x#C" } as const,
+    added: "SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
+    follows: "SubClassOf(:A owl:Nothing)",
+  },
+  {
+    name: "what two others must be is one when somebody meets them",
+    stated: `InverseFunctionalObjectProperty(:r) SubClassOf(:A ObjectHasValue(:r :b))
+      SubClassOf(:B ObjectMinCardinality(2 :s :A)) ClassAssertion(:C :a)`,
+    added: "ClassAssertion(:B :a)",
+    follows: "SubClassOf(owl:Thing owl:Nothing)",
+  },
+])("$name", ({ stated, asked, added, follows }) => {
+  const ontology = Ontology.of([...declarations, ...axiomsIn(stated)])
   const reasoner = new Reasoner([ontology.snapshot()])
-  for (const axiom of axiomsIn("ObjectPropertyDomain(:r :B)")) ontology.add(axiom)
+  if (asked) reasoner.query(asked)
+  for (const axiom of axiomsIn(added)) ontology.add(axiom)
   expect(reasoner.update([ontology.snapshot()])).toBe(true)
-  expect(concluded(reasoner)).toContainEqual(axiomsIn("ClassAssertion(:B :a)")[0])
+  expect(concluded(reasoner)).toContainEqual(axiomsIn(follows)[0])
 })
 
 test("properties that can only have the same links lie below each other", () => {

@@ -74,7 +74,11 @@ export class Reasoner implements Classified {
     if (added.length + removed.length > mostChanges) return false
     const since = this.#knowledge.concepts.rules.next
     const lost = this.#knowledge.change(added, removed)
-    if (!lost || this.#saturation.isOutdated || (lost.size > 0 && !this.#saturation.prototypes.forget(lost)))
+    if (
+      !lost ||
+      !this.#saturation.keepsLinks() ||
+      (lost.size > 0 && !this.#saturation.prototypes.forget(lost))
+    )
       return false
     if (!this.#stated.every((statements, index) => statements.namesAsMuchAs(last[index]!))) this.#name()
     this.#saturation.resume(since)

@@ -30,7 +30,7 @@ export class Reasoning {
     const { table } = open.ontology
     const family = this.#families.get(table) ?? { mind: {}, recent: new Map() }
     putLast(this.#families, table, family)
-    if (this.#families.size > mostOntologies) this.#forget([...this.#families.keys()][0]!)
+    this.#forgetOldest()
     const reasoned = family.recent.get(open) ?? new ReasonedOntology(open, this.#tools, family.mind)
     putLast(family.recent, open, reasoned)
     const [oldest] = family.recent
@@ -39,6 +39,15 @@ export class Reasoning {
       family.recent.delete(oldest[0])
     }
     return reasoned
+  }
+
+  /** The last one is about to be asked; what others still work on stays until they have their answers. */
+  #forgetOldest(): void {
+    const idle = [...this.#families]
+      .slice(0, -1)
+      .filter(([, { recent }]) => ![...recent.keys()].some(({ id }) => this.jobs.areAbout(id)))
+    const tooMany = Math.max(this.#families.size - mostOntologies, 0)
+    for (const [table] of idle.slice(0, tooMany)) this.#forget(table)
   }
 
   /** Ends everything that works on an ontology which is about to be deleted. */

@@ -24,6 +24,8 @@ export class Saturation implements Thinking {
   isConsistent = true
   readonly prototypes: Prototypes
   properties: PropertyTable
+  /** What links meant when all prototypes were last thought about; queries may have brought in more since. */
+  #linksThen: PropertyTable
   readonly #terms: Concepts
   readonly #linkRules: LinkRules
 
@@ -46,6 +48,8 @@ export class Saturation implements Thinking {
   /** The first rule that came after the last run, and by prototype whether it has to hear of that one or a later one. */
   #since = 0
   #isBehind = new Uint8Array(16)
+  /** Properties that nothing had links of before it: older rules about what they lead to have not been applied. */
+  readonly #newlyLinked = new Set<number>()
   /** Prototypes that have come to belong to more since then. */
   readonly #changed = new Set<number>()
   /** What there was when the last run began, and how many concepts when the one before it did. */
@@ -56,6 +60,7 @@ export class Saturation implements Thinking {
   constructor(terms: Concepts, expected = terms.size) {
     this.#terms = terms
     this.properties = new PropertyTable(terms)
+    this.#linksThen = this.properties
     this.prototypes = new Prototypes(terms, expected)
     this.#linkRules = new LinkRules(terms, this.prototypes, this)
     this.#now = new Int32Array(terms.size)
@@ -71,11 +76,13 @@ export class Saturation implements Thinking {
   }
 
   suppose(prototype: number): void {
-    const { exists, concepts, individuals, links } = this.prototypes
+    const { exists, concepts, individuals, links, applied, isSpecial } = this.prototypes
     const found = [prototype]
     for (let each = found.pop(); each !== undefined; each = found.pop()) {
       if (exists[each] === 1) continue
       exists[each] = 1
+      // Of what exists more may be said to what it links to.
+      if (applied[each]! > 0 && isSpecial[each] === 1) this.wake(each)
       if (concepts.includes(each, NOTHING)) this.isConsistent = false
       for (const individual of individuals.each(each)) this.#follow(individual, each)
       const all = links.of(each)
@@ -104,19 +111,23 @@ export class Saturation implements Thinking {
     return this.#waiting.length > length
   }
 
-  /** Whether links have come to mean something else since the last run, which changes too much to go on from there. */
-  get isOutdated(): boolean {
-    return !this.properties.isLike(new PropertyTable(this.#terms))
+  /** Takes in an edit's meaning for links. False when it changes too much to go on from there. */
+  keepsLinks(): boolean {
+    const links = new PropertyTable(this.#terms)
+    if (!this.#linksThen.isLike(links)) return false
+    this.#linksThen = links
+    return true
   }
 
   /** Goes on from where the last run ended, with the rules from this one on. */
   resume(since: number): void {
     const { ofLinked, ofSelf, size, rules } = this.#terms
     const { concepts, selves, links } = this.prototypes
-    const newlyLinked = ofLinked
+    const describedAnew = ofLinked
       .filter(({ concept }, index) => index >= this.#last.linked || (rules.latest[concept] ?? 0) >= since)
       .flatMap(({ property }) => [property, inverseOf(property)])
-    const saysMore = (property: number) => newlyLinked.some(other => this.properties.isBelow(property, other))
+    const saysMore = (property: number) =>
+      describedAnew.some(other => this.properties.isBelow(property, other))
     const isBehind = (prototype: number) => {
       const all = links.of(prototype)
       for (let link = 0; link < all.length; link += LINK) if (saysMore(all[link]!)) return true
@@ -126,10 +137,14 @@ export class Saturation implements Thinking {
     this.#since = since
     this.#oldConcepts = this.#last.concepts
     this.#changed.clear()
+    const { isLinked } = this.properties
     this.properties = new PropertyTable(this.#terms)
+    this.#newlyLinked.clear()
+    for (const [property, isNow] of this.properties.isLinked.entries())
+      if (isNow && !isLinked[property]) this.#newlyLinked.add(property)
 
     const isTouched = this.#touchedSince(since)
-    const mayBeBehind = newlyLinked.length > 0 || ofSelf.length > this.#last.selves
+    const mayBeBehind = describedAnew.length > 0 || ofSelf.length > this.#last.selves
     for (let prototype = 0; prototype < this.prototypes.size; prototype++) {
       const end = concepts.starts[prototype]! + concepts.lengths[prototype]!
       let place = concepts.starts[prototype]!
@@ -150,7 +165,17 @@ export class Saturation implements Thinking {
       for (let rule = latest[concept]!; rule >= since && isTouched[concept] === 0; rule = items[rule + NEXT]!)
         // What comes to belong to a new concept, too, will hear of both.
         if (items[rule] !== TOGETHER || items[rule + X]! < this.#oldConcepts) isTouched[concept] = 1
+    if (this.#newlyLinked.size > 0)
+      for (let concept = 0; concept < latest.length; concept++)
+        if (isTouched[concept] === 0 && !this.#missedBy(concept).next().done) isTouched[concept] = 1
     return isTouched
+  }
+
+  /** Rules for a concept from before the last run that did not matter then, because nothing had such links. */
+  *#missedBy(concept: number): Generator<number> {
+    const { items, latest } = this.#terms.rules
+    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+      if (rule < this.#since && items[rule] === AFTER && this.#newlyLinked.has(items[rule + X]!)) yield rule
   }
 
   /** By prototype: 1 for those that belong to the concept. */
@@ -178,9 +203,9 @@ export class Saturation implements Thinking {
     const known = this.#count
     const beforeThen = before.lengths[prototype]!
     let next = this.prototypes.applied[prototype]!
+    this.#isRelinked = false
     if (this.#isBehind[prototype] === 1) this.#catchUp(prototype, next)
     this.#linkRules.takeGifts(prototype)
-    this.#isRelinked = false
     let isChanged = false
     do {
       while (next < this.#count) this.#apply(prototype, this.#now[next++]!)
@@ -226,7 +251,14 @@ export class Saturation implements Thinking {
   #catchUp(prototype: number, applied: number): void {
     const { links, selves } = this.prototypes
     this.#isBehind[prototype] = 0
-    for (let place = 0; place < applied; place++) this.#apply(prototype, this.#now[place]!, this.#since)
+    const { items } = this.#terms.rules
+    for (let place = 0; place < applied; place++) {
+      const concept = this.#now[place]!
+      this.#apply(prototype, concept, this.#since)
+      if (this.#newlyLinked.size > 0)
+        for (const rule of this.#missedBy(concept))
+          this.#demand(prototype, items[rule + X]!, items[rule + Y]!)
+    }
     const all = links.of(prototype)
     for (let link = 0; link < all.length; link += LINK) {
       for (const concept of this.properties.starts[all[link]!]!) this.hold(concept)
@@ -257,7 +289,7 @@ export class Saturation implements Thinking {
 
   /** Applies the rules for a concept that holds, or only those from a certain one on. */
   #apply(prototype: number, concept: number, since = 1): void {
-    const { before, after, limits, several, values } = this.prototypes
+    const { before, limits, several, values } = this.prototypes
     if (concept === NOTHING && since === 1) this.#cannotExist(prototype)
     const { items, latest } = this.#terms.rules
     for (let rule = latest[concept] ?? 0; rule >= since; rule = items[rule + NEXT]!) {
@@ -278,10 +310,7 @@ export class Saturation implements Thinking {
           before.push(prototype, y)
           break
         case AFTER:
-          if (!this.properties.isLinked[x]) break
-          after.push(prototype, x)
-          after.push(prototype, y)
-          this.prototypes.isSpecial[prototype] = 1
+          if (this.properties.isLinked[x]) this.#demand(prototype, x, y)
           break
         case SEVERAL:
           several.set(prototype, [...(several.get(prototype) ?? []), { property: x, filler: y }])
@@ -307,6 +336,13 @@ export class Saturation implements Thinking {
           break
       }
     }
+  }
+
+  /** Whatever such a link of the prototype leads to belongs to the concept. */
+  #demand(prototype: number, property: number, concept: number): void {
+    this.prototypes.after.push(prototype, property)
+    this.prototypes.after.push(prototype, concept)
+    this.prototypes.isSpecial[prototype] = 1
   }
 
   /** Neither can anything that has a link to it. */

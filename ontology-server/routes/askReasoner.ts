@@ -1,4 +1,4 @@
-import { setTimeout as wait } from "node:timers/promises"
+import { setImmediate as nextTurn, setTimeout as wait } from "node:timers/promises"
 import { type JobStarted, type ReasonerType, reasonerTypes } from "../../protocol/routes/reasoning.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext } from "../http/Router.ts"
@@ -88,11 +88,19 @@ async function ask<Answer extends object>(
   { pid, type, needs, work }: ReasoningQuestion<Answer>,
   limit: number,
 ): Promise<JsonText<Answer> | ReasoningJob<Answer>> {
-  const { reasoning } = services
+  const { reasoning, ontologyImports } = services
   const open = await whenOpen(services, pid)
+  const imported = ontologyImports.of(open)
+  const isWhole = await Promise.race([imported.then(() => true), nextTurn(false)])
   const reasoned = reasoning.about(open)
-  const run = async (signal: AbortSignal) => work(open, reasoned, signal)
-  if (needs && reasoned.kept(needs)) return JsonText.of<Answer>(await run(new AbortController().signal))
+  const run = async (signal: AbortSignal) => {
+    // Large imports take longer to read than the ontology itself, which can be opened without them.
+    await imported
+    signal.throwIfAborted()
+    return work(open, reasoned, signal)
+  }
+  if (isWhole && needs && reasoned.kept(needs))
+    return JsonText.of<Answer>(await run(new AbortController().signal))
   const job = reasoning.jobs.start<Answer>({ ontologyId: open.id, userId: user.id, type, work: run })
   // Nobody would come back for the answer.
   response.once("close", () => void (response.writableFinished || job.cancel()))

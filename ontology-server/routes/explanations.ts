@@ -1,5 +1,5 @@
 import type { InconsistencyReport } from "../../protocol/routes/reasoning.ts"
-import { leftOutText } from "../entities/downgradedWarning.ts"
+import { leftOutText, missingImportsText } from "../entities/downgradedWarning.ts"
 import { type Explanation, explain } from "../explanations/explain.ts"
 import { inconsistencyReport } from "../explanations/inconsistencyReport.ts"
 import { justificationRecords } from "../explanations/justificationRecords.ts"
@@ -83,8 +83,13 @@ export function explanationRoutes(router: Router, services: Services): void {
   )
 }
 
-function leftOutWarning(open: OpenOntology, { leftOut }: Explanation): string[] {
-  if (leftOut.length === 0) return []
+function leftOutWarning(open: OpenOntology, { leftOut, justifications }: Explanation): string[] {
+  const { missingImports } = open
   const remedy = leftOut.some(isKnownToKonclude) ? "Konclude" : undefined
-  return [`Something may be missing. ${leftOutText(open, leftOut, remedy)}`]
+  const gaps = [
+    ...(leftOut.length > 0 ? [leftOutText(open, leftOut, remedy)] : []),
+    // Whoever has found a reason does not need another one.
+    ...(missingImports.length > 0 && justifications.length === 0 ? [missingImportsText(missingImports)] : []),
+  ]
+  return gaps.length === 0 ? [] : [`Something may be missing. ${gaps.join(" ")}`]
 }

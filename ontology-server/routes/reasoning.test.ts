@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import type { InferredNode } from "../../protocol/routes/reasoning.ts"
 import { Konclude } from "../reasoning/Konclude.ts"
-import { serverWith, temporaryFolder } from "../testServer.ts"
+import { serverWith, temporaryFolder, testServer } from "../testServer.ts"
 
 const iri = (name: string) => `http://x.org/f#${name}`
 const family = `Prefix(:=<http://x.org/f#>)
@@ -154,6 +154,26 @@ test("an inconsistent ontology has no hierarchy", async () => {
   expect(await post("/api/ontology/{pid}/dl-query", query)).toMatchObject({
     success: false,
     error: "The ontology is inconsistent.",
+  })
+})
+
+test("imports count from the first question on, and those that are missing are named", async () => {
+  const { ask, project } = await testServer()
+  const ontology = (name: string, text: string) =>
+    `Prefix(:=<http://x#>) Ontology(<http://x.org/${name}> ${text})`
+  const { id, fileIds } = await project("Mortals", {
+    "men.ofn": ontology("men", "SubClassOf(:Man :Mortal) Import(<http://x.org/lost>)"),
+    "socrates.ofn": ontology(
+      "socrates",
+      "Import(<http://x.org/men>) ClassAssertion(:Man :s) ClassAssertion(ObjectComplementOf(:Mortal) :s)",
+    ),
+  })
+  const check = async (fileId: string | undefined) =>
+    (await ask("POST", `/plugin-service/api/reasoner/${id}--${fileId}/consistency`, {})).body
+  expect(await check(fileIds[1])).toMatchObject({ isConsistent: false })
+  expect(await check(fileIds[0])).toMatchObject({
+    isConsistent: true,
+    downgradedWarning: "Some conclusions may be missing. The import http://x.org/lost could not be found.",
   })
 })
 

@@ -118,8 +118,9 @@ export class OntologyImports {
     resolving.then(
       nodes => {
         // Meanwhile others may have been declared.
-        if (this.#resolved.get(open)?.nodes === resolving)
-          open.imports = loadedIn(nodes, (open.base?.shared ?? open).ontology)
+        if (this.#resolved.get(open)?.nodes !== resolving) return
+        open.imports = loadedIn(nodes, (open.base?.shared ?? open).ontology)
+        open.missingImports = [...new Set(missingIn(nodes))]
       },
       error => console.error("Imports could not be resolved:", error),
     )
@@ -253,6 +254,10 @@ function loadedIn(nodes: readonly ImportNode[], importing: Ontology): LoadedImpo
   }
   nodes.forEach(collect)
   return [...loaded].map(([ontology, iri]) => ({ iri, ontology }))
+}
+
+function missingIn(nodes: readonly ImportNode[]): Iri[] {
+  return nodes.flatMap(({ iri, ontology, children }) => [...(ontology ? [] : [iri]), ...missingIn(children)])
 }
 
 function copyOf(iri: Iri, { folder }: StoredFile): string {

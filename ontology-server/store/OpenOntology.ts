@@ -100,6 +100,8 @@ export class OpenOntology {
   readonly base: DraftBase | undefined
   readonly history = new ChangeHistory()
   #imports: readonly LoadedImport[] = []
+  /** Those that could not be loaded. */
+  missingImports: readonly Iri[] = []
   #names: EntityNames | undefined
   readonly #logPath: string
   readonly #log: AppendLog<LogRecord, Content>
@@ -164,9 +166,10 @@ export class OpenOntology {
     while (shared.#log.isWriting) await shared.#log.settled()
     const ontology = OntologyHeader.copyOf(shared.ontology)
     const base = new DraftBase(shared, ontology)
-    const { file, format, storedBytes, imports } = shared
+    const { file, format, storedBytes, imports, missingImports } = shared
     const draft = new OpenOntology(file, { ontology, format, storedBytes }, { path, log }, () => {}, base)
     draft.imports = imports
+    draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
     const begin = Math.max(
       entries.findLastIndex(({ head }) => head.type === "begins"),

@@ -5,6 +5,7 @@ import type {
   IndividualViolation,
   PropertyViolation,
 } from "../../protocol/routes/reasoning.ts"
+import { unsureVerdict } from "../editing/reasoning/ReasonerSnapshot.ts"
 import { classNames } from "../ui/classNames.ts"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
@@ -63,7 +64,16 @@ export function InconsistencyExplanationModal({
   )
 }
 
-function ReportView({ consistent, isConsistent = consistent, message, totalIssues, causes = [] }: Report) {
+function ReportView({
+  consistent,
+  isConsistent = consistent,
+  message,
+  totalIssues,
+  causes = [],
+  downgradedWarning,
+}: Report) {
+  if (isConsistent && downgradedWarning)
+    return <Notice tone="warning">{unsureVerdict(downgradedWarning)}</Notice>
   const summary =
     isConsistent === undefined
       ? "Explanation"

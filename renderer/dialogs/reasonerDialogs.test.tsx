@@ -44,6 +44,15 @@ test.each([
   expect(report).not.toContain("Dog — inherited")
 })
 
+test("a reasoner that has left something out does not call the ontology consistent", () => {
+  const report = {
+    isConsistent: true,
+    message: "Consistent.",
+    downgradedWarning: "Something may be missing.",
+  }
+  expect(read(report)).toMatch(/No contradiction found, but something may be missing\.$/)
+})
+
 test("a report that says nothing is shown as such", () => {
   expect(read({ causes: [{}, { classes: [{}], axioms: [], tips: [] }] })).toContain("Explanation")
   expect(read({})).toContain("No detailed causes returned by the backend.")

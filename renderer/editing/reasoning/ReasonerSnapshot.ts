@@ -35,6 +35,7 @@ export interface ConsistencyResult {
   readonly unsatisfiableClasses?: readonly NamedEntity[]
   readonly issues?: readonly string[]
   readonly message?: string
+  readonly downgradedWarning?: string
   /** Only in the answers of the direct requests. */
   readonly isConsistent?: boolean
   readonly stale?: boolean
@@ -87,13 +88,18 @@ export function snapshotToConsistency(snapshot: MaybeSnapshot, projectId: string
     durationMs: snapshot?.durationMs,
     projectId,
     ...(consistent
-      ? {}
+      ? snapshot?.downgradedWarning && { downgradedWarning: snapshot.downgradedWarning }
       : {
           unsatisfiableClasses: snapshot?.unsatisfiableClasses ?? [],
           issues: snapshot?.inconsistency?.issues ?? [],
           message: inconsistencyMessage(snapshot),
         }),
   }
+}
+
+/** The verdict of a reasoner that has left something out: "consistent" would claim too much. */
+export function unsureVerdict(warning: string): string {
+  return `No contradiction found, but ${warning.charAt(0).toLowerCase()}${warning.slice(1)}`
 }
 
 /** The classes right below a class; null when the snapshot does not know it. */

@@ -1,7 +1,11 @@
 import type { InconsistencyReport } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { type ConsistencyResult, snapshotToConsistency } from "../../../editing/reasoning/ReasonerSnapshot.ts"
+import {
+  type ConsistencyResult,
+  snapshotToConsistency,
+  unsureVerdict,
+} from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   cachedReasonerSnapshot,
   invalidateReasonerSnapshots,
@@ -71,7 +75,9 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           // Neither a failure nor silence means that all is well.
           if (verdict === undefined) throw new Error(reasonIn(result))
           request.set({ consistencyResult: result })
-          if (verdict) {
+          if (verdict && result.downgradedWarning) {
+            notificationService.warning("Consistency Checked", unsureVerdict(result.downgradedWarning))
+          } else if (verdict) {
             const text = `${selectedReasoner} reports the ontology is consistent`
             notificationService.success("Consistency Checked", text)
           } else {

@@ -134,6 +134,10 @@ test("edits are taken in once the user pauses, also those made while a run goes 
 
 test.each([
   [{ isConsistent: true }, "Consistency Checked: HermiT reports the ontology is consistent"],
+  [
+    { isConsistent: true, downgradedWarning: "Some conclusions may be missing." },
+    "Consistency Checked: No contradiction found, but some conclusions may be missing.",
+  ],
   [{ consistent: false }, "Ontology Inconsistent: Open the explanation to inspect the causes."],
   [{ success: false, error: "Out of paper" }, "Consistency Check Failed: Out of paper"],
   [{ timeout: true }, "Consistency Check Failed: Consistency check failed for an unknown reason."],

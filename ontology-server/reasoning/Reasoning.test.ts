@@ -1,0 +1,30 @@
+import { writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, onTestFinished, test } from "vitest"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { OpenOntology } from "../store/OpenOntology.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { OwnEngine } from "./OwnEngine.ts"
+import { Reasoning } from "./Reasoning.ts"
+
+async function openPets(ontologyId: string): Promise<OpenOntology> {
+  const text = "Prefix(:=<http://x#>) Ontology(SubClassOf(:Cat :Pet))"
+  const folder = await temporaryFolder()
+  const path = join(folder, "content")
+  await writeFile(path, text)
+  const file = { ontologyId, projectId: ontologyId, fileId: ontologyId, folder, path, name: "pets.ofn" }
+  return OpenOntology.restore(file, { ...parseOntology(text, "functional"), storedBytes: text.length })
+}
+
+test("work on one ontology ends well while others are opened, and idle ones are forgotten", async () => {
+  const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: undefined })
+  onTestFinished(() => reasoning.close())
+  const [busy, idle, ...others] = await Promise.all(["a", "b", "c", "d", "e"].map(openPets))
+  await reasoning.about(idle!).reason("ELK", new AbortController().signal)
+  const work = (signal: AbortSignal) => reasoning.about(busy!).reason("ELK", signal)
+  const job = reasoning.jobs.start({ ontologyId: busy!.id, userId: "ann", type: "CLASSIFY", work })
+  for (const other of others) reasoning.about(other)
+  await job.ended
+  expect(job.status).toBe("COMPLETED")
+  expect([busy!, idle!].map(open => reasoning.about(open).kept("ELK") !== undefined)).toEqual([true, false])
+})
