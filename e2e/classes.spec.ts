@@ -79,6 +79,47 @@ test("many classes pass quickly, and the last one is shown; a stopped server say
   await expect(editor.getByRole("region", { name: "Disjoint With" })).toBeVisible()
 })
 
+test("after an edit of a class the page asks for what it has changed, and nothing else", async ({
+  window,
+  server,
+}) => {
+  await openOntology(window, server)
+  const row = (name: string) => window.getByRole("treeitem", { name, exact: true })
+  for (const name of ["Food", "Pizza"]) {
+    await selectClass(window, name)
+    await window.keyboard.press("ArrowRight")
+  }
+  await expect(row("Margherita")).toBeVisible()
+  let asked: string[] = []
+  let latest = Date.now()
+  window.on("request", request => {
+    latest = Date.now()
+    if (request.method() === "GET" && request.url().includes("/api/ontology/")) asked.push(request.url())
+  })
+  // It counts the unsaved edits when they have come to rest, as the last of all.
+  const isQuiet = () => expect.poll(() => Date.now() - latest).toBeGreaterThan(2_500)
+  const requestsAfter = async (edit: () => Promise<void>) => {
+    await isQuiet()
+    asked = []
+    await edit()
+    await isQuiet()
+    return asked
+  }
+
+  const renamed = await requestsAfter(async () => {
+    await row("Pizza").getByText("Pizza").dblclick()
+    await window.keyboard.type("Flat bread")
+    await window.keyboard.press("Enter")
+    await expect(row("Flat bread")).toBeVisible()
+  })
+  const moved = await requestsAfter(async () => {
+    await row("Margherita").dragTo(row("Food"))
+    await expect(row("Margherita")).toHaveAttribute("aria-level", "3")
+  })
+  for (const requests of [renamed, moved])
+    expect([2, 3, 4, 5], requests.join("\n")).toContain(requests.length)
+})
+
 function selectClass(window: Page, name: string): Promise<void> {
   return window.getByRole("treeitem", { name, exact: true }).first().click()
 }

@@ -1,3 +1,5 @@
+import type { EntityCounts } from "./routes/opening.ts"
+
 /** The lists of the editor that a change can make out of date; "properties" are those of objects and of data. */
 export type ListName =
   "classes" | "properties" | "annotationProperties" | "individuals" | "datatypes" | "header"
@@ -18,8 +20,15 @@ export interface AppliedChange {
   /** Lists in which something has come, gone, moved or got another name. */
   readonly lists: readonly ListName[]
   /**
-   * All entities that the changed axioms name, and the root of the tree where something enters or leaves the top
-   * level. Missing when there are very many: anything may differ.
+   * All entities that the changed axioms name. Missing when there are very many: anything may differ. Words such as
+   * rdfs:label, which mark every other statement, count only where something is said about them.
    */
   readonly iris?: readonly string[]
+  /**
+   * The classes, owl:Thing among them, below which the tree differs: a subclass has come or gone, or its row shows
+   * something else. Missing when it may differ anywhere.
+   */
+  readonly parents?: readonly string[]
+  /** How many entities there are now. */
+  readonly counts: EntityCounts
 }

@@ -1,3 +1,4 @@
+import type { AppliedChange } from "./changes.ts"
 import type {
   DlQueryJobUpdate,
   FocusFilePayload,
@@ -119,6 +120,10 @@ export interface CommittedChange {
   readonly draft: boolean
   /** When it was announced, in milliseconds. */
   readonly at: number
+  /** What the page itself goes by; anything may differ when it is missing. */
+  readonly change?: AppliedChange
+  /** It was made by somebody else, or in another window. */
+  readonly isRemote?: boolean
 }
 
 /** A change set or a part of one that was taken back or applied again. */

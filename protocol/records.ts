@@ -1,3 +1,4 @@
+import type { AppliedChange } from "./changes.ts"
 import type { ReasoningJobState } from "./routes/reasoning.ts"
 
 /** Records that cross a boundary between the desktop process, the page, its hosts and the server. */
@@ -220,6 +221,8 @@ export interface RemoteEditMessage {
   readonly parent?: string
   /** How many changes were saved. */
   readonly appliedChanges?: number
+  /** What differs since; anything may when it is missing. */
+  readonly change?: AppliedChange
   readonly value?: unknown
   readonly metadata?: Readonly<Record<string, unknown>>
 }

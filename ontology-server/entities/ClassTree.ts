@@ -44,7 +44,7 @@ export class ClassTree {
   hasChildren(iri: Iri): boolean {
     return this.#indexes.some(index => {
       const name = index.find(iri)
-      return name !== undefined && index.hasSubclasses(name)
+      return name !== undefined && index.countSubclasses(name) > 0
     })
   }
 

@@ -5,7 +5,14 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
 import type { ClassTree } from "./ClassTree.ts"
-import { ancestorRows, type ClassRow, disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
+import {
+  type AncestorRow,
+  type ClassRow,
+  disjointRows,
+  equivalentRows,
+  inheritance,
+  superclassRows,
+} from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { generalAxiomsNaming, generalAxiomText } from "./generalAxiomsNaming.ts"
 import { KeptInferences } from "./KeptInferences.ts"
@@ -15,6 +22,7 @@ import { writeWithNames } from "./writeWithNames.ts"
 export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undefined {
   if (open.names.kindsOf(iri).length === 0) return undefined
   const entries = (rows: readonly ClassRow[]) => rows.map(row => entryOf(open, row))
+  const inherited = inheritance(open, iri)
   return {
     id: iri,
     iri,
@@ -26,7 +34,8 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
     disjointUnionAxioms: disjointUnions(open, iri),
     hasKeyAxioms: keys(open, iri),
     generalClassAxioms: generalAxioms(open, iri),
-    anonymousAncestorAxioms: inheritedConditions(open, iri),
+    anonymousAncestorAxioms: inheritedConditions(open, inherited.rows),
+    ancestors: inherited.ancestors,
     isUnsatisfiable: new KeptInferences(open).isUnsatisfiable(iri),
   }
 }
@@ -160,25 +169,23 @@ function generalAxioms(open: OpenOntology, iri: Iri): AxiomEntry[] {
   return [...entries(open.ontology), ...open.imports.flatMap(({ iri, ontology }) => entries(ontology, iri))]
 }
 
-function inheritedConditions(open: OpenOntology, iri: Iri): AxiomEntry[] {
-  return ancestorRows(open, iri).map(
-    ({ id, ancestor, condition, isFromDefinition, ontologyIri }): AxiomEntry => {
-      const isNamed = typeof condition === "string"
-      const text = isNamed
-        ? { definition: open.names.distinct(condition) }
-        : writeWithNames(open, write => write(condition))
-      return {
-        id,
-        type: "SubClassOf",
-        ...text,
-        ...shapeOf(condition),
-        manchester: isNamed ? undefined : text.definition,
-        ancestorIri: ancestor,
-        ancestorLabel: open.names.distinct(ancestor),
-        fromDefinition: isFromDefinition,
-        navigable: isNamed,
-        ontologyIri,
-      }
-    },
-  )
+function inheritedConditions(open: OpenOntology, rows: readonly AncestorRow[]): AxiomEntry[] {
+  return rows.map(({ id, ancestor, condition, isFromDefinition, ontologyIri }): AxiomEntry => {
+    const isNamed = typeof condition === "string"
+    const text = isNamed
+      ? { definition: open.names.distinct(condition) }
+      : writeWithNames(open, write => write(condition))
+    return {
+      id,
+      type: "SubClassOf",
+      ...text,
+      ...shapeOf(condition),
+      manchester: isNamed ? undefined : text.definition,
+      ancestorIri: ancestor,
+      ancestorLabel: open.names.distinct(ancestor),
+      fromDefinition: isFromDefinition,
+      navigable: isNamed,
+      ontologyIri,
+    }
+  })
 }

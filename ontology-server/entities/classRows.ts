@@ -67,8 +67,16 @@ export interface AncestorRow {
   readonly ontologyIri?: Iri
 }
 
-export function ancestorRows(open: NamedOntology, iri: Iri): AncestorRow[] {
-  /** Whoever is above the class, by a statement or as part of a definition; grows while it is gone through. */
+export function ancestorRows(open: NamedOntology, iri: Iri): readonly AncestorRow[] {
+  return inheritance(open, iri).rows
+}
+
+/** Whoever is above a class, by a statement or as part of a definition, and the conditions stated there. */
+export function inheritance(
+  open: NamedOntology,
+  iri: Iri,
+): { readonly rows: readonly AncestorRow[]; readonly ancestors: readonly Iri[] } {
+  // It grows while it is gone through.
   const ancestors = new Set([iri])
   const rows: AncestorRow[] = []
   for (const ancestor of ancestors) {
@@ -92,7 +100,8 @@ export function ancestorRows(open: NamedOntology, iri: Iri): AncestorRow[] {
     for (const row of superclassRows(open, ancestor)) inherit(row, false)
     for (const row of equivalentRows(open, ancestor)) inherit(row, true)
   }
-  return rows
+  ancestors.delete(iri)
+  return { rows, ancestors: [...ancestors] }
 }
 
 function partsOf(definition: ClassExpression): readonly ClassExpression[] {

@@ -23,7 +23,7 @@ export class EntityIndex {
   #labels = new Map<number, string>()
   #sorted = new Map<EntityKind, SortedNames>()
   #topLevel = new Set<number>()
-  #topLevelChanges = 0
+  #topLevelMark = 0
   /** Names of the standard vocabulary. */
   #standard = new Set<number>()
   #localNames: SortedNames | undefined
@@ -338,9 +338,9 @@ export class EntityIndex {
     return this.#topLevel.size
   }
 
-  /** How often a class has come to the top level or left it. */
-  get topLevelChanges(): number {
-    return this.#topLevelChanges
+  /** Another number whenever other classes stand at the top level than before. */
+  get topLevelMark(): number {
+    return this.#topLevelMark
   }
 
   isTopLevel(name: number): boolean {
@@ -352,8 +352,8 @@ export class EntityIndex {
     return this.inOrder(new Set(this.#neighbours(name, 1)))
   }
 
-  hasSubclasses(name: number): boolean {
-    return this.#neighbours(name, 1).length > 0
+  countSubclasses(name: number): number {
+    return this.#neighbours(name, 1).length
   }
 
   superclasses(name: number): readonly number[] {
@@ -386,7 +386,8 @@ export class EntityIndex {
     for (const [name, isRoot] of findRoots(names, node => this.superclasses(node))) {
       const isTopLevel = isRoot && this.#isListed(name, "Class")
       if (isTopLevel === this.#topLevel.has(name)) continue
-      this.#topLevelChanges++
+      // Whoever comes and goes leaves no trace.
+      this.#topLevelMark ^= Math.imul(name + 1, 0x9e3779b1)
       if (isTopLevel) this.#topLevel.add(name)
       else this.#topLevel.delete(name)
     }

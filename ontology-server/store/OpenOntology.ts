@@ -340,7 +340,7 @@ export class OpenOntology {
     origin: ChangeOrigin & { readonly label?: string },
   ): Promise<AppliedChange | undefined> {
     this.#refuseClosed()
-    const { topLevelChanges } = this.entities
+    const { topLevelMark } = this.entities
     const changes: AxiomChanges[] = []
     const apply = (change: AxiomChanges) => {
       const made = this.#apply(change)
@@ -356,7 +356,7 @@ export class OpenOntology {
     }
     if (edited.parts.length === 0) return undefined
     const set = changeSetOf(edited.parts, origin)
-    const difference = this.#differenceSince(topLevelChanges, edited.made)
+    const difference = this.#differenceSince(topLevelMark, edited.made)
     const takeBack = () => this.#takeBack(edited.made)
     return this.#store({ type: "change", auditId: randomUUID(), ...set }, edited.made, difference, takeBack)
   }
@@ -390,12 +390,12 @@ export class OpenOntology {
   }
 
   #attempt(step: Step): Attempt {
-    const { topLevelChanges } = this.entities
+    const { topLevelMark } = this.entities
     const apply = (changes: AxiomChanges) => this.#apply(changes)
     const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
     const drop = () => this.#takeBack(made)
     const keep = (record: NewStep) =>
-      this.#store(record, made, this.#differenceSince(topLevelChanges, made), drop)
+      this.#store(record, made, this.#differenceSince(topLevelMark, made), drop)
     return { ...taken, drop, keep }
   }
 
@@ -537,8 +537,8 @@ export class OpenOntology {
     for (const listener of this.#listeners) listener(changes)
   }
 
-  #differenceSince(topLevelChanges: number, made: Content): Difference {
-    return whatDiffers(this, made, topLevelChanges !== this.entities.topLevelChanges)
+  #differenceSince(topLevelMark: number, made: Content): Difference {
+    return whatDiffers(this, made, topLevelMark !== this.entities.topLevelMark)
   }
 
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
@@ -562,6 +562,7 @@ export class OpenOntology {
       label: this.history.get(step.id)?.set.label ?? "",
       version: this.sourceVersion,
       ...difference,
+      counts: OntologyHeader.of(this).counts,
     }
     this.base?.note(this.#log)
     const position = await this.#log.append(step, content, () => {

@@ -1,6 +1,7 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { readOntology } from "../owl/readOntology.ts"
@@ -34,12 +35,44 @@ function axiomsIn(text: string): Axiom[] {
   return [...ontology.axioms()].filter(({ type }) => type !== "Prefix")
 }
 
-const note = { user: desktopUser, label: "Edit", operations: [] }
-const Thing = owl("Thing")
+/** What the class tree shows below each class. */
+function rowsByParent({ ontology, entities }: OpenOntology): ReadonlyMap<string, string> {
+  const rows = (names: readonly number[]) =>
+    names.map(name => {
+      const definitions = ontology
+        .find("EquivalentClasses", "classes", entities.iriOf(name))
+        .filter(({ classes }) => classes.some(member => typeof member !== "string"))
+      return [
+        entities.iriOf(name),
+        entities.labelOf(name),
+        entities.countSubclasses(name) > 0,
+        definitions.length,
+      ]
+    })
+  return new Map([
+    [owl("Thing"), JSON.stringify(rows(entities.topLevel))],
+    ...entities
+      .entities("Class")
+      .map(name => [entities.iriOf(name), JSON.stringify(rows(entities.subclasses(name)))] as const),
+  ])
+}
 
 test.each([
-  ["a class comes to the top", "Declaration(Class(:Wine))", ["classes"], [x("Wine"), Thing]],
-  ["a class gets a superclass", "SubClassOf(:Bread :Food)", ["classes"], [x("Bread"), x("Food"), Thing]],
+  ["a class comes to the top", "Declaration(Class(:Wine))", ["classes"], [x("Wine")]],
+  [
+    "a class gets its first subclasses",
+    "SubClassOf(:Rye :Bread) SubClassOf(:Toast :Bread)",
+    ["classes"],
+    [x("Bread"), x("Rye"), x("Toast")],
+  ],
+  [
+    "a class that moves is at the top for a moment",
+    "-SubClassOf(:Pizza :Food)\nSubClassOf(:Pizza :Bread)",
+    ["classes"],
+    [x("Bread"), x("Food"), x("Pizza")],
+  ],
+  ["a condition", "SubClassOf(:Bread ObjectHasSelf(:eats))", [], [x("Bread"), x("eats")]],
+  ["a class gets a superclass", "SubClassOf(:Bread :Food)", ["classes"], [x("Bread"), x("Food")]],
   [
     "a second one leaves the top as it is",
     "SubClassOf(:Pizza :Bread)",
@@ -58,7 +91,7 @@ test.each([
     ["header"],
     [x("Food"), x("Pizza"), x("eats")],
   ],
-  ["a label", 'AnnotationAssertion(rdfs:label :Food "Food")', ["classes"], [x("Food")]],
+  ["a label", 'AnnotationAssertion(rdfs:label :Food "Meal")', ["classes"], [x("Food")]],
   ["a comment", 'AnnotationAssertion(rdfs:comment :Food "Good")', [], [x("Food")]],
   [
     "something about a standard word",
@@ -93,18 +126,31 @@ test.each([
     ["annotationProperties", "classes", "datatypes", "header", "individuals", "properties"],
     undefined,
   ],
-])("%s: the lists and entities that differ, also after undo and redo", async (_, text, lists, iris) => {
+])("%s: what differs, also after undo and redo", async (_, text, lists, iris) => {
   const open = await openFood()
-  const made = [await open.commit({ added: axiomsIn(text), removed: [] }, note)]
-  for (const type of ["undo", "redo"] as const) {
-    const entry = open.history.get(made[0]!.changeSetId)!
-    const { change } = await open.step(type, entry, await open.contentOf(entry), { user: desktopUser })
-    made.push(change)
+  let rows = rowsByParent(open)
+  const checked = async (step: Promise<AppliedChange | undefined>) => {
+    const change = await step
+    const now = rowsByParent(open)
+    const parents = [...new Set([...rows.keys(), ...now.keys()])].filter(
+      parent => (rows.get(parent) ?? "[]") !== (now.get(parent) ?? "[]"),
+    )
+    rows = now
+    expect(change?.lists.toSorted()).toEqual(lists)
+    expect(change?.iris?.toSorted()).toEqual(iris?.toSorted())
+    if (iris) expect(change?.parents?.toSorted()).toEqual(parents.toSorted())
+    return change
   }
-  const found = made.map(change => [change?.direction, change?.lists.toSorted(), change?.iris?.toSorted()])
-  expect(found).toEqual([
-    ["APPLY", lists, iris?.toSorted()],
-    ["UNDO", lists, iris?.toSorted()],
-    ["REDO", lists, iris?.toSorted()],
-  ])
+  // Each line is an edit of its own; "-" takes away.
+  const edits = text.split("\n").map(line => {
+    const axioms = axiomsIn(line.replace(/^-/, ""))
+    const changes = line.startsWith("-") ? { added: [], removed: axioms } : { added: axioms, removed: [] }
+    return { changes, label: "Edit", operations: [] }
+  })
+  const made = await checked(open.commitAll(edits, { user: desktopUser }))
+  for (const type of ["undo", "redo"] as const) {
+    const entry = open.history.get(made!.changeSetId)!
+    const content = await open.contentOf(entry)
+    await checked(open.step(type, entry, content, { user: desktopUser }).then(({ change }) => change))
+  }
 })

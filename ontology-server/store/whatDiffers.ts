@@ -6,7 +6,7 @@ import { AxiomDifference } from "./AxiomDifference.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import type { NamedOntology } from "./OpenOntology.ts"
 
-export type Difference = Pick<AppliedChange, "lists" | "iris">
+export type Difference = Pick<AppliedChange, "lists" | "iris" | "parents">
 
 /** Nobody follows so many entities one by one. */
 const mostIris = 500
@@ -84,19 +84,16 @@ export function whatDiffers(
   // What an import brings along may be named anywhere.
   if (axioms.length > mostAxioms || axioms.some(({ type }) => type === "Import")) return anything
   const difference = AxiomDifference.of(made)
-  const iris = new Set(namedIn(open, difference, axioms))
-  if (movesTopLevel || axioms.some(axiom => movesImported(open, axiom))) iris.add(owl("Thing"))
+  const iris = [...new Set(namedIn(open, difference, axioms))]
+  const parents = [...new Set(parentsOfChanged(open, difference, movesTopLevel))]
+  const lists = new Set([
+    ...axioms.flatMap(axiom => listsShowing(open, axiom)),
+    ...comingAndGoing(open, difference),
+  ])
+  if (parents.length === 0) lists.delete("classes")
   // A prefix stands in the texts of expressions.
-  const isAnywhere = iris.size > mostIris || axioms.some(({ type }) => type === "Prefix")
-  return {
-    lists: [
-      ...new Set([
-        ...axioms.flatMap(axiom => listsShowing(open, axiom)),
-        ...comingAndGoing(open, difference),
-      ]),
-    ],
-    ...(!isAnywhere && { iris: [...iris] }),
-  }
+  const isAnywhere = iris.length > mostIris || axioms.some(({ type }) => type === "Prefix")
+  return { lists: [...lists], parents, ...(!isAnywhere && { iris }) }
 }
 
 /** The entities that axioms name. Standard words only mark what is said, unless something is said about one. */
@@ -136,12 +133,39 @@ function listsShowing({ names }: NamedOntology, axiom: Axiom): readonly ListName
   return list ? [list] : []
 }
 
-/** Whether a class with which an import begins has got another superclass here. */
-function movesImported({ imports }: NamedOntology, axiom: Axiom): boolean {
-  if (axiom.type !== "SubClassOf" || typeof axiom.subClass !== "string") return false
-  return imports.some(({ ontology }) => {
-    const index = EntityIndex.of(ontology)
-    const name = index.find(axiom.subClass as Iri)
-    return name !== undefined && index.isTopLevel(name)
-  })
+/** The classes whose subclasses are others now, or look otherwise in the tree. */
+function* parentsOfChanged(
+  { entities, imports }: NamedOntology,
+  { added, removed }: AxiomDifference,
+  movesTopLevel: boolean,
+): Generator<Iri> {
+  const indexes = [entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
+  const changedRows = new Set<Iri>()
+  if (movesTopLevel) yield owl("Thing")
+  for (const axiom of [...removed.axioms(), ...added.axioms()]) {
+    if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
+      changedRows.add(axiom.subject)
+    if (axiom.type === "EquivalentClasses" && axiom.classes.some(member => typeof member !== "string"))
+      for (const member of axiom.classes) if (typeof member === "string") changedRows.add(member)
+    if (axiom.type !== "SubClassOf") continue
+    const { subClass, superClass } = axiom
+    if (typeof subClass !== "string" || typeof superClass !== "string") continue
+    yield superClass
+    // An import may have had it at the top.
+    if (indexes.some(index => parentsIn(index, subClass).includes(owl("Thing")))) yield owl("Thing")
+    const [gained, lost] = [added, removed].map(
+      each => each.find("SubClassOf", "superClass", superClass).length,
+    )
+    const count = entities.countSubclasses(entities.find(superClass)!)
+    // Its row shows whether it has any.
+    if (count > 0 !== count - gained! + lost! > 0) changedRows.add(superClass)
+  }
+  for (const iri of changedRows) for (const index of indexes) yield* parentsIn(index, iri)
+}
+
+function parentsIn(index: EntityIndex, iri: Iri): Iri[] {
+  const name = index.find(iri)
+  if (name === undefined) return []
+  const above = index.superclasses(name).map(each => index.iriOf(each))
+  return index.isTopLevel(name) ? [owl("Thing"), ...above] : above
 }

@@ -49,7 +49,7 @@ function start() {
   return { ...collaboration, ...collaboration.operations, remote, own, notices }
 }
 
-test("edits of one person in a moment make one notice; the user's own make none but for the header's", async () => {
+test("edits of one person in a moment make one notice, the user's own make none", async () => {
   const { connectionEvents, setCurrentProject, remote, own, notices, store } = start()
   const { client, say } = broker()
   setCurrentProject("p")
@@ -61,11 +61,6 @@ test("edits of one person in a moment make one notice; the user's own make none 
   expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 1])
   await vi.advanceTimersByTimeAsync(300)
   expect(notices()).toEqual(["3 changes by Ana"])
-
-  say("/topic/ontology/p", { type: "IMPORT_ADDED", userId: "me", username: "Me" })
-  await vi.advanceTimersByTimeAsync(300)
-  expect(own).toHaveBeenCalledOnce()
-  expect(notices()).toEqual(["3 changes by Ana", "Me added an import"])
   await vi.advanceTimersByTimeAsync(5_000)
   expect(store.getState().notifications).toEqual([])
 })

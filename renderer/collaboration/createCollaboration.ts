@@ -51,17 +51,6 @@ export interface Collaboration {
   start(): () => void
 }
 
-/** Edits by the user that the editor screen must follow like somebody else's, since it does not show them itself. */
-const headerChangeTypes = [
-  "ONTOLOGY_ANNOTATION_ADDED",
-  "ONTOLOGY_ANNOTATION_MODIFIED",
-  "ONTOLOGY_ANNOTATION_DELETED",
-  "IMPORT_ADDED",
-  "IMPORT_REMOVED",
-  "GCI_ADDED",
-  "GCI_REMOVED",
-]
-
 /** Live collaboration, over the page's own connection or through its host. */
 export function createCollaboration(session: Session): Collaboration {
   const collaboration = createCollaborationState(() => identity().userId)
@@ -121,7 +110,7 @@ export function createCollaboration(session: Session): Collaboration {
 
   function handleEdit(edit: RemoteEditMessage): void {
     const isOwn = edit.userId !== "" && edit.userId === identity().userId
-    if (isOwn && !headerChangeTypes.includes(edit.type)) firePageEvent("ownEditReceived", edit)
+    if (isOwn) firePageEvent("ownEditReceived", edit)
     else handleRemoteEdit(edit)
   }
 

@@ -5,6 +5,7 @@ import type { HostToPageMessage, PageToHostMessage } from "../../protocol/hostMe
 import { onPageEvent, type PageEvents } from "../../protocol/pageEvents.ts"
 import { ApiClient, type ApiError, apiClient, getBaseUrl, unwrapData } from "./apiClient.ts"
 import { postToPage } from "./hostEnvironment.ts"
+import { appliedChange } from "./testChange.ts"
 import { testToken } from "./testToken.ts"
 
 beforeEach(() => {
@@ -164,17 +165,24 @@ describe("directly to the server", () => {
     expect(refused).toHaveBeenCalledOnce()
   })
 
-  test("edits of an ontology's header are announced, reads and other edits are not", async () => {
+  test("what an answer says of an edit is announced, under the edit's name", async () => {
     const announced: PageEvents["kelvarin:committed-change"][] = []
     onTestFinished(onPageEvent("kelvarin:committed-change", change => announced.push(change)))
-    await serve()
-    await apiClient.get("/api/ontology/metadata/a%2Fb/gci/0?draft=true")
-    await apiClient.put("/api/ontology/metadata/a%2Fb/gci/0?draft=true", {})
-    await apiClient.delete("/api/ontology/metadata/p/imports", { draft: false })
-    await apiClient.put("/api/ontology/metadata/p/iri", {})
+    const change = appliedChange({ iris: ["A", "B"] })
+    await serve({ body: { success: true, changeSetId: change.changeSetId, change } })
+    const params = { pid: "a/b" }
+    const body = { prefix: "x", iri: "http://x.org/" }
+    const edit = [{ type: "ontologyHeader" }]
+    const prefixes = "POST /api/ontology/metadata/{pid}/prefixes"
+    await apiClient.request(prefixes, { params, query: { draft: "true" }, body, edit })
+    const undone = { ...change, direction: "UNDO", auditId: "step" } as const
+    await serve({ body: { success: true, auditId: "step", change: undone } })
+    await apiClient.request("POST /api/ontology/{pid}/undo", { params })
+    await apiClient.request("GET /api/ontology/{pid}/undo/next", { params })
+    const { changeSetId } = change
     expect(announced).toMatchObject([
-      { projectId: "a/b", opTypes: ["ontologyHeader"], draft: true },
-      { projectId: "p", opTypes: ["ontologyHeader"], draft: false },
+      { projectId: "a/b", opTypes: ["ontologyHeader"], opId: changeSetId, draft: true, change },
+      { direction: "UNDO", opTypes: [], opId: "step", changeSetId, entityIRIs: ["A", "B"], change: undone },
     ])
   })
 })

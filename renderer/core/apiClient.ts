@@ -3,7 +3,7 @@ import { type RouteAddress, routePath } from "../../protocol/routes/routeAddress
 import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
-import { announceAppliedMutation, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
+import { announceAnswer, type EditName, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
 import { copyParams } from "./draftRequests.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
@@ -53,6 +53,8 @@ type RequestArguments<Name extends RouteName> =
 interface RouteOptions extends RequestOptions {
   /** In place of the server that the page uses. */
   readonly baseUrl?: string
+  /** What an edit is called where it is announced. */
+  readonly edit?: readonly EditName[]
 }
 
 interface AnyRequest extends RouteOptions {
@@ -124,11 +126,14 @@ export class ApiClient {
     name: Name,
     ...[request]: RequestArguments<Name>
   ): Promise<Content<RouteAnswer<Name>>> {
-    const { baseUrl = "", params, query, body, ...options } = (request ?? {}) as AnyRequest
+    const { baseUrl = "", params, query, body, edit, ...options } = (request ?? {}) as AnyRequest
     const [method] = name.split(" ")
     const url = baseUrl + routePath(name, params)
-    const fields = { ...query, ...copyParams(name, query) }
-    return contentOf(await this.#sendAs(method, url, fields, body, options)) as Content<RouteAnswer<Name>>
+    const fields: QueryParameters = { ...query, ...copyParams(name, query) }
+    const answer = contentOf(await this.#sendAs(method, url, fields, body, options))
+    if (params?.pid && method !== "GET")
+      announceAnswer(params.pid, answerAs(answer), edit, String(fields.draft) === "true")
+    return answer as Content<RouteAnswer<Name>>
   }
 
   async #sendAs(
@@ -187,9 +192,7 @@ export class ApiClient {
   }
 
   async #send<Answer>(request: HttpRequest): Promise<Answer> {
-    const answer = this.#relay ? await this.#relay.send(request) : await this.#sendDirectly(request)
-    announceHeaderEdit(request)
-    return answerAs(answer)
+    return answerAs(this.#relay ? await this.#relay.send(request) : await this.#sendDirectly(request))
   }
 
   async #sendDirectly(request: HttpRequest): Promise<unknown> {
@@ -337,17 +340,6 @@ function postOptions(url: string, body: unknown, options: BodyRequestOptions): B
 function uploadProjectIdFromUrl(url: string): string | undefined {
   const segment = /\/api\/(?:ontology\/upload|projects)\/([^/?#]+)/.exec(url)?.[1]
   return segment && decodeSegment(segment)
-}
-
-const headerEdit = /\/api\/ontology\/metadata\/([^/?#]+)\/(?:annotations|imports|prefixes|gci)(?=[/?#]|$)/
-
-/** Edits of an ontology's header have endpoints of their own, so the client tells the page of them. */
-function announceHeaderEdit({ method, url, params }: HttpRequest): void {
-  const projectId = headerEdit.exec(url)?.[1]
-  if (!projectId || method === "GET" || method === "PATCH") return
-  const query = new URLSearchParams(url.split("?")[1]?.split("#")[0])
-  const draft = (query.get("draft") ?? String(params?.draft)) === "true"
-  announceAppliedMutation(decodeSegment(projectId), [{ type: "ontologyHeader" }], undefined, draft)
 }
 
 function decodeSegment(segment: string): string {

@@ -1,4 +1,6 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
 import { type CommittedChange, firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
+import type { Edited } from "../../protocol/routes/answers.ts"
 import { newOperationId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
 
@@ -10,22 +12,58 @@ import { readField } from "./readField.ts"
 const rememberedAnnouncements = 200
 const announced: string[] = []
 
-/** What is announced of an edit: a typed operation, or the name of a change that is no typed operation. */
-interface AnnouncedOp {
+/** What an edit is called in the page's events, for other programs that listen: a typed operation, or a name alone. */
+export interface EditName {
   readonly type: string
   readonly iri?: string
 }
 
+/** Edits of an ontology's header share a name. */
+export const headerEdit: readonly EditName[] = [{ type: "ontologyHeader" }]
+
+/** Tells the page what the answer to an edit, an undo or a redo says. */
+export function announceAnswer(
+  projectId: string,
+  { change, changeSetId }: Partial<Edited>,
+  edit: readonly EditName[] | undefined,
+  draft: boolean,
+): void {
+  if (change && change.direction !== "APPLY")
+    publishCommittedChange({ projectId, draft, ...recordOf(change) })
+  else if (change || edit)
+    announceAppliedMutation(projectId, edit ?? [], change?.changeSetId ?? changeSetId, draft, change)
+}
+
+/** Without `change` anything may differ since. */
 export function announceAppliedMutation(
   projectId: string,
-  ops: readonly AnnouncedOp[],
+  ops: readonly EditName[],
   changeSetId: string | undefined,
   draft: boolean,
+  change?: AppliedChange,
 ): void {
   const opTypes = ops.map(op => op.type)
   if (!firePageEvent("ontology:mutated", { projectId, ops: opTypes })) return
-  const entityIRIs = ops.map(op => op.iri ?? "")
-  publishCommittedChange({ projectId, direction: "APPLY", changeSetId, entityIRIs, opTypes, draft })
+  const entityIRIs = ops.length > 0 ? ops.map(op => op.iri ?? "") : change?.iris
+  publishCommittedChange({
+    projectId,
+    direction: "APPLY",
+    changeSetId,
+    auditId: change?.auditId,
+    entityIRIs,
+    opTypes,
+    draft,
+    change,
+  })
+}
+
+/** What an applied step is called in the page's events, however it became known. */
+export function recordOf(
+  change: AppliedChange,
+): Pick<CommittedChange, "direction"> & Partial<CommittedChange> {
+  const { direction, changeSetId, auditId, iris } = change
+  const opId = direction === "APPLY" ? changeSetId : auditId
+  return { direction, opId, changeSetId, auditId, entityIRIs: iris, change }
 }
 
 type Publication = Pick<CommittedChange, "projectId" | "direction" | "draft"> & Partial<CommittedChange>
@@ -49,54 +87,6 @@ export function publishCommittedChange(change: Publication): CommittedChange | n
 /** Calls back with every change that is announced, until the returned function is called. */
 export function subscribeCommittedChanges(callback: (change: CommittedChange) => void): () => void {
   return onPageEvent("kelvarin:committed-change", callback)
-}
-
-const everyCategory = [
-  "ontologyMerge",
-  "draftPublish",
-  "draftPull",
-  // Written as a whole, past the typed edits.
-  "codeViewSave",
-  "codeAssistantApply",
-  "projectRestored",
-  "spreadsheetImport",
-  "rollback",
-]
-
-const changedBy = {
-  classes: [
-    "createClass",
-    "deleteClass",
-    "addSubClassOf",
-    "deleteSubClassOf",
-    "updateSubClassOf",
-    "updateClassLabel",
-  ],
-  properties: [
-    "createObjectProperty",
-    "createDataProperty",
-    "deleteObjectProperty",
-    "deleteDataProperty",
-    "addSubPropertyOf",
-    "deleteSubPropertyOf",
-    "updateSubPropertyOf",
-  ],
-  annotationProperties: ["createAnnotationProperty", "deleteAnnotationProperty"],
-  individuals: ["createIndividual", "deleteIndividual", "addClassAssertion", "removeClassAssertion"],
-  datatypes: ["createDatatype", "deleteDatatype"],
-} satisfies Record<string, string[]>
-
-export type EntityCategory = keyof typeof changedBy
-
-const categories = Object.keys(changedBy) as EntityCategory[]
-
-/** The entity lists that an applied change makes out of date; an undo or redo names no operations and gives none. */
-export function committedChangeCategories(
-  change: Pick<CommittedChange, "direction" | "opTypes">,
-): EntityCategory[] {
-  if (change.direction !== "APPLY") return []
-  const affects = (types: readonly string[]) => change.opTypes.some(type => types.includes(type))
-  return categories.filter(category => affects(everyCategory) || affects(changedBy[category]))
 }
 
 /** Why an edit was refused, for editors that offer a way on. */

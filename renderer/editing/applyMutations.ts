@@ -1,10 +1,6 @@
 import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
-import {
-  announceAppliedMutation,
-  type EditRefusalReason,
-  isPublicEditDisabled,
-} from "../core/committedChanges.ts"
+import { type EditRefusalReason, isPublicEditDisabled } from "../core/committedChanges.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { refusesEdits, reportPublicEditDisabled } from "../core/editMode.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
@@ -27,13 +23,10 @@ export async function applyMutations(
   const opTypes = ops.map(op => op.type)
   console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
   const batch: MutationBatch = { ops, ...identity, sessionId }
-  const request = { params: { pid: projectId }, body: batch }
-  const { changeSetId } = await apiClient
-    .request("POST /api/ontology/mutations/{pid}", request)
-    .catch(error => {
-      throw copyRefusal(error) ?? accessRefusal(error) ?? error
-    })
-  announceAppliedMutation(projectId, ops, changeSetId, draft)
+  const request = { params: { pid: projectId }, body: batch, edit: ops }
+  await apiClient.request("POST /api/ontology/mutations/{pid}", request).catch(error => {
+    throw copyRefusal(error) ?? accessRefusal(error) ?? error
+  })
 }
 
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */

@@ -1,4 +1,5 @@
 import { apiClient } from "../core/apiClient.ts"
+import { headerEdit } from "../core/committedChanges.ts"
 
 /** States an axiom between two class expressions, or puts it in the place of the one with the given id. */
 export async function stateGeneralAxiom(
@@ -14,12 +15,14 @@ export async function stateGeneralAxiom(
     await apiClient.request("POST /api/ontology/metadata/{pid}/gci", {
       params: { pid: projectId },
       body,
+      edit: headerEdit,
     })
   } else {
     // The id finds the axiom, wherever it stands by now.
     await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
       params: { pid: projectId, index: "0" },
       body: { ...body, oldValue: replacedId },
+      edit: headerEdit,
     })
   }
 }

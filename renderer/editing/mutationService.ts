@@ -21,13 +21,12 @@ export const mutationService = {
   applyMutations,
   ...combinedEdits,
 
-  // The next two announce nothing: their callers mark the ontology as unsaved and fire `ontologyChangesSaved`.
-
   async renameEntity(projectId: string, oldIri: string, newIri: string): Promise<void> {
     await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
       params: { pid: projectId },
       query: resolveUserIdentity(),
       body: { oldIri, newIri },
+      edit: [{ type: "renameEntity", iri: newIri }],
     })
   },
 
@@ -41,6 +40,7 @@ export const mutationService = {
     await apiClient.request("POST /api/ontology/{pid}/dl/add", {
       params: { pid: projectId },
       body: { expression, className, userEmail: identity.userId, ...identity, ...named },
+      edit: [{ type: "addDlQueryClass", ...named }],
     })
   },
 

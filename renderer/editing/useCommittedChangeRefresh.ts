@@ -1,39 +1,38 @@
-import { useEffect, useEffectEvent } from "react"
+import { useEffect, useEffectEvent, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { subscribeCommittedChanges } from "../core/committedChanges.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
 
-const settleTime = 250
-
-export const everyDirection = ["APPLY", "UNDO", "REDO"] as const
-const undoAndRedo: readonly CommittedChange["direction"][] = ["UNDO", "REDO"]
+/** Changes that come so close together are followed as one. */
+const settleTime = 50
 
 /**
- * Calls back shortly after the last of the project's changes in one of the directions. In the desktop application,
- * whose server shows a change at once, changes of `entityIri` are not waited for.
+ * Hands over the project's changes, whoever made them, shortly after the last of them. `take` gives those that still
+ * wait, which are not handed over any more.
  */
 export function useCommittedChangeRefresh(
   projectId: string | undefined | null,
-  callback: () => void,
-  directions: readonly CommittedChange["direction"][] = undoAndRedo,
-  entityIri?: string,
-): void {
-  const refresh = useEffectEvent(callback)
-  const counts = useEffectEvent((change: CommittedChange) => directions.includes(change.direction))
-  const waitAfter = useEffectEvent(({ entityIRIs }: CommittedChange) =>
-    entityIri && entityIRIs.includes(entityIri) && isDesktopApp() ? 0 : settleTime,
-  )
+  callback: (changes: readonly CommittedChange[]) => void,
+): { take(): readonly CommittedChange[] } {
+  const follow = useEffectEvent(callback)
+  const [waiting] = useState<CommittedChange[]>([])
+  const [take] = useState(() => () => waiting.splice(0))
   useEffect(() => {
     if (!projectId) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const unsubscribe = subscribeCommittedChanges(change => {
-      if (change.projectId !== projectId || !counts(change)) return
+      if (change.projectId !== projectId) return
+      waiting.push(change)
       clearTimeout(timer)
-      timer = setTimeout(() => refresh(), waitAfter(change))
+      timer = setTimeout(() => {
+        const changes = take()
+        if (changes.length > 0) follow(changes)
+      }, settleTime)
     })
     return () => {
       clearTimeout(timer)
+      take()
       unsubscribe()
     }
-  }, [projectId])
+  }, [projectId, waiting, take])
+  return { take }
 }

@@ -124,7 +124,7 @@ function EntityPanels<Kind extends EntityKind>(
     wasDescriptionShown,
     onUpdate: props.onUpdate,
   })
-  const edits = useEntityEdits(subject, readings)
+  const edits = useEntityEdits(subject.projectId, readings)
   const entity: ShownEntity<Kind> = { ...item, ...content, id: item.id, label: item.label }
   const isComplete = description.answer !== null
   const isAwaited = !isComplete && !description.failure

@@ -1,33 +1,47 @@
-import { useEffect } from "react"
+import { useEffect, useRef } from "react"
+import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { type ReadingOptions, useReading } from "./useReading.ts"
 
-/** What an editor has read of its entity: all of it is read again after every change. */
+interface KeptReading {
+  readonly load: () => Promise<void>
+  /** Whether a change may have made the last answer wrong. */
+  readonly isOutdated: (change: CommittedChange) => boolean
+}
+
+/** What an editor has read of its entity, and reads again when a change concerns it. */
 export class EntityReadings {
-  readonly #loads = new Set<() => Promise<void>>()
+  readonly #readings = new Set<KeptReading>()
 
   /** Gives what takes it out again. */
-  add(load: () => Promise<void>): () => void {
-    this.#loads.add(load)
-    return () => this.#loads.delete(load)
+  add(reading: KeptReading): () => void {
+    this.#readings.add(reading)
+    return () => this.#readings.delete(reading)
   }
 
-  /** Ends when all answers are there; what is on its way already may have left the server before the change. */
+  /** Ends when all answers are there; what is on its way already may have left the server before the changes. */
+  async follow(changes: readonly CommittedChange[]): Promise<void> {
+    const outdated = [...this.#readings].filter(({ isOutdated }) => changes.some(isOutdated))
+    await Promise.all(outdated.map(({ load }) => load()))
+  }
+
   readonly again = async (): Promise<void> => {
-    await Promise.all([...this.#loads].map(load => load()))
+    await Promise.all([...this.#readings].map(({ load }) => load()))
   }
 }
 
-/** Something more that an editor shows of its entity, read with the rest. */
+/** Something more that an editor shows of its entity. */
 export function useEntityReading<Answer>(
   readings: EntityReadings,
   read: (signal: AbortSignal) => Promise<Answer>,
-  options: ReadingOptions,
+  options: ReadingOptions & Partial<Pick<KeptReading, "isOutdated">>,
 ) {
   const reading = useReading(read, options)
   const { load } = reading
+  const isOutdated = useRef(options.isOutdated)
+  isOutdated.current = options.isOutdated
   useEffect(() => {
     void load()
-    return readings.add(load)
+    return readings.add({ load, isOutdated: change => isOutdated.current?.(change) ?? true })
   }, [load, readings])
   return reading
 }

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { everyDirection, useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { isOutdated } from "../ontology/isOutdated.ts"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { GroupedUsages } from "./GroupedUsages.tsx"
 import type { Navigate } from "./ManchesterDefinition.tsx"
@@ -95,10 +96,18 @@ function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
   })
   const { load } = usages
   const isShownAtStart = useRef(isShown)
+  const [isStale, setStale] = useState(false)
   useEffect(() => {
     const timer = setTimeout(load, isShownAtStart.current ? 0 : selectionPause)
     return () => clearTimeout(timer)
   }, [load])
-  useCommittedChangeRefresh(projectId, load, everyDirection)
+  useCommittedChangeRefresh(projectId, changes => {
+    if (changes.some(change => isOutdated(change, iri, usages.answer))) setStale(true)
+  })
+  useEffect(() => {
+    if (!isShown || !isStale) return
+    setStale(false)
+    void load()
+  }, [isShown, isStale, load])
   return usages
 }

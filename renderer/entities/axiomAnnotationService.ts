@@ -1,11 +1,5 @@
-import type { AxiomAnnotation, AxiomAnnotationEdit, AxiomPlace } from "../../protocol/routes/entities.ts"
+import type { AxiomAnnotation, AxiomAnnotationEdit } from "../../protocol/routes/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { isDraftRequestMode } from "../core/draftRequests.ts"
-
-function announce(projectId: string, type: string, { entityIri }: AxiomPlace): void {
-  announceAppliedMutation(projectId, [{ type, iri: entityIri }], undefined, isDraftRequestMode())
-}
 
 export const axiomAnnotationService = {
   async getAnnotations(
@@ -25,15 +19,15 @@ export const axiomAnnotationService = {
     await apiClient.request("POST /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
       body: edit,
+      edit: [{ type: "addAxiomAnnotation", iri: edit.entityIri }],
     })
-    announce(projectId, "addAxiomAnnotation", edit)
   },
 
   async deleteAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
     await apiClient.request("DELETE /api/ontology/{pid}/axiom-annotations", {
       params: { pid: projectId },
       query: edit,
+      edit: [{ type: "deleteAxiomAnnotation", iri: edit.entityIri }],
     })
-    announce(projectId, "deleteAxiomAnnotation", edit)
   },
 }

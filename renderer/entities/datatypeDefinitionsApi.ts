@@ -1,7 +1,5 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
-import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { readField } from "../core/readField.ts"
 
 /** A reply says for itself whether the request succeeded. */
@@ -29,21 +27,16 @@ export const datatypeDefinitionsApi = {
     const reply = await apiClient.request("POST /api/ontology/datatypes/definitions/{pid}", {
       params: { pid: projectId },
       body: { datatypeIri, expression, definitionType },
+      edit: [{ type: "createDatatypeDefinition", iri: datatypeIri }],
     })
-    const definition = checked(reply, readField(reply, "success") === true)
-    announce(projectId, "createDatatypeDefinition", datatypeIri)
-    return definition
+    return checked(reply, readField(reply, "success") === true)
   },
 
   async deleteDefinition(projectId: string, definitionId: string): Promise<void> {
     const reply = await apiClient.request("DELETE /api/ontology/datatypes/definitions/{pid}/{id}", {
       params: { pid: projectId, id: definitionId },
+      edit: [{ type: "deleteDatatypeDefinition" }],
     })
     checked(reply, reply.success)
-    announce(projectId, "deleteDatatypeDefinition")
   },
-}
-
-function announce(projectId: string, type: string, iri?: string): void {
-  announceAppliedMutation(projectId, [{ type, ...(iri && { iri }) }], undefined, isDraftRequestMode())
 }

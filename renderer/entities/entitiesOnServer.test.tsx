@@ -91,7 +91,7 @@ test("when a rename is undone, the editor stays with the entity", async () => {
   await screen.findByRole("heading", { name: "isFriendOf" })
   await undo()
   await screen.findByRole("heading", { name: "knows" })
-  await section("Domains (Intersection)").findByText("person")
+  within(await screen.findByRole("region", { name: "Domains (Intersection)" })).getByText("person")
   expect(store.getState().selectedItem?.id).toBe(iri("knows"))
 })
 

@@ -21,7 +21,6 @@ export interface EntityEditorPanelProps {
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
   /** For edits that announce nothing. */
-  readonly markAsUnsaved: () => void
   readonly viewMode?: "asserted" | "inferred"
   readonly selectedReasoner?: string
   /** Whether the shared ontology is shown or the user's draft. */

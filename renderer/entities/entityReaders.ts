@@ -30,22 +30,13 @@ interface EntityReader<Content> {
   readonly readAnnotations?: (subject: EntitySubject, signal: AbortSignal) => Promise<Partial<Content>>
   /** What a failure is about. */
   readonly context: string
-  /** What others do to an entity so that it is out of date. */
-  readonly remoteEdits: ReadonlySet<string>
 }
 
-const annotationEdits = ["ANNOTATION_ADDED", "ANNOTATION_MODIFIED", "ANNOTATION_DELETED"]
-const classEdits = [
-  "CLASS_MODIFIED",
-  "CLASS_RENAMED",
-  ...["EQUIVALENT", "SUBCLASS", "DISJOINT"].flatMap(relation => [`${relation}_ADDED`, `${relation}_REMOVED`]),
-]
 const propertyReader: EntityReader<PropertyItem> = {
   read: record((iri, { query, ...request }) =>
     apiClient.request("GET /api/ontology/properties/detail/{pid}", { ...request, query: { iri, ...query } }),
   ),
   context: "Could not load the property",
-  remoteEdits: new Set([...annotationEdits, "PROPERTY_MODIFIED"]),
 }
 
 export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<EntityContent[Kind]> } = {
@@ -58,7 +49,6 @@ export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<Entity
       }),
     ),
     context: "Could not load class axioms",
-    remoteEdits: new Set([...annotationEdits, ...classEdits]),
   },
   ObjectProperties: propertyReader,
   DataProperties: propertyReader,
@@ -71,7 +61,6 @@ export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<Entity
       }),
     ),
     context: "Could not load the individual",
-    remoteEdits: new Set([...annotationEdits, "INDIVIDUAL_ADDED", "INDIVIDUAL_MODIFIED"]),
   },
   Datatypes: {
     read: record((classIri, { query, ...request }) =>
@@ -81,7 +70,6 @@ export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<Entity
       }),
     ),
     context: "Could not load the datatype",
-    remoteEdits: new Set([...annotationEdits, "CLASS_ADDED", "CLASS_MODIFIED", "CLASS_DELETED"]),
   },
 }
 

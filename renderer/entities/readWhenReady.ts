@@ -1,13 +1,7 @@
 import type { NotReady } from "../../protocol/routes/answers.ts"
 import { delay } from "../core/delay.ts"
-import { isWarmingResponse, waitForOwlapiReady } from "../core/desktopFastPaths.ts"
-import { isDesktopApp, optionalUserId } from "../core/hostEnvironment.ts"
-
-/** What the server has just been told needs a moment to reach its answers. */
-export async function untilEditShows(projectId: string): Promise<void> {
-  if (isDesktopApp()) await waitForOwlapiReady(projectId)
-  else await delay(300)
-}
+import { isWarmingResponse } from "../core/desktopFastPaths.ts"
+import { optionalUserId } from "../core/hostEnvironment.ts"
 
 const warmUpPause = 2_000
 

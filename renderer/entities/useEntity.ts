@@ -1,8 +1,10 @@
-import { useEffect, useRef, useState } from "react"
+import { useCallback, useEffect, useRef, useState } from "react"
+import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "../ontology/entityItem.ts"
+import { isOutdated } from "../ontology/isOutdated.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { type EntityContent, entityReaders, renamedTo } from "./entityReaders.ts"
 import { useReading } from "./useReading.ts"
@@ -31,6 +33,13 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
   /** What was read, the latest of every field. */
   const [content, setContent] = useState<Partial<EntityContent[Kind]>>({})
   const [readings] = useState(() => new EntityReadings())
+
+  const latestContent = useRef(content)
+  latestContent.current = content
+  const isOutdatedBy = useCallback(
+    (change: CommittedChange) => isOutdated(change, subject.iri, latestContent.current),
+    [subject.iri],
+  )
 
   const take = async (reading: Promise<Partial<EntityContent[Kind]>> | undefined) => {
     const { label } = latest.current.item
@@ -64,18 +73,15 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
   useEffect(() => {
     if (!comeFirst) return
     const timer = setTimeout(loadAnnotations, selectionPause)
-    const forget = readings.add(loadAnnotations)
-    return () => {
-      clearTimeout(timer)
-      forget()
-    }
-  }, [comeFirst, loadAnnotations, readings])
+    return () => clearTimeout(timer)
+  }, [comeFirst, loadAnnotations])
   const isDescriptionWanted = wasDescriptionShown || !comeFirst
   useEffect(() => {
-    if (!isDescriptionWanted) return
-    void loadDescription()
-    return readings.add(loadDescription)
-  }, [isDescriptionWanted, loadDescription, readings])
+    if (isDescriptionWanted) void loadDescription()
+    // The description has the annotations too.
+    const load = isDescriptionWanted ? loadDescription : loadAnnotations
+    return readings.add({ load, isOutdated: isOutdatedBy })
+  }, [isDescriptionWanted, loadDescription, loadAnnotations, isOutdatedBy, readings])
 
   return { content, annotations: comeFirst ? annotations : undefined, description, readings }
 }

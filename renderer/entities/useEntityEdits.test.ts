@@ -17,19 +17,11 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const subject = {
-  projectId: "p",
-  kind: "ObjectProperties",
-  iri: "http://x.org/p#knows",
-  viewMode: "asserted",
-  selectedReasoner: "",
-} as const
-
 function drawEdits() {
   const readings = new EntityReadings()
   const read = vi.fn(async () => {})
-  readings.add(read)
-  const { result } = renderHook(() => useEntityEdits(subject, readings))
+  readings.add({ load: read, isOutdated: ({ change }) => !change })
+  const { result } = renderHook(() => useEntityEdits("p", readings))
   return { read, edits: () => result.current }
 }
 
@@ -45,7 +37,10 @@ test("of two quick edits the second waits for the first, and is made although th
   }
   await act(async () => {
     const first = edits().editOrTell({ title: "Save Failed", text: "Failed to add “Functional”" }, refused)
-    const second = edits().edit(async () => void steps.push("second"))
+    const second = edits().edit(async () => {
+      steps.push("second")
+      announceAppliedMutation("p", [], undefined, false)
+    })
     await Promise.all([first, second])
   })
   expect(steps).toEqual(["first", "refused", "second"])
@@ -58,7 +53,7 @@ test("a dialog hears why its edit failed; what others change meanwhile is read w
   const { read, edits } = drawEdits()
   await act(async () => {
     const edit = edits().edit(async () => {
-      announceAppliedMutation("p", [{ type: "addPropertyRange", iri: subject.iri }], undefined, false)
+      announceAppliedMutation("p", [{ type: "addPropertyRange" }], undefined, false)
       await vi.advanceTimersByTimeAsync(300)
       expect(read).not.toHaveBeenCalled()
       throw new Error("Taken")

@@ -1,11 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { useRef, useState } from "react"
+import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { everyDirection, useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
-import type { EntitySubject } from "../ontology/entityItem.ts"
+import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
-import { entityReaders } from "./entityReaders.ts"
-import { untilEditShows } from "./readWhenReady.ts"
 
 export interface EntityEdits {
   readonly isSaving: boolean
@@ -21,28 +18,18 @@ export interface EntityEdits {
   ): Promise<void>
 }
 
-/** Runs the edits of an entity's editor, and reads the entity again after every change, whoever made it. */
-export function useEntityEdits(
-  { projectId, kind, iri }: EntitySubject,
-  readings: EntityReadings,
-): EntityEdits {
+/** Runs the edits of an entity's editor, and reads again what a change concerns, whoever made it. */
+export function useEntityEdits(projectId: string, readings: EntityReadings): EntityEdits {
   const [running, setRunning] = useState(0)
   const runningNow = useRef(0)
   const lastEdit = useRef<Promise<unknown>>(Promise.resolve())
-  const isOutdated = useRef(false)
-
-  const onChange = async () => {
-    // An edit reads the entity when it has ended.
-    if (runningNow.current > 0) isOutdated.current = true
-    else await readings.again()
-  }
-  useCommittedChangeRefresh(projectId, onChange, everyDirection, iri)
-  const onRemoteEdit = useEffectEvent(async (type: string, nodeId: string | undefined) => {
-    if (nodeId !== iri || !entityReaders[kind].remoteEdits.has(type) || runningNow.current > 0) return
-    await untilEditShows(projectId)
-    await readings.again()
+  const missed = useRef<CommittedChange[]>([])
+  const { take } = useCommittedChangeRefresh(projectId, changes => {
+    missed.current.push(...changes)
+    // An edit that runs reads the entity when it has ended.
+    if (runningNow.current === 0) void catchUp()
   })
-  useEffect(() => onPageEvent("remoteEditReceived", ({ type, nodeId }) => onRemoteEdit(type, nodeId)), [])
+  const catchUp = () => readings.follow([...missed.current.splice(0), ...take()])
 
   const edit: EntityEdits["edit"] = async action => {
     setRunning(++runningNow.current)
@@ -50,15 +37,10 @@ export function useEntityEdits(
     lastEdit.current = own.catch(() => undefined)
     try {
       await own
-      await untilEditShows(projectId)
-      isOutdated.current = false
-      await readings.again()
     } finally {
+      await catchUp()
       setRunning(--runningNow.current)
-      if (runningNow.current === 0 && isOutdated.current) {
-        isOutdated.current = false
-        void readings.again()
-      }
+      if (runningNow.current === 0) void catchUp()
     }
   }
   const editOrTell: EntityEdits["editOrTell"] = ({ title, text }, action) =>

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from "react"
-import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
 import { useAuth } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
@@ -11,7 +10,7 @@ import type { EntityEditorProps } from "./entityEditorProps.ts"
 
 type RenameInputs = Pick<
   EntityEditorProps,
-  "item" | "projectId" | "onUpdate" | "markAsUnsaved" | "isViewOnly" | "onViewOnlyAction" | "findIris"
+  "item" | "projectId" | "onUpdate" | "isViewOnly" | "onViewOnlyAction" | "findIris"
 > & {
   readonly kind: EntityKind
 }
@@ -55,8 +54,6 @@ export function useEntityRename(inputs: RenameInputs) {
       await mutationService.renameEntity(projectId, item.id, iri)
       // An entity without a label goes by its local name: the editor reads that anew.
       onUpdate({ id: iri, iri }, true, item.id, kind)
-      inputs.markAsUnsaved()
-      firePageEvent("ontologyChangesSaved", { projectId })
     }
     if (label === item.label) return
     try {

@@ -83,6 +83,19 @@ export function markStale(nodes: readonly ClassItem[]): readonly ClassItem[] {
   )
 }
 
+/** The same for some classes only; nodes without one of them stay the same objects. */
+export function markStaleBelow(
+  nodes: readonly ClassItem[],
+  parents: ReadonlySet<string>,
+): readonly ClassItem[] {
+  const marked = nodes.map(node => {
+    const children = node.children && markStaleBelow(node.children, parents)
+    const isStale = parents.has(node.id) || node.isStale
+    return children === node.children && isStale === node.isStale ? node : { ...node, children, isStale }
+  })
+  return marked.some((node, index) => node !== nodes[index]) ? marked : nodes
+}
+
 /** Puts classes that a search has found into the tree, with those that lead to them. */
 export function placeClasses(
   tree: readonly ClassItem[],

@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react"
+import type { AppliedChange } from "../../../protocol/changes.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
@@ -85,7 +86,13 @@ export function useOntologyUndo({
     }
   }, [history, refresh])
 
-  useCommittedChangeRefresh(projectId, refresh, ["APPLY", "UNDO", "REDO"])
+  useCommittedChangeRefresh(projectId, changes => {
+    const latest = changes.at(-1)?.change
+    if (latest?.direction === "APPLY") {
+      newestRead.current++
+      setState(stateAfter(latest))
+    } else void refresh()
+  })
 
   const openHistory = useRef(history)
   openHistory.current = history
@@ -120,6 +127,14 @@ export function useOntologyUndo({
     refresh,
   }
   return { menu }
+}
+
+/** An edit is what the next undo takes, and ends what could be redone. */
+function stateAfter({ label, changeSetId, auditId }: AppliedChange): UndoRedoState {
+  return {
+    undo: { available: true, label, changeId: changeSetId, changeSetId, auditId },
+    redo: { available: false },
+  }
 }
 
 function redoHint({ phase }: UndoRunSnapshot): string | undefined {

@@ -1,7 +1,6 @@
 import { X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
-import { everyDirection, useCommittedChangeRefresh } from "../../editing/useCommittedChangeRefresh.ts"
 import { readClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
@@ -89,7 +88,7 @@ export function ClassInstances({
   )
 }
 
-/** Read anew after every change of the ontology, whoever made it, and when a reasoner has placed the individuals. */
+/** Read anew with the list of all individuals, and when a reasoner has placed them. */
 function useInstances(projectId: string, iri: string) {
   const news = useEditorScreen(model => [model.individuals, model.inferredClassHierarchy])
   const subject = { projectId, kind: "Classes", iri, viewMode: "asserted", selectedReasoner: "" } as const
@@ -98,7 +97,6 @@ function useInstances(projectId: string, iri: string) {
     context: "Could not load the individuals",
   })
   const { load } = instances
-  useCommittedChangeRefresh(projectId, load, everyDirection)
   // biome-ignore lint/correctness/useExhaustiveDependencies: they changed, whatever they are
   useEffect(() => void load(), [load, news])
   return instances

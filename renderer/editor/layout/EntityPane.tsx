@@ -26,7 +26,6 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
       onEditAnnotation: model.openEditAnnotationDialog,
       onDeleteAnnotation: model.deleteEntityAnnotation,
       onRefreshProperties: model.refreshProperties,
-      markAsUnsaved: model.markAsUnsaved,
       onViewOnlyAction: model.showViewOnlyNotice,
     }
   })

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { appliedChange } from "../../core/testChange.ts"
 import { OWL_THING } from "../../ontology/classItem.ts"
 import { answerRequests } from "./answerRequests.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
@@ -30,6 +32,7 @@ async function openScreen() {
     "GET /api/ontology/classes/children": ({ params }) => ({ classes: records(params.parentIri) }),
     "GET /api/ontology/classes/details": () => ({ label: "Gâteau" }),
     "GET /api/ontology/individuals": () => ({ individuals: [] }),
+    "GET /api/ontology/datatypes": () => [],
     "GET /api/ontology/metadata": () => ({ classCount: Object.values(classes).flat().length }),
     "GET /api/ontology/search": () => ({ groups: { CLASS: [{ id: "Cake", label: "Cake" }] } }),
   })
@@ -57,43 +60,44 @@ async function openScreen() {
   return { store, edit, asked, food }
 }
 
-test("a class that somebody else adds shows though its parent is loaded already, and is no own edit", async () => {
-  const { store, edit, food } = await openScreen()
+test("what somebody else has changed is read again and nothing else, and is no own edit", async () => {
+  const { store, edit, asked, food } = await openScreen()
+  const below = (parent: string) => appliedChange({ lists: ["classes"], parents: [parent] })
   classes.Food = ["Cake", "Pie"]
-  await edit({ type: "CLASS_ADDED", parent: "Food", nodeId: "Pie" })
-  expect(food()).toEqual(["Cake", "Pie"])
-  expect(store.getState().metadata?.classCount).toBe(5)
-  await edit({ nodeId: "Cake" })
-  expect(food()).toEqual(["Gâteau", "Pie"])
-  expect(store.getState().selectedItem).toEqual({ id: "Cake", label: "Gâteau" })
-  expect(store.getState().hasUnsavedChanges).toBe(false)
+  const added = below("Food")
+  await edit({ change: { ...added, counts: { ...added.counts, classCount: 5 } } })
+  expect([food(), store.getState().metadata?.classCount]).toEqual([["Cake", "Pie"], 5])
+  expect([asked(""), asked("children")]).toEqual([1, 1])
+  expect(store.getState()).toMatchObject({ hasUnsavedChanges: false, codeViewStale: true })
+  // What nobody sees is read when it is expanded.
+  await edit({ change: below("Drink") })
+  await edit({ change: added })
+  expect(asked("")).toBe(1)
   classes.Food = ["Pie"]
-  await edit({ type: "CLASS_DELETED", metadata: { iri: "Cake" } })
+  await edit({ change: below("Food") })
   expect([food(), store.getState().selectedItem]).toEqual([["Pie"], null])
 })
 
-test("the source that is shown follows what others edit in the tree", async () => {
-  const { store, edit } = await openScreen()
-  store.setState({ codeViewStale: false })
-  await edit({ userId: "me" })
-  expect(store.getState().codeViewStale).toBe(false)
-  await edit({ type: "CLASS_ADDED", parent: "Food", nodeId: "Pie" })
-  expect(store.getState().codeViewStale).toBe(true)
-})
-
-test("own edits come back unheeded, but for those of the header", async () => {
-  const { edit, asked } = await openScreen()
-  await edit({ userId: "me", nodeId: "Cake" })
-  expect(asked("")).toBe(0)
-  await edit({ userId: "me", type: "IMPORT_ADDED" })
-  expect(asked("metadata")).toBe(1)
+test("edits of the same person in another window are followed, those of this one are known", async () => {
+  const { asked } = await openScreen()
+  const own = appliedChange({ lists: ["datatypes"] })
+  for (const change of [own, appliedChange({ lists: ["datatypes"] })])
+    firePageEvent("ownEditReceived", { type: "CLASS_ADDED", userId: "me", change })
+  announceAppliedMutation("p", [], own.changeSetId, false, own)
+  await vi.advanceTimersByTimeAsync(450)
+  expect(asked("datatypes")).toBe(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked("datatypes")).toBe(2)
 })
 
 test("many edits at once read each list once", async () => {
   const { edit, asked } = await openScreen()
-  const types = ["SUBCLASS_ADDED", "INDIVIDUAL_ADDED", "SUBCLASS_REMOVED", "INDIVIDUAL_DELETED"]
-  await Promise.all(types.map(type => edit({ type })))
-  expect([asked("top-level"), asked("individuals")]).toEqual([1, 1])
+  const lists = ["datatypes", "individuals", "datatypes", "individuals"] as const
+  await Promise.all(lists.map(list => edit({ change: appliedChange({ lists: [list] }) })))
+  expect([asked("datatypes"), asked("individuals")]).toEqual([1, 1])
+  // A message that does not say what differs.
+  await edit({})
+  expect([asked("top-level"), asked("datatypes"), asked("metadata")]).toEqual([1, 2, 1])
 })
 
 test("a rollback by somebody else is told and followed, own steps only followed", async () => {

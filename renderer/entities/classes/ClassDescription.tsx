@@ -21,6 +21,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
   const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
   const instances = useEntityReading(props.readings, signal => readClassInstances(subject, signal), {
     timeLimit: isDesktopApp() ? 45_000 : 90_000,
+    isOutdated: ({ change }) => change?.lists.includes("individuals") ?? true,
   })
   const areInstancesAwaited = useDelayedSpinner(instances.isLoading && !instances.answer)
   const conflictIris = useConflictIris({

@@ -78,7 +78,7 @@ test("an annotation added while the class is being read is not taken away by the
   fireEvent.click(screen.getByRole("tab", { name: /^Annotations/ }))
   await pass(10)
   announceAppliedMutation("p", [{ type: "addAnnotation", iri: iri("Pizza") }], undefined, false)
-  await pass(10)
+  await pass(100)
   screen.getByText("new")
   early.give(withNotes(["old"]))
   await pass(10)

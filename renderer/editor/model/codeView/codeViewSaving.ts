@@ -115,12 +115,12 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
           ...(codeViewSourceVersion !== null && { expectedSourceVersion: codeViewSourceVersion }),
           ...(confirmLargeReduction && { confirmLargeReduction }),
         },
+        edit: [{ type: "codeViewSave" }],
       })
       if (readField(answer, "success") !== true) throw new RefusedSave(answer)
       notificationService.success("Saved", "Code content saved and synced across all formats")
       if (!request.isCurrent()) return true
       lastSaved = source
-      get().refreshAfterBulkWrite("codeViewSave", answer.changeSetId)
       firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
       const version = readField(answer, "sourceVersion")
       request.set(model =>

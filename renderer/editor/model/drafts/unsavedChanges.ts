@@ -18,10 +18,7 @@ export interface UnsavedChangesGroup {
     readonly conflictStatus: "idle" | "checking" | "conflict" | "clean"
   }
   readonly operations: {
-    /**
-     * Notes that the open ontology was edited. Edits that are announced do this by themselves; after the few that
-     * are not, their handlers call it.
-     */
+    /** Notes that the user has edited the open ontology. Edits that are announced do this by themselves. */
     markAsUnsaved(): void
   }
 }
@@ -42,6 +39,9 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     }
 
     async function checkConflicts(): Promise<void> {
+      // There the user has the only copy.
+      if (isDesktopApp()) return set({ conflictStatus: "clean" })
+      if (isPublicEditing()) return
       const request = get().startRequest({ name: "conflictCheck" })
       request.set({ conflictStatus: "checking" })
       if (!(await request.pause(CONFLICT_CHECK_DELAY))) return
@@ -66,7 +66,6 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
           set({ hasUnsavedChanges: true })
           void countLater()
         }
-        void get().refreshMetadataSilently(SETTLE_TIME)
         void checkConflicts()
       },
     }
@@ -86,9 +85,9 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       reads: model => [model.currentProjectId],
       run({ currentProjectId, markAsUnsaved }) {
         const endings = [
-          subscribeCommittedChanges(({ projectId, opTypes }) => {
+          subscribeCommittedChanges(({ projectId, opTypes, isRemote }) => {
             const isSaving = opTypes.some(type => savingOps.includes(type))
-            if (projectId === currentProjectId && !isSaving) markAsUnsaved()
+            if (projectId === currentProjectId && !isSaving && !isRemote) markAsUnsaved()
           }),
           onPageEvent("ontologyRollback", ({ projectId }) => {
             if (projectId === currentProjectId) markAsUnsaved()

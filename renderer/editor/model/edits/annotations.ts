@@ -71,7 +71,6 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       if (!request.isCurrent()) return
       const concerns = (property: string) =>
         edit.added?.property === property || edit.removed?.property === property
-      if (concerns(get().displayAnnotationPropIri)) get().forgetAnnotationLabel(entity.id)
       if (concerns(RDFS_LABEL)) void refreshLabel(entity)
     }
 

@@ -7,7 +7,7 @@ import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { addChild } from "../../../ontology/entityTree.ts"
 import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
-import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
@@ -29,12 +29,6 @@ export interface CreationGroup {
     createIndividualFromDialog(name: string): Promise<void>
     /** For the annotation dialogs, which need the property at once. */
     createAnnotationPropertyForDialog(iri: string, label: string): Promise<void>
-    /** Reads the annotation properties until a change shows in them, or gives up quietly. */
-    waitForAnnotationPropertyChange(
-      hasChanged: (properties: readonly PropertyItem[]) => boolean,
-      attempts?: number,
-      pauseMs?: number,
-    ): Promise<void>
   }
 }
 
@@ -106,15 +100,12 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           }
         },
       )
-      if (!newIri) return
-      void get().refreshProperties()
-      notifyUser(kind.created)
+      if (newIri) notifyUser(kind.created)
     }
 
     return {
       async createEntityFromDialog(name) {
         const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
-        const nodeFor = (id: string) => ({ id, label: name, hasChildren: false })
         const newIri = await create(
           "Classes",
           "entity",
@@ -126,15 +117,16 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
             parent: parentIri,
           }),
           (model, iri) => ({
-            classHierarchy: addChild(model.classHierarchy, parentIri, nodeFor(iri)),
+            classHierarchy: addChild(model.classHierarchy, parentIri, {
+              id: iri,
+              label: name,
+              hasChildren: false,
+            }),
             ...expanding(model, parentIri),
             ...counted(model, "classCount"),
           }),
         )
-        if (!newIri) return
-        // The siblings may not be loaded yet; the server may list the new class a moment late.
-        void get().loadChildren(parentIri, [nodeFor(newIri)], true)
-        notifyUser("Class created successfully!")
+        if (newIri) notifyUser("Class created successfully!")
       },
 
       createObjectPropertyFromDialog: name => createProperty("ObjectProperty", name),
@@ -152,12 +144,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
             ...counted(model, "annotationPropertyCount"),
           }),
         )
-        if (!newIri) return
-        notifyUser("Annotation property created successfully!")
-        void get().waitForAnnotationPropertyChange(properties => {
-          const property = properties.find(({ id }) => id === newIri)
-          return Boolean(property && (!superIri || property.superProperties?.includes(superIri)))
-        })
+        if (newIri) notifyUser("Annotation property created successfully!")
       },
 
       async createDatatypeFromDialog(name) {
@@ -197,18 +184,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         await get()
           .refreshAnnotationProperties()
           .catch(error => console.error("[Dashboard] Could not read the annotation properties:", error))
-      },
-
-      async waitForAnnotationPropertyChange(hasChanged, attempts = 6, pauseMs = 500) {
-        const request = get().startRequest()
-        for (let attempt = 1; attempt <= attempts; attempt++) {
-          const properties = await get()
-            .refreshAnnotationProperties()
-            .catch(() => [])
-          if (hasChanged(properties)) return
-          if (attempt < attempts && !(await request.pause(pauseMs))) return
-        }
-        console.warn("[Dashboard] Annotation property change still not visible after retries")
       },
     }
   },

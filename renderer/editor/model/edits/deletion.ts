@@ -36,7 +36,6 @@ interface DeletableKind {
     | "deleteDatatype"
   readonly count?: CountName
   remove(model: EditorScreenModel, id: string): Partial<EditorScreenModel>
-  reload?(model: EditorScreenModel): Promise<unknown>
 }
 
 /** How each kind but classes is deleted. */
@@ -53,7 +52,6 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
       objectProperties: without(id)(model.objectProperties),
       objectPropertyHierarchy: changeNode(model.objectPropertyHierarchy, id, () => null),
     }),
-    reload: model => model.refreshProperties(),
   },
   DataProperties: {
     deletion: "deleteDataProperty",
@@ -62,13 +60,11 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
       dataProperties: without(id)(model.dataProperties),
       dataPropertyHierarchy: changeNode(model.dataPropertyHierarchy, id, () => null),
     }),
-    reload: model => model.refreshProperties(),
   },
   AnnotationProperties: {
     deletion: "deleteAnnotationProperty",
     count: "annotationPropertyCount",
     remove: (model, id) => ({ annotationProperties: without(id)(model.annotationProperties) }),
-    reload: model => model.refreshAnnotationProperties(),
   },
   Datatypes: {
     deletion: "deleteDatatype",
@@ -100,7 +96,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
     }
 
     async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
-      const { deletion, count, remove, reload } = deletable[kind]
+      const { deletion, count, remove } = deletable[kind]
       const request = get().startRequest()
       await mutationService.applyMutations(request.projectId, [{ type: deletion, iri: id }])
       const isShown = request.set(model => ({
@@ -111,9 +107,6 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
       if (!isShown) return
       get().showEdited(kind)
       notifyUser(`"${label}" deleted successfully!`)
-      await reload?.(get())?.catch(error =>
-        console.error("[Dashboard] Reload after a deletion failed:", error),
-      )
     }
 
     return {
@@ -145,8 +138,6 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         if (first === undefined || !currentProjectId) return
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         const request = startRequest()
-        const only = iris.length === 1 ? findNode(classHierarchy, first) : undefined
-        const hadChildren = Boolean(only?.hasChildren || only?.children?.length)
         const labels = Object.fromEntries(
           iris.flatMap(iri => {
             const label = findNode(classHierarchy, iri)?.label
@@ -168,18 +159,12 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             ),
             ...(iris.includes(model.selectedItem?.id ?? "") && { selectedItem: null }),
             ...counted(model, "classCount", -iris.length),
-            ...(hadChildren && { lastClassRefreshAt: 0 }),
           }))
           if (!isShown) return
           get().showEdited("Classes")
-          for (const iri of iris) get().forgetAnnotationLabel(iri)
           notifyUser(
             iris.length > 1 ? `Deleted ${iris.length} classes successfully!` : "Class deleted successfully!",
           )
-          if (hadChildren) void get().refreshClassHierarchy()
-          void get()
-            .refreshIndividuals()
-            .catch(error => console.error("[Dashboard] Failed to reload individuals:", error))
         })
       },
     }

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
+import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
+import { mutationService } from "../../../editing/mutationService.ts"
 import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
 import { type ClassDetails, OWL_THING } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
@@ -177,6 +180,23 @@ test("siblings become disjoint in one edit, after a question", async () => {
   expect(notices.at(-1)).toContain("124,750 pairs")
 })
 
+test("a parent moves the tree, however it is stated", async () => {
+  const { model, tree } = await openPizza()
+  const pid = model().currentProjectId ?? ""
+  const edit = (...ops: readonly MutationOp[]) => mutationService.applyMutations(pid, ops)
+  await edit({ type: "updateClassLabel", iri: iri("Dessert"), label: "Sweet dish" })
+  const typed = "'Sweet dish'"
+  await edit({ type: "addSubClassOf", iri: iri("Soup"), target: typed })
+  await expect.poll(() => tree()).toBe("owl:Thing(Food(Pie Pizza Soup) Sweet dish(Pie Soup))")
+  await stateGeneralAxiom(pid, "Food", typed)
+  await expect.poll(() => tree()).toBe("owl:Thing(Sweet dish(Food(Pie Pizza Soup) Pie Soup))")
+
+  for (const label of ["note", "remark"])
+    await edit({ type: "createAnnotationProperty", iri: iri(label), label })
+  await edit({ type: "addSubPropertyOf", iri: iri("note"), target: iri("remark") })
+  await expect.poll(() => outline(model().annotationPropertyHierarchy)).toMatch(/remark\(note\)/)
+})
+
 test("a refused IRI leaves both entities as they are, a new one leaves the class where it was", async () => {
   const { model, tree } = await openPizza()
   const change = async (newIri: string, name = "Soup") => {
@@ -187,10 +207,10 @@ test("a refused IRI leaves both entities as they are, a new one leaves the class
   await expect(change("Soup of the day")).rejects.toThrow()
   expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Soup))")
   await change(iri("Broth"))
-  await expect.poll(() => tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza Broth))")
+  await expect.poll(() => tree()).toBe("owl:Thing(Dessert(Pie) Food(Broth Pie Pizza))")
   await model().toggleNode(iri("Pizza"))
   await change(iri("Pitsa"), "Pizza")
-  expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pitsa(Margherita) Broth))")
+  expect(tree()).toBe("owl:Thing(Dessert(Pie) Food(Broth Pie Pitsa(Margherita)))")
   expect(model().expandedNodes).toContain(iri("Pitsa"))
 })
 

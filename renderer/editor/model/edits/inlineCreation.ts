@@ -84,33 +84,16 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
             classHierarchy: addChild(model.classHierarchy, parentIri, node),
             ...expanding(model, parentIri),
           }))
-          if (request.isCurrent()) await get().loadChildren(parentIri, [node], true)
         }),
 
       handleAddObjectProperty: (...place) =>
-        create(
-          "object property",
-          get().objectPropertyHierarchy,
-          place,
-          async (projectId, iri, label, parentIri) => {
-            await mutationService.applyMutations(projectId, [
-              { type: "createObjectProperty", iri, label, parent: parentIri },
-            ])
-            await get().refreshProperties()
-          },
+        create("object property", get().objectPropertyHierarchy, place, (projectId, iri, label, parent) =>
+          mutationService.applyMutations(projectId, [{ type: "createObjectProperty", iri, label, parent }]),
         ),
 
       handleAddDataProperty: (...place) =>
-        create(
-          "data property",
-          get().dataPropertyHierarchy,
-          place,
-          async (projectId, iri, label, parentIri) => {
-            await mutationService.applyMutations(projectId, [
-              { type: "createDataProperty", iri, label, parent: parentIri },
-            ])
-            await get().refreshProperties()
-          },
+        create("data property", get().dataPropertyHierarchy, place, (projectId, iri, label, parent) =>
+          mutationService.applyMutations(projectId, [{ type: "createDataProperty", iri, label, parent }]),
         ),
     }
   },

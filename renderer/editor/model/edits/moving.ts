@@ -60,10 +60,8 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           }
           if (!request.isCurrent()) return
           await mutationService.moveSubClassOf(projectId, classIri, oldParentIri, newParentIri)
-          if (!request.set({ lastClassRefreshAt: 0 })) return
-          request.set(model => expanding(model, newParentIri))
+          if (!request.set(model => expanding(model, newParentIri))) return
           get().showEdited("Classes", findNode(get().classHierarchy, classIri))
-          await get().refreshClassHierarchy()
         } catch (error) {
           console.error("[Dashboard] Failed to move class:", error)
           notifyUser(apiErrorText(error, "Failed to move class in hierarchy"), "error")
@@ -101,7 +99,6 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         }
 
         async function makeDisjoint(project: string): Promise<void> {
-          const request = get().startRequest()
           try {
             await mutationService.makeSiblingsDisjoint(project, iris)
           } catch (error) {
@@ -110,7 +107,6 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
             return notifyUser(apiErrorText(error, text), "error")
           }
           notifyUser(`Successfully made ${count} classes pairwise disjoint.`)
-          if (request.set({ lastClassRefreshAt: 0 })) await get().refreshClassHierarchy()
         }
 
         get().openDialog("confirm", {

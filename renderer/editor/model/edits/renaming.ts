@@ -1,9 +1,7 @@
-import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
 import { isBuiltin } from "../../../ontology/builtinEntities.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -20,7 +18,7 @@ export interface RenamingGroup {
 }
 
 export const renamingGroup: ScreenGroup<RenamingGroup> = {
-  operations: (set, get) => ({
+  operations: (_set, get) => ({
     async handleRenameItem(iri, label) {
       const { currentProjectId: projectId, entitiesTab: kind } = get()
       if (isViewOnly(get())) return get().showViewOnlyNotice()
@@ -37,9 +35,6 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       if (!request.isCurrent()) return
       get().updateItemInState({ id: iri, label }, true, iri, kind)
       get().showEdited(kind, { id: iri, label })
-      if (get().displayAnnotationPropIri === RDFS_LABEL) {
-        set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, [iri]: label } }))
-      }
       notifyUser(`Renamed to "${label}"`)
     },
 
@@ -59,9 +54,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       } catch (error) {
         throw new Error(apiErrorText(error, "Failed to change IRI"))
       }
-      firePageEvent("ontologyChangesSaved", { projectId })
       if (!request.isCurrent()) return
-      get().markAsUnsaved()
       notifyUser("Entity IRI updated successfully")
       // Whoever has no label goes by the new local name.
       const name = label === shortIriName(id) ? { label: shortIriName(newIri) } : {}

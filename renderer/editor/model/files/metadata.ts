@@ -11,6 +11,8 @@ import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "../
 export interface MetadataGroup {
   readonly ofOntology: {
     readonly metadata: OntologyMetadata | null
+    /** Some of its counts change with every edit; they are read again when somebody looks at them. */
+    readonly isMetadataOutdated: boolean
     readonly ontologyImports: readonly string[]
     readonly generalClassAxioms: readonly GeneralClassAxiom[]
     readonly ontologyAnnotations: readonly HeaderAnnotation[]
@@ -23,6 +25,9 @@ export interface MetadataGroup {
     refreshMetadataSilently(delayMs?: number): Promise<void>
   }
 }
+
+/** Some changes come in two steps; nobody wants to see the one between. */
+const SETTLE_TIME = 400
 
 /** The counts by entity kind, each with its name inside a `counts` record. */
 const entityCounts = [
@@ -121,6 +126,7 @@ function generalClassAxiom(axiom: Partial<GeneralClassAxiom>): GeneralClassAxiom
 export const metadataGroup: ScreenGroup<MetadataGroup> = {
   ofOntology: {
     metadata: null,
+    isMetadataOutdated: false,
     ontologyImports: [],
     generalClassAxioms: [],
     ontologyAnnotations: [],
@@ -151,6 +157,10 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
         if (!get().currentProjectId) return
         const request = get().startRequest({ name: "metadata" })
         if (delayMs > 0 && !(await request.pause(delayMs))) return
+        request.set(({ outdatedLists }) => ({
+          isMetadataOutdated: false,
+          outdatedLists: outdatedLists.filter(list => list !== "header"),
+        }))
         try {
           const answer = await readMetadata(request)
           if (get().metadata) request.set(applyOntologyMetadata(answer))
@@ -160,4 +170,13 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
       },
     }
   },
+  effects: [
+    {
+      reads: model => [model.activeEditorTab, model.isMetadataOutdated],
+      run({ activeEditorTab, isMetadataOutdated, refreshMetadataSilently }) {
+        if (activeEditorTab === "ActiveOntology" && isMetadataOutdated)
+          void refreshMetadataSilently(SETTLE_TIME)
+      },
+    },
+  ],
 }

@@ -1,10 +1,12 @@
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { type EditName, headerEdit } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 export interface HeaderRequest {
   readonly params: { readonly pid: string }
+  readonly edit: readonly EditName[]
 }
 
 /**
@@ -20,7 +22,7 @@ export async function editHeader<Answer>(
   if (!pid) throw new Error("No project loaded.")
   if (isViewOnly(model())) throw new Error(viewOnlyMessage)
   try {
-    return await send({ params: { pid } })
+    return await send({ params: { pid }, edit: headerEdit })
   } catch (error) {
     console.error("[Dashboard]", failure, error)
     throw new Error(apiErrorText(error, failure))

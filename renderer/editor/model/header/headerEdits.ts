@@ -1,4 +1,3 @@
-import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import type { HeaderAnnotation } from "../../../../protocol/routes/header.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiClient } from "../../../core/apiClient.ts"
@@ -94,16 +93,11 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
       const { updatedImports, skippedImports } = await editHeader(
         get,
         "Failed to update ontology IRIs.",
-        async request => {
-          const answer = await apiClient.request("PUT /api/ontology/metadata/{pid}/iri", {
+        request =>
+          apiClient.request("PUT /api/ontology/metadata/{pid}/iri", {
             ...request,
             body: { ontologyIri, versionIri },
-          })
-          // The client announces the other edits of the header.
-          firePageEvent("ontologyChangesSaved", { projectId: request.params.pid })
-          if (get().currentProjectId === request.params.pid) get().markAsUnsaved()
-          return answer
-        },
+          }),
       )
       notifyUser("Ontology IRIs updated successfully!")
       const updated = describeUpdatedImports(updatedImports)

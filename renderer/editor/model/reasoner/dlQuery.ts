@@ -1,4 +1,3 @@
-import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import type { DlQueryAnswer, DlQueryType } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -151,11 +150,8 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
           console.error("DL add failed:", error)
           throw new Error(apiErrorText(error, `Failed to create class: ${className}`))
         }
-        firePageEvent("ontologyChangesSaved", { projectId })
         get().addCollaborationNotice(`Created class "${className}"`, "success")
-        if (!request.set({ dlQueryClassName: "" })) return
-        get().markAsUnsaved()
-        void get().refreshLists(["classes"])
+        request.set({ dlQueryClassName: "" })
       },
     }
   },

@@ -19,8 +19,8 @@ export interface AnnotationLabelGroup {
     fetchAnnotationLabels(iris: readonly string[], propertyIri: string): Promise<void>
     /** Reads the labels of all loaded entities that have not been asked for. */
     loadMissingAnnotationLabels(): void
-    /** For an entity that was deleted or whose annotations changed: its value is read again when it is shown. */
-    forgetAnnotationLabel(iri: string): void
+    /** For entities that have changed, or for all: their values are read again. */
+    forgetAnnotationLabels(iris?: readonly string[]): void
   }
 }
 
@@ -52,9 +52,13 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
         request.set(({ annotationValues }) => ({ annotationValues: { ...annotationValues, ...answer } }))
       },
 
-      forgetAnnotationLabel(iri) {
-        requestedLabels.delete(iri)
-        set(({ annotationValues: { [iri]: _forgotten, ...annotationValues } }) => ({ annotationValues }))
+      forgetAnnotationLabels(iris = [...requestedLabels]) {
+        const forgotten = new Set(iris.filter(iri => requestedLabels.delete(iri)))
+        if (forgotten.size === 0) return
+        const isKept = ([iri]: readonly [string, string]) => !forgotten.has(iri)
+        set(({ annotationValues }) => ({
+          annotationValues: Object.fromEntries(Object.entries(annotationValues).filter(isKept)),
+        }))
         get().loadMissingAnnotationLabels()
       },
 

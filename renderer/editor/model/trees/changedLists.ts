@@ -1,36 +1,45 @@
-import {
-  committedChangeCategories,
-  type EntityCategory,
-  subscribeCommittedChanges,
-} from "../../../core/committedChanges.ts"
+import type { AppliedChange, ListName } from "../../../../protocol/changes.ts"
+import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
+import { entityReaders, renamedTo } from "../../../entities/entityReaders.ts"
+import { markStaleBelow } from "../../../ontology/classTree.ts"
 import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
+import { withCountsOf } from "../files/metadata.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { sourceData } from "./hierarchySources.ts"
 
 export interface ChangedListGroup {
-  /** What is to be read anew once the changes come to rest. */
-  readonly ofOntology: { readonly outdatedLists: readonly ListName[] }
+  readonly ofOntology: {
+    /** What is to be read anew once the changes come to rest. */
+    readonly outdatedLists: readonly OutdatedList[]
+  }
   readonly operations: {
-    /** Notes what a change has made out of date; many changes that come together are followed once. */
-    listsChanged(categories: readonly ListName[]): Promise<void>
-    /** Reads anew what a change has made out of date. */
-    refreshLists(categories: readonly ListName[]): Promise<void>
+    /** Reads anew what a change has made out of date, those that come together as one; anything, without a change. */
+    followChange(change?: AppliedChange): Promise<void>
   }
 }
 
-type ListName = EntityCategory | "header"
+/** Of the class tree it is mostly known which parts are out of date. */
+type OutdatedList = ListName | "changedClasses"
 
-const refreshers: Readonly<Record<ListName, (model: EditorScreenModel) => Promise<unknown>>> = {
+const refreshers: Readonly<Record<OutdatedList, (model: EditorScreenModel) => Promise<unknown>>> = {
   classes: model => model.refreshClassHierarchy(),
+  changedClasses: model => model.readClassesInSight(),
   properties: model => model.refreshProperties(),
   annotationProperties: model => model.refreshAnnotationProperties(),
   individuals: model => model.refreshIndividuals(),
   datatypes: model => model.refreshDatatypes(),
   header: model => model.refreshMetadataSilently(),
 }
-const everyList = Object.keys(refreshers) as ListName[]
+const everyList: readonly OutdatedList[] = [
+  "classes",
+  "properties",
+  "annotationProperties",
+  "individuals",
+  "datatypes",
+  "header",
+]
 
 const SETTLE_TIME = 400
 const OPENING_POLL = 200
@@ -44,55 +53,76 @@ function isSelectionShown(model: EditorScreenModel): boolean {
 
 export const changedListGroup: ScreenGroup<ChangedListGroup> = {
   ofOntology: { outdatedLists: [] },
-  operations: (set, get) => ({
-    async listsChanged(categories) {
-      if (categories.length === 0) return
-      set(({ outdatedLists }) => ({ outdatedLists: [...new Set([...outdatedLists, ...categories])] }))
-      const { pause } = get().startRequest({ name: "changedLists" })
-      if (!(await pause(SETTLE_TIME))) return
-      const { outdatedLists } = get()
-      set({ outdatedLists: [] })
-      await get().refreshLists(outdatedLists)
-    },
+  operations: (set, get) => {
+    /** The selected entity, if it had a row before the changes. */
+    let shownBefore: string | undefined
 
-    async refreshLists(categories) {
-      // Refreshes are ignored while a file is being opened, but this change came after the file was read.
-      const { pause } = get().startRequest()
-      while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
+    return {
+      async followChange(change) {
+        const parents = change?.parents && new Set(change.parents)
+        const lists: readonly OutdatedList[] = change
+          ? change.lists.map(list => (list === "classes" && parents ? "changedClasses" : list))
+          : everyList
+        get().forgetAnnotationLabels(change?.iris)
+        if (change) set(withCountsOf(change.counts))
+        set({ isMetadataOutdated: true })
+        if (lists.length === 0) return
+        if (get().outdatedLists.length === 0)
+          shownBefore = isSelectionShown(get()) ? get().selectedItem?.id : undefined
+        set(({ outdatedLists, classHierarchy }) => ({
+          outdatedLists: [...new Set([...outdatedLists, ...lists])],
+          classesChangedAt: Date.now(),
+          ...(parents && { classHierarchy: markStaleBelow(classHierarchy, parents) }),
+        }))
+        const { pause } = get().startRequest({ name: "changedLists" })
+        if (!(await pause(SETTLE_TIME))) return
+        // Refreshes are ignored while a file is being opened, but this change came after the file was read.
+        while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
+        const { outdatedLists } = get()
+        set({ outdatedLists: [] })
+        await refresh(outdatedLists)
+      },
+    }
+
+    async function refresh(lists: readonly OutdatedList[]): Promise<void> {
       const request = get().startRequest({ forSelection: true })
-      const wasShown = isSelectionShown(get())
+      const wasShown = shownBefore !== undefined && get().selectedItem?.id === shownBefore
       await Promise.all(
-        categories.map(category =>
-          refreshers[category](get()).catch(error =>
-            console.error(`[Dashboard] Could not read the ${category} after a change:`, error),
+        lists.map(list =>
+          refreshers[list](get()).catch(error =>
+            console.error(`[Dashboard] Could not read the ${list} after a change:`, error),
           ),
         ),
       )
-      const { selectedItem } = get()
+      const { selectedItem, entitiesTab: kind } = get()
       if (!wasShown || !selectedItem || !request.isCurrent()) return
       // A class that has lost a parent may stand where the tree is not loaded.
-      const exists = await get().revealEntity(selectedItem.id)
-      request.set(model => {
-        const selected = model.selectedItem
-        if (!selected) return {}
-        // Undoing its creation takes an entity away; undoing a new name gives it the old one back.
-        const latest = findNode(sourceData(model), selected.id)
-        if (!exists) return { selectedItem: null }
-        return !latest || latest.label === selected.label
-          ? {}
-          : { selectedItem: { ...selected, label: latest.label } }
-      })
-    },
-  }),
+      if (await get().revealEntity(selectedItem.id)) {
+        // Undoing a new name gives an entity the old one back.
+        const latest = findNode(sourceData(get()), selectedItem.id)
+        if (latest && latest.label !== selectedItem.label)
+          request.set({ selectedItem: { ...selectedItem, label: latest.label } })
+        return
+      }
+      const subject = {
+        projectId: request.projectId,
+        kind,
+        iri: selectedItem.id,
+        viewMode: "asserted",
+      } as const
+      const reading = entityReaders[kind].read({ ...subject, selectedReasoner: "" }, request.signal)
+      const iri = await reading.then(() => undefined, renamedTo)
+      if (!request.isCurrent()) return
+      if (iri) get().updateItemInState({ id: iri, iri }, false, selectedItem.id, kind)
+      else set({ selectedItem: null })
+    }
+  },
   effects: [
     {
       reads: model => [model.currentProjectId],
       run: ({ currentProjectId }, store) =>
-        subscribeCommittedChanges(change => {
-          if (change.projectId !== currentProjectId) return
-          // A step back or forward does not say what it changes.
-          const affected = change.direction === "APPLY" ? committedChangeCategories(change) : everyList
-          void store.getState().listsChanged(affected)
+        subscribeCommittedChanges(({ projectId, change }) => {
+          if (projectId === currentProjectId) void store.getState().followChange(change)
         }),
     },
   ],

@@ -178,10 +178,3 @@ test("further pages of top-level classes are appended and survive a refresh", as
   await store.getState().loadMoreTopLevel()
   expect([ids().length, ids().at(-1)]).toEqual([12_000, "c11999"])
 })
-
-test("a class that was just created shows though the answer lacks it", async () => {
-  serve({ [OWL_THING]: ["a"], a: ["b"] })
-  const store = await openTree()
-  await store.getState().loadChildren("a", [record("new", false)], true)
-  expect(shownClasses(store)).toBe("a(b new)")
-})

@@ -29,6 +29,7 @@ export interface ClassHierarchyGroup {
     readonly topLevelClassTotal: number
     /** When the class tree was last read; 0 lets the next refresh run at once. */
     readonly lastClassRefreshAt: number
+    readonly classesChangedAt: number
     /** The expanded nodes of all trees, in the order of their expansion. */
     readonly expandedNodes: readonly string[]
     readonly loadingNodes: ReadonlySet<string>
@@ -40,10 +41,12 @@ export interface ClassHierarchyGroup {
     readonly importsScope: "active" | "closure"
   }
   readonly operations: {
-    /** Loads the subclasses of a class unless they are there. `keepChildren` are shown even if the answer lacks them. */
-    loadChildren(classIri: string, keepChildren?: readonly ClassItem[], force?: boolean): Promise<void>
+    /** Loads the subclasses of a class unless they are there. */
+    loadChildren(classIri: string, force?: boolean): Promise<void>
     /** Reads the subclasses of those classes of which they are not all there or not the latest. */
     readClasses(classIris: readonly string[]): Promise<void>
+    /** Reads what is out of date of the subclasses that the user sees, and above the selected class. */
+    readClassesInSight(): Promise<void>
     /** Reads the tree anew as far as it is in sight, the rest later; calls that come close together count as one. */
     refreshClassHierarchy(): Promise<void>
     loadMoreTopLevel(): Promise<void>
@@ -81,6 +84,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     isLoadingMoreTopLevel: false,
     topLevelClassTotal: 0,
     lastClassRefreshAt: 0,
+    classesChangedAt: 0,
     // Every tree shows what stands below its root at once.
     expandedNodes: [OWL_THING, TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY],
     loadingNodes: new Set(),
@@ -98,7 +102,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     const loadedSize = () => Math.max(PAGE_SIZE, topLevelNodes(get().classHierarchy).length)
 
     return {
-      async loadChildren(classIri, keepChildren = [], force = false) {
+      async loadChildren(classIri, force = false) {
         const { currentProjectId, classHierarchy } = get()
         if (!currentProjectId) return
         const former = findNode(classHierarchy, classIri)
@@ -110,20 +114,16 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           request.set(model => ({
             ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
             classHierarchy: changeNode(model.classHierarchy, classIri, node => {
-              const sent = new Set(page.classes.map(({ id }) => id))
               const known = new Set(node.children?.map(({ id }) => id))
               // A class that has moved here brings along what stands below it.
               const moved = page.classes.flatMap(({ id }) =>
                 known.has(id) ? [] : (findNode(model.classHierarchy, id) ?? []),
               )
               const parent = { ...node, children: [...(node.children ?? []), ...moved] }
-              const children = [
-                ...childNodes(page.classes, parent, model.instanceCounts),
-                ...keepChildren.filter(({ id }) => !sent.has(id)),
-              ]
-              if (classIri === OWL_THING) return thingNode(children, page.truncated)
+              const children = childNodes(page.classes, parent, model.instanceCounts)
               // Something was changed while the answer was on its way.
-              const isStale = request.startedAt < model.lastClassRefreshAt
+              const isStale = request.startedAt < model.classesChangedAt
+              if (classIri === OWL_THING) return { ...thingNode(children, page.truncated), isStale }
               return { ...node, children, hasChildren: children.length > 0, isStale }
             }),
           }))
@@ -135,7 +135,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       async readClasses(classIris) {
         const read = async (id: string) => {
           const node = findNode(get().classHierarchy, id)
-          if (node && needsReading(node)) await get().loadChildren(id, [], true)
+          if (node && (node.isStale || needsReading(node))) await get().loadChildren(id, true)
         }
         for (const id of classIris) {
           if (beingRead.has(id)) continue
@@ -268,10 +268,13 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             topLevelClassTotal: total ?? 0,
           }
         })
-        if (!isSet) return
+        if (isSet) await get().readClassesInSight()
+      },
+
+      async readClassesInSight() {
         const { classHierarchy, selectedItem, parentsInSight } = get()
         const aboveSelection = pathToNode(classHierarchy, selectedItem?.id ?? "").slice(0, -1)
-        await get().readClasses([...aboveSelection.map(({ id }) => id), ...parentsInSight])
+        await get().readClasses([OWL_THING, ...aboveSelection.map(({ id }) => id), ...parentsInSight])
       },
     }
 

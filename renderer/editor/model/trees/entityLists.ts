@@ -1,8 +1,7 @@
 import type { RouteAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { getWithWarmupRetry, waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
+import { getWithWarmupRetry } from "../../../core/desktopFastPaths.ts"
 import { isPublicEditing, requestAddress } from "../../../core/draftRequests.ts"
-import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
@@ -73,12 +72,6 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     datatypes: [],
   },
   operations: (set, get) => {
-    /** What the server has just been told needs a moment to reach its lists. */
-    async function settled({ projectId, signal, pause }: ScreenRequest): Promise<void> {
-      if (isDesktopApp()) await waitForOwlapiReady(projectId, { signal })
-      else await pause(300)
-    }
-
     /** Null when the server still warms up after all attempts or nobody needs the list any more. */
     async function readList<Answer>(
       request: ScreenRequest,
@@ -167,21 +160,18 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       async refreshProperties() {
         if (!get().currentProjectId) return
         const request = get().startRequest({ name: "properties" })
-        await settled(request)
         await readProperties(request).catch(error => console.error("Failed to refresh properties:", error))
       },
 
       async refreshAnnotationProperties() {
         if (!get().currentProjectId) return []
         const request = get().startRequest({ name: "annotationProperties" })
-        await settled(request)
         return readAnnotationProperties(request)
       },
 
       async refreshIndividuals() {
         if (!get().currentProjectId) return
         const request = get().startRequest({ name: "individuals" })
-        await settled(request)
         await readIndividuals(request)
         if (request.isCurrent()) void get().loadInstanceCounts()
       },
@@ -189,7 +179,6 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       async refreshDatatypes() {
         if (!get().currentProjectId) return
         const request = get().startRequest({ name: "datatypes" })
-        await settled(request)
         await readDatatypes(request)
       },
 

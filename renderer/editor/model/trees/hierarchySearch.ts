@@ -182,7 +182,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         viewModeOf(model),
         model.user,
         // An edit may add matches and take some away.
-        model.searchQuery.trim() && model.lastClassRefreshAt,
+        model.searchQuery.trim() && model.classesChangedAt,
       ],
       run: model => void model.findServerMatches(),
     },

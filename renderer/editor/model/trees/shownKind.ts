@@ -94,7 +94,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
         model.activeEditorTab,
         model.entitiesTab,
         viewModeOf(model),
-        model.metadata,
+        model.metadata === null,
       ],
       run(model) {
         if (viewModeOf(model) === "inferred" || model.isLoadingProperties) return
