@@ -13,10 +13,12 @@ const shortDatatypes = ["integer", "decimal", "float", "string"]
 /** Entities as a file in Manchester syntax names them: by IRI, prefixed name or the last part alone. */
 export class FileNames implements NameSource {
   readonly #prefixes: Prefixes
+  readonly #address: string
   readonly #kinds = new Map<Iri, Set<EntityKind>>()
 
-  constructor(prefixes: Prefixes) {
+  constructor(prefixes: Prefixes, address: string) {
     this.#prefixes = prefixes
+    this.#address = address
   }
 
   learn(iri: Iri, kind: EntityKind): void {
@@ -39,7 +41,7 @@ export class FileNames implements NameSource {
     const end = position + word.length
     if (kinds.includes("Datatype") && shortDatatypes.includes(word))
       return { iri: xsd(word), kind: "Datatype", end }
-    const iri = written === undefined ? this.expand(word) : resolveIri(written, "")
+    const iri = written === undefined ? this.expand(word) : resolveIri(written, this.#address)
     if (iri === undefined) return undefined
     const known = this.#kinds.get(iri)
     const kind = kinds.find(each => known?.has(each)) ?? this.#guess(iri, text, end, kinds)

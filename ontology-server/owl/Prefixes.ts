@@ -1,6 +1,7 @@
 import type { Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
 import { citationNamespaces, namespaces } from "./vocabulary.ts"
+import { isXmlName } from "./xmlText.ts"
 
 /** Letters that every format allows in the part after the colon. */
 const localName =
@@ -20,7 +21,8 @@ export class Prefixes {
 
   static of(ontology: Ontology): Prefixes {
     const prefixes = new Prefixes()
-    for (const { prefix, namespace } of ontology.axioms("Prefix")) prefixes.set(prefix, namespace)
+    const declared = [...ontology.axioms("Prefix")].map(each => [each.prefix, each.namespace] as const)
+    for (const [prefix, namespace] of writable(declared)) prefixes.set(prefix, namespace)
     return prefixes
   }
 
@@ -33,7 +35,7 @@ export class Prefixes {
 
   /** States the declarations in an ontology, but for those that are understood without. */
   addTo(ontology: Ontology): void {
-    for (const [prefix, namespace] of this.#namespaces)
+    for (const [prefix, namespace] of writable([...this.#namespaces]))
       if (!Prefixes.#isStandard(prefix, namespace)) ontology.add({ type: "Prefix", prefix, namespace })
   }
 
@@ -99,6 +101,33 @@ export class Prefixes {
     return `${prefix}:${iri.slice(end)}`
   }
 
+  /** The same where the empty prefix cannot serve; declared as `usual` or the like when the text has none. */
+  namedPrefixOf(namespace: string, usual: string): string {
+    const known = this.entries().find(([prefix, each]) => prefix !== "" && each === namespace)?.[0]
+    const prefix = known ?? this.freePrefix(usual)
+    if (known === undefined) this.set(prefix, namespace)
+    return prefix
+  }
+
+  /** Whether the head of a text that uses all vocabularies has this prefix. */
+  isDeclared(prefix: string): boolean {
+    return this.#namespaces.has(prefix) || this.prefixOf(citationPrefixes.get(prefix) ?? "") === prefix
+  }
+
+  /** Gives its namespace another prefix. */
+  rename(prefix: string): void {
+    const namespace = this.namespaceOf(prefix)!
+    const free = this.freePrefix(`${prefix}_`)
+    this.#namespaces.delete(prefix)
+    this.#usedByText.delete(prefix)
+    this.set(free, namespace)
+  }
+
+  /** This one, or with a line behind it when the text uses it already. */
+  freePrefix(wanted: string): string {
+    return this.namespaceOf(wanted) === undefined ? wanted : this.freePrefix(`${wanted}_`)
+  }
+
   /** The prefix that stands for just this namespace. */
   prefixOf(namespace: string): string | undefined {
     this.#index ??= indexOf([...this.#namespaces])
@@ -115,7 +144,27 @@ export class Prefixes {
   }
 }
 
+const xmlNamespace = "http://www.w3.org/XML/1998/namespace"
 const citationPrefixes: ReadonlyMap<string, string> = new Map(Object.entries(citationNamespaces))
+
+/** The declarations with prefixes that every format allows: "my terms" becomes "my_terms". */
+function writable(declared: readonly Declaration[]): readonly Declaration[] {
+  const isWritable = (prefix: string) =>
+    prefix === "" || (isXmlName(prefix) && !/^_|\.$|^xml(?:ns)?$/i.test(prefix))
+  const taken = new Set(declared.map(([prefix]) => prefix))
+  return declared.map(declaration => {
+    const [prefix, namespace] = declaration
+    // This prefix and its namespace belong to each other.
+    if (namespace === xmlNamespace) return ["xml", namespace]
+    if (isWritable(prefix)) return declaration
+    let name = prefix.replace(/[^\w-]/g, "_").replace(/^(?![a-z])/i, "n")
+    while (taken.has(name) || !isWritable(name)) name += "_"
+    taken.add(name)
+    return [name, namespace]
+  })
+}
+
+type Declaration = readonly [prefix: string, namespace: string]
 
 interface NamespaceIndex {
   readonly usual: ReadonlyMap<string, string>

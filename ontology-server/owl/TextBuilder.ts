@@ -32,6 +32,10 @@ export class TextBuilder {
     this.#length = start + text.length
   }
 
+  clear(): void {
+    this.#length = headRoom
+  }
+
   /** The whole text. */
   behind(head: string): Buffer {
     const size = Buffer.byteLength(head)

@@ -19,12 +19,14 @@ export class TokenReader {
   value = ""
   start = 0
   readonly #ownMark: string | undefined
+  readonly #address: string
   #position = 0
   #depth = 0
 
-  /** Lines that begin with `ownMark` look like comments but count. */
-  constructor(text: string, ownMark?: string) {
+  /** References belong to `address`. Lines that begin with `ownMark` look like comments but count. */
+  constructor(text: string, address = "", ownMark?: string) {
     this.text = text
+    this.#address = address
     this.#ownMark = ownMark
     this.advance()
   }
@@ -109,12 +111,13 @@ export class TokenReader {
     pattern.lastIndex = position
     const found = pattern.exec(this.text)
     if (found) this.#set(kind, found[1] ?? found[0], pattern.lastIndex)
+    if (kind === "language") this.value = this.value.replaceAll("_", "-")
     return found !== null
   }
 
   #matchIri(position: number): boolean {
     const isFound = this.#match(iriPattern, "iri", position)
-    if (isFound) this.value = resolveIri(this.value, "")
+    if (isFound) this.value = resolveIri(this.value, this.#address)
     return isFound
   }
 

@@ -1,5 +1,6 @@
 import type { AxiomTable } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
+import { withoutBlanks } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { citationNamespaces, namespaces } from "./vocabulary.ts"
 import type { XmlAttribute, XmlReader } from "./XmlReader.ts"
@@ -30,8 +31,9 @@ export class XmlNames {
       const { name } = attribute
       if (!name.startsWith("xmlns")) continue
       scope ??= new Map(outer)
-      if (name === "xmlns") scope.set("", this.#reader.textOf(attribute))
-      else if (name[5] === ":") scope.set(name.slice(6), this.#reader.textOf(attribute))
+      const namespace = withoutBlanks(this.#reader.textOf(attribute))
+      if (name === "xmlns") scope.set("", namespace)
+      else if (name[5] === ":") scope.set(name.slice(6), namespace)
     }
     this.#scopes.push(scope ?? outer)
     if (scope) this.#known = new Map()
@@ -47,12 +49,16 @@ export class XmlNames {
     if (known !== undefined) return known
     const colon = name.indexOf(":")
     const prefix = name.slice(0, Math.max(colon, 0))
-    const namespace = this.#scopes.at(-1)!.get(prefix) ?? always.get(prefix)
+    const namespace = this.namespaceOf(prefix)
     if (namespace === undefined && colon >= 0)
       throw this.#reader.fault(`The prefix of ${quoted(name)} is not declared`)
     const iri = (namespace ?? "") + name.slice(colon + 1)
     this.#known.set(name, iri)
     return iri
+  }
+
+  namespaceOf(prefix: string): string | undefined {
+    return this.#scopes.at(-1)!.get(prefix) ?? always.get(prefix)
   }
 
   /** The number of an element's IRI in a table of axioms. */

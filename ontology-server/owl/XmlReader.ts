@@ -5,12 +5,22 @@ import { deepest } from "./TokenReader.ts"
 const deepestElement = deepest * 4
 const longestEntity = 2000
 const knownNames = 1024
+/** Elements with more attributes than this are rare. */
+const usualAttributes = 16
 
-/** 1 = white space, 2 = cannot be in a name, 4 = not allowed in a text. */
+/**
+ * 1 = white space, 2 = cannot be in a name, 4 = not allowed in a text, 8 = not allowed in an IRI, 16 = stands for something else
+ * in an attribute.
+ */
 const classes = new Uint8Array(256)
-for (let code = 0; code < 32; code++) classes[code] = 6
-for (const sign of " \t\n\r") classes[sign.charCodeAt(0)] = 3
+for (let code = 0; code < 32; code++) classes[code] = 14
+for (const sign of " \t\n\r") classes[sign.charCodeAt(0)] = 11
 for (const sign of "</>=\"'&;#?!()[]{}*+,$%@^`|~\\") classes[sign.charCodeAt(0)] = 2
+for (const sign of '<>"{}|^`\\') classes[sign.charCodeAt(0)]! |= 8
+for (const sign of "&\t\n") classes[sign.charCodeAt(0)]! |= 16
+const xmlSign = /^[\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]$/u
+/** What Unicode keeps for no letter at all. */
+const noLetters = ["\ufffe", "\uffff"].map(letter => Buffer.from(letter))
 const [QUOTE, AMPERSAND, APOSTROPHE, SLASH, LESS, EQUALS, GREATER] = [34, 38, 39, 47, 60, 61, 62] as const
 
 /** A piece of the text; plain when it stands for itself, without entities. */
@@ -22,6 +32,8 @@ export interface XmlPiece {
 
 export interface XmlAttribute extends XmlPiece {
   name: string
+  /** Whether all of its signs may stand in an IRI. */
+  isIri: boolean
 }
 
 export interface XmlHandler {
@@ -29,6 +41,10 @@ export interface XmlHandler {
   close(): void
   /** Between two tags there may be several pieces. */
   text(piece: XmlPiece): void
+}
+
+function newAttribute(): XmlAttribute {
+  return { name: "", start: 0, end: 0, isPlain: true, isIri: true }
 }
 
 /**
@@ -41,6 +57,9 @@ export class XmlReader {
   readonly comments: string[] = []
   /** Where the reading stands. */
   position = 0
+  /** Where the last tag began. */
+  tagStart = 0
+  /** What each stands for in the end. */
   readonly #entities = new Map([
     ["amp", "&"],
     ["lt", "<"],
@@ -48,16 +67,20 @@ export class XmlReader {
     ["quot", '"'],
     ["apos", "'"],
   ])
+  /** As they were declared, until they are used: they may name others that come later. */
+  readonly #declared = new Map<string, string>()
   #entityBudget: number
   /** Names met lately, by hash. */
   readonly #names: ({ start: number; end: number; name: string } | undefined)[] = []
   /** By number of attributes: the list of that many, which is used again and again. */
-  readonly #attributes: XmlAttribute[][] = [[]]
+  readonly #attributes: readonly XmlAttribute[][]
 
   constructor(bytes: Buffer) {
     // XML knows one kind of line end.
     this.bytes = bytes.includes(13) ? Buffer.from(bytes.toString().replace(/\r\n?/g, "\n")) : bytes
     this.#entityBudget = bytes.length * 20 + 1_000_000
+    const attributes = Array.from({ length: usualAttributes }, newAttribute)
+    this.#attributes = [...attributes.map((_, count) => attributes.slice(0, count)), attributes]
   }
 
   fault(reason: string, position = this.position): SyntaxFault {
@@ -65,11 +88,12 @@ export class XmlReader {
   }
 
   /** The text that a piece stands for. */
-  textOf({ start, end, isPlain }: XmlPiece): string {
+  textOf(piece: XmlPiece | XmlAttribute): string {
+    const { start, end, isPlain } = piece
     const text = this.bytes.toString("utf8", start, end)
-    return isPlain
-      ? text
-      : text.replace(/&([^;&]*)(;?)/g, (_, name: string, end) => this.#expand(end && name, start))
+    if (isPlain) return text
+    // A line may be broken within an attribute, which then has a blank there.
+    return this.#withoutEntities("name" in piece ? text.replace(/[\t\n]/g, " ") : text, start)
   }
 
   read(handler: XmlHandler): void {
@@ -78,6 +102,10 @@ export class XmlReader {
     const piece: XmlPiece = { start: 0, end: 0, isPlain: true }
     let hasRoot = false
     if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) this.position = 3
+    for (const each of noLetters) {
+      const place = bytes.indexOf(each)
+      if (place >= 0) throw this.fault("XML does not allow this sign", place)
+    }
     for (;;) {
       this.#readText(piece)
       if (piece.end > piece.start) {
@@ -102,6 +130,7 @@ export class XmlReader {
         if (open.length === 0 && hasRoot) throw this.fault("There is a second root element")
         if (open.length >= deepestElement) throw this.fault("This is nested too deeply")
         hasRoot = true
+        this.tagStart = start
         this.position++
         const name = this.#readName()
         const attributes = this.#readAttributes()
@@ -158,18 +187,28 @@ export class XmlReader {
   #readAttributes(): readonly XmlAttribute[] {
     const { bytes } = this
     let attributes = this.#attributes[0]!
+    let names: Set<string> | undefined
     for (;;) {
       const hasSpace = this.#skipSpace()
       const next = bytes[this.position]
       if (next === GREATER || next === SLASH || next === undefined) return attributes
       if (!hasSpace) throw this.fault("A blank is missing here")
       const count = attributes.length
-      this.#attributes[count + 1] ??= [...attributes, { name: "", start: 0, end: 0, isPlain: true }]
-      attributes = this.#attributes[count + 1]!
-      this.#readAttribute(attributes[count]!)
-      for (let index = 0; index < count; index++)
-        if (attributes[index]!.name === attributes[count]!.name)
-          throw this.fault(`The attribute ${quoted(attributes[count]!.name)} stands here twice`)
+      if (count < usualAttributes) attributes = this.#attributes[count + 1]!
+      else {
+        if (!names) {
+          names = new Set(attributes.map(({ name }) => name))
+          attributes = [...attributes]
+        }
+        attributes.push(newAttribute())
+      }
+      const attribute = attributes[count]!
+      this.#readAttribute(attribute)
+      let isTwice = names?.has(attribute.name) ?? false
+      names?.add(attribute.name)
+      if (!names)
+        for (let index = 0; index < count; index++) isTwice ||= attributes[index]!.name === attribute.name
+      if (isTwice) throw this.fault(`The attribute ${quoted(attribute.name)} stands here twice`)
     }
   }
 
@@ -182,14 +221,16 @@ export class XmlReader {
     const quote = bytes[this.position]
     if (quote !== QUOTE && quote !== APOSTROPHE) throw this.fault("A value in quotes is expected here")
     let position = this.position + 1
+    let met = 0
     attribute.start = position
-    attribute.isPlain = true
-    for (; bytes[position] !== quote; position++) {
-      const code = bytes[position]
+    for (let code = bytes[position]; code !== quote; code = bytes[++position]) {
       if (code === undefined || code === LESS) throw this.fault("This value has no closing quote")
-      if (code === AMPERSAND) attribute.isPlain = false
+      met |= classes[code]!
     }
+    if ((met & 4) !== 0) throw this.fault("This value holds a control character")
     attribute.end = position
+    attribute.isPlain = (met & 16) === 0
+    attribute.isIri = (met & 8) === 0
     this.position = position + 1
   }
 
@@ -242,26 +283,48 @@ export class XmlReader {
   }
 
   #declareEntities(documentType: string): void {
+    // Signs told by number count as written there; what else is named is looked up where the entity is used.
     for (const [, name = "", inQuotes, inApostrophes = ""] of documentType.matchAll(
       /<!ENTITY\s+([\w.:-]+)\s+(?:"([^"]*)"|'([^']*)')/g,
-    )) {
-      const value = inQuotes ?? inApostrophes
-      const full = value.replace(/&([^;&]*);/g, (_, inner: string) => this.#expand(inner, this.position))
-      if (full.length > longestEntity) throw this.fault(`The entity ${quoted(name)} is too long`)
-      if (!this.#entities.has(name)) this.#entities.set(name, full)
-    }
+    ))
+      if (!this.#declared.has(name))
+        this.#declared.set(
+          name,
+          (inQuotes ?? inApostrophes).replace(/&#(\w+);/g, (_, code: string) =>
+            this.#signOf(code, this.position),
+          ),
+        )
   }
 
-  #expand(name: string, position: number): string {
-    const [, decimal, hexadecimal] = /^#(?:(\d+)|x([\da-fA-F]+))$/.exec(name) ?? []
-    if (decimal ?? hexadecimal) {
-      const code = decimal ? Number(decimal) : Number.parseInt(hexadecimal!, 16)
-      if (code > 0 && code <= 0x10ffff) return String.fromCodePoint(code)
-    }
-    const value = this.#entities.get(name)
-    if (value === undefined) throw this.fault(`There is no entity ${quoted(`&${name};`)}`, position)
-    this.#entityBudget -= value.length
-    if (this.#entityBudget < 0) throw this.fault("The entities of this text make it too long", position)
+  #withoutEntities(text: string, position: number): string {
+    return text.replace(/&([^;&]*)(;?)/g, (_, name: string, end) => {
+      const value = name.startsWith("#")
+        ? this.#signOf(end && name.slice(1), position)
+        : this.#valueOf(end && name, position)
+      this.#entityBudget -= value.length
+      if (this.#entityBudget < 0) throw this.fault("The entities of this text make it too long", position)
+      return value
+    })
+  }
+
+  #signOf(code: string, position: number): string {
+    const number = /^(?:\d+|x[\da-fA-F]+)$/.test(code) ? Number(code.replace("x", "0x")) : 0
+    const sign = number <= 0x10ffff ? String.fromCodePoint(number) : "\0"
+    if (!xmlSign.test(sign)) throw this.fault(`XML has no sign ${quoted(`&#${code};`)}`, position)
+    return sign
+  }
+
+  #valueOf(name: string, position: number): string {
+    const known = this.#entities.get(name)
+    if (known !== undefined) return known
+    const declared = this.#declared.get(name)
+    if (declared === undefined) throw this.fault(`There is no entity ${quoted(`&${name};`)}`, position)
+    if (declared.includes("<")) throw this.fault(`The entity ${quoted(name)} holds markup`, position)
+    // Until this is known, an entity that leads back here finds none.
+    this.#declared.delete(name)
+    const value = this.#withoutEntities(declared, position)
+    if (value.length > longestEntity) throw this.fault(`The entity ${quoted(name)} is too long`, position)
+    this.#entities.set(name, value)
     return value
   }
 

@@ -16,6 +16,16 @@ export function isMadeName(name: string): boolean {
   return /^_:x[0-9a-f]{16}(?:-\d+)?$/.test(name)
 }
 
+/** Whether texts in all formats but XML, which knows no digit in front, can call a blank node so. */
+export function isLabel(label: string): boolean {
+  return /^[\p{L}\d_](?:[\p{L}\p{M}\d_.-]*[\p{L}\p{M}\d_-])?$/u.test(label)
+}
+
+/** The same label where that is so, else one made from it. */
+export function writableLabel(label: string): string {
+  return isLabel(label) ? label : `n${hashText(label)}`
+}
+
 export function contentKey(statements: readonly string[]): string {
   return hashText([...statements].sort().join("\n"))
 }

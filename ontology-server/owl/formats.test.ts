@@ -119,7 +119,24 @@ const unusual: readonly [what: string, text: string][] = [
     "IRIs with brackets and blanks",
     "<http://x.org/a[b]> a owl:Class . <http://x.org/a\\u0020b> a owl:Class .",
   ],
-  ["language tags as they were written", ':A a owl:Class ; rdfs:label "x"@pt-BR , "y"@en_US .'],
+  ["language tags", ':A a owl:Class ; rdfs:label "x"@pt-BR , "y"@en_US .'],
+  [
+    "prefixes with another meaning than usual",
+    `@prefix owl: <https://www.w3.org/2002/07/owl#> . @prefix rdf: <http://x.org/rdf#> . @prefix ns: <http://x.org/ns#> .
+     :A a owl:Class ; ns:p [ rdf:q :B ; <http://y.org/r> [ ns:p ( :A "x" ) ] ] .`,
+  ],
+  [
+    "prefixes that are also schemes",
+    "@prefix doi: <https://doi.org/> . @prefix dc: <http://x.org/dc#> . <doi:10.1/2> a owl:Class . doi:a <dc:title> 'x' ; dc:title 'y' .",
+  ],
+  [
+    "prefixes that not all allow",
+    "@prefix _1: <http://x.org/1#> . @prefix a.b: <http://x.org/2#> . _1:A a.b:c _1:B .",
+  ],
+  [
+    "types that are words of RDF/XML",
+    "@prefix r: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> . :a a r:li , r:about .",
+  ],
   ["a header without a name", '[] a owl:Ontology ; rdfs:comment "hi" ; owl:imports <http://y.org/> .'],
 ]
 
@@ -134,6 +151,14 @@ test.each(unusual.flatMap(([what, text]) => rdfFormats.map(format => [what, form
     })
   },
 )
+
+test("what a format has no words for is refused", () => {
+  const rdf = "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n"
+  for (const property of ["rdf:resource", "rdf:li", "<http://x.org/0001>"])
+    expect(() =>
+      ontologyText(parseOntology(`${prefixes}${rdf}:a ${property} :b .`).ontology, "rdfxml"),
+    ).toThrow(/^RDF\/XML has no way to write the property <http.*>/)
+})
 
 test("a list has nodes of its own in N-Triples", () => {
   const { ontology } = parseOntology(prefixes + chains)

@@ -28,8 +28,9 @@ export const ontologyTasks = {
   read(
     source: string | Uint8Array,
     format?: OntologyFormat,
+    address?: string,
   ): { readonly ontology: PackedOntology; readonly format: OntologyFormat } {
-    const read = parseOntology(source, format)
+    const read = parseOntology(source, format, address)
     return { ontology: read.ontology.pack(true), format: read.format }
   },
 

@@ -11,6 +11,10 @@ const rdfXml = (content: string, doctype = "", attributes = 'xml:base="http://x.
 const owlXml = (content: string) =>
   `<Ontology xmlns="http://www.w3.org/2002/07/owl#">\n${content}\n</Ontology>`
 
+/** Something said about a class; the attributes tell the value. */
+const value = (attributes: string) =>
+  rdfXml(`<owl:Class rdf:about="a">\n<rdfs:seeAlso ${attributes}/></owl:Class>`)
+
 const axiomsOf = (text: string): Axiom[] =>
   [...parseOntology(text).ontology.axioms()].filter(({ type }) => type !== "Prefix" && type !== "OntologyIri")
 const statementsOf = (text: string) => axiomsOf(text).filter(({ type }) => type !== "Declaration")
@@ -45,6 +49,30 @@ test.each([
   [rdfXml("<owl:Class>\n</owl:Klass>"), "“</owl:Klass>” closes “<owl:Class>” (line 5, column 1)"],
   [rdfXml('<zoo:Cat rdf:about="a"/>'), /^The prefix of “zoo:Cat” is not declared \(line 4/],
   [owlXml("<SubClassOf>\n<Class IRI='a'/></SubClassOf>"), /^“SubClassOf” lacks a part \(line 2/],
+  [rdfXml('<owl:Class rdf:about="a"\n rdf:nodeID="b"/>'), /^“rdf:about” and “rdf:nodeID” exclude.*line 5/],
+  [value('rdf:nodeID="a" rdf:resource="b"'), /^“rdf:nodeID” and “rdf:resource” exclude.*line 5/],
+  [value('rdf:parseType="Resource" rdf:resource="b"'), /^“rdf:parseType” and “rdf:resource” exclude/],
+  [value('rdf:parseType="Literal" rdfs:label="b"'), /^“rdf:parseType” and “rdfs:label” exclude/],
+  [value('rdf:nodeID="a b"'), /^“a b” is no name for “rdf:nodeID” \(line 5, column 27\)$/],
+  [value('xml:lang="English (US)"'), /^“English \(US\)” is no language tag.*line 5/],
+  [value('xml:lang="en&quot;>&lt;x/>"'), /is no language tag.*line 5/],
+  [value('note="b"'), /^The attribute “note” has no prefix \(line 5/],
+  [value('rdf:li="b"'), /^There is no attribute “rdf:li” here \(line 5/],
+  [value('rdf:bagID="b"'), /^There is no attribute “rdf:bagID” here/],
+  [rdfXml('<owl:Class rdf:aboutEach="a"/>'), /^There is no attribute “rdf:aboutEach” here/],
+  [
+    rdfXml("<owl:Class>\n<rdf:about>a</rdf:about></owl:Class>"),
+    "There is no element “rdf:about” here (line 5, column 1)",
+  ],
+  [rdfXml('<Klass rdf:about="a"/>'), "The element “Klass” has no namespace (line 4, column 1)"],
+  [rdfXml('<owl:Class rdf:ID="a"/><owl:Class rdf:ID="a"/>'), /^Two things have the ID “a” \(line 4/],
+  [`${prefixes}:a :b "5"^owl:real .`, "Only “^^” and a datatype can follow a text (line 3, column 10)"],
+  [`${prefixes}"a" :b :c .`, "Nothing can be said about a text or number (line 3, column 1)"],
+  [`${prefixes}true :b :c .`, "Nothing can be said about a text or number (line 3, column 1)"],
+  [`${prefixes}:a true :c .`, "Expected a name instead of “true” (line 3, column 4)"],
+  [`${prefixes}:a :b :caf\\u00E9 .`, "Unknown escape “\\u” (line 3, column 11)"],
+  [`${prefixes}:a :b :c/d .`, "In a name “/” needs a backslash before it (line 3, column 9)"],
+  [`${prefixes}:a :b "x\\uD83D" .`, "This is half a letter (line 3, column 9)"],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
   ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file is no text/],
@@ -54,6 +82,12 @@ test.each([
   ['<svg xmlns="http://www.w3.org/2000/svg" width="9"><path d="M0 0"/></svg>', /root element is “svg”/],
   ['{\n"@id": "u:a",\n"u:b" "c" }', /\(line 3, column \d+\)$/],
   ['{\n"@graph": [\n{ "@id": "u:a" },\n{ "@id": 5 }\n] }', /\(line 4, column 1\)$/],
+  ['{ "@id": "u:a", "u:b": [\n"x",\n{ "@value": { "x": 1 } }] }', /\(line 3, column 1\)$/],
+  ['{ "@id": "u:a", "u:b":\n{ "@value": "x", "@language": "a b" } }', /^“a b” is no language tag.*\(line 2/],
+  [
+    '[{ "@id": "u:g", "@graph": { "@id": "u:a", "u:b": "x" } },\n{ "@id": "u:h", "@graph": { "@id": "u:a", "u:b": "x" } }]',
+    /^The graph “u:g” has a name, which an ontology cannot keep.*line 1, column 11/,
+  ],
 ])("a faulty text is refused with the place of the fault: %j", (text, message) => {
   expect(() => parseOntology(text)).toThrow(message)
 })
@@ -194,6 +228,83 @@ test.each([
 ])("%s is read letter by letter", (_, text, value) => {
   const [axiom] = parseOntology(text).ontology.axioms("AnnotationAssertion")
   expect(axiom?.value).toEqual({ value })
+})
+
+test.each([
+  [
+    "attributes without the prefix of RDF",
+    rdfXml(
+      '<owl:Class about="#A"><rdfs:seeAlso resource="#B"/></owl:Class><rdf:Description ID="C" type="#A"/>',
+    ),
+    ["seeAlso(A B)", "type(C A)"],
+  ],
+  [
+    "an IRI with blanks",
+    rdfXml('<owl:Class rdf:about=" http://x.org/#a b\n"><rdfs:seeAlso rdf:resource="#{c}"/></owl:Class>'),
+    ["seeAlso(a%20b %7Bc%7D)"],
+  ],
+  [
+    "a language as in file names",
+    rdfXml('<owl:Class rdf:about="#A"><rdfs:label xml:lang="en_US">a</rdfs:label></owl:Class>'),
+    ['label(A "a"@en-US)'],
+  ],
+  [
+    "entities that hold entities, and broken lines in attributes",
+    rdfXml(
+      '<owl:Class rdf:about="#A" rdfs:label="a\n\tb&#10;c"><rdfs:comment>&both;</rdfs:comment></owl:Class>',
+      '<!DOCTYPE rdf:RDF [ <!ENTITY both "a &and; b"> <!ENTITY and "&#38;amp;"> ]>',
+    ),
+    ['label(A "a  b\nc")', 'comment(A "a & b")'],
+  ],
+  [
+    "markup that uses the namespaces of its text",
+    rdfXml(
+      '<owl:Class rdf:about="#A"><rdfs:label rdf:parseType="Literal"><rdfs:b>a</rdfs:b></rdfs:label></owl:Class>',
+    ),
+    [`label(A "<rdfs:b xmlns:rdfs="${rdfs("")}">a</rdfs:b>"^^XMLLiteral)`],
+  ],
+  ["two halves of a letter", `${prefixes}:A :b "\\uD83D\\uDE00" .`, ['b(A "😀")']],
+  [
+    "a key without a meaning, and all below it",
+    '{ "@id": "http://x.org/#A", "http://x.org/#b": "x", "note": { "@id": "http://x.org/#C", "http://x.org/#b": "y" } }',
+    ['b(A "x")'],
+  ],
+  [
+    "the language within a plain literal",
+    'Ontology(AnnotationAssertion(<http://x.org/#b> <http://x.org/#A> "cat@en"^^rdf:PlainLiteral) AnnotationAssertion(<http://x.org/#b> <http://x.org/#A> "a@b.c"^^rdf:PlainLiteral))',
+    ['b(A "cat"@en)', 'b(A "a@b.c")'],
+  ],
+  ["a control character in a text", `${prefixes}:A :b "x\u0001" .`, ['b(A "x\u0001")']],
+])("%s: read as it is meant", (_, text, expected) => {
+  const short = (name: unknown) => String(name).replace(/^.*[#/]/, "")
+  const said = statementsOf(text).flatMap(axiom => {
+    if (axiom.type === "ClassAssertion") return [`type(${short(axiom.individual)} ${short(axiom.class)})`]
+    if (axiom.type !== "AnnotationAssertion") return []
+    const { property, subject, value } = axiom
+    const tag = typeof value === "string" || !value.language ? "" : `@${value.language}`
+    const type = typeof value === "string" || !value.datatype ? "" : `^^${short(value.datatype)}`
+    return [
+      `${short(property)}(${short(subject)} ${typeof value === "string" ? short(value) : `"${value.value}"${tag}${type}`})`,
+    ]
+  })
+  expect(said).toEqual(expected)
+})
+
+const profile =
+  '<rdf:RDF xmlns="http://xmlns.com/foaf/0.1/" xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><Person rdf:ID="me"/></rdf:RDF>'
+
+test.each([
+  profile,
+  "<#me> a <http://xmlns.com/foaf/0.1/Person> .",
+  '{ "@id": "#me", "@type": "http://xmlns.com/foaf/0.1/Person" }',
+  "Ontology(ClassAssertion(<http://xmlns.com/foaf/0.1/Person> <#me>))",
+  "Ontology:\nIndividual: <#me>\n Types: <http://xmlns.com/foaf/0.1/Person>",
+])("references belong to the address that a text comes from: %s", text => {
+  const personIn = (address: string) => {
+    const [axiom] = parseOntology(text, undefined, address).ontology.axioms("ClassAssertion")
+    return axiom?.individual
+  }
+  expect([personIn("http://x.org/o.ttl"), personIn("")]).toEqual(["http://x.org/o.ttl#me", "file:///#me"])
 })
 
 test("the language of the root element holds for all texts below", () => {

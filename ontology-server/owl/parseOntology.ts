@@ -22,33 +22,40 @@ export interface ReadOntology {
   readonly format: OntologyFormat
 }
 
-/** Reads an ontology text at once, in this thread. What it names without a declaration gets one. */
-export function parseOntology(source: string | Uint8Array, format?: OntologyFormat): ReadOntology {
-  const read = parseAs(format ?? formatOf(source), source)
+/**
+ * Reads an ontology text at once, in this thread. What it names without a declaration gets one. `address` is where the text
+ * comes from, which completes the references of a text that tells no base.
+ */
+export function parseOntology(
+  source: string | Uint8Array,
+  format?: OntologyFormat,
+  address = "",
+): ReadOntology {
+  const read = parseAs(format ?? formatOf(source), source, address)
   for (const declaration of undeclaredNames(read.ontology)) read.ontology.add(declaration)
   return read
 }
 
-function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntology {
+function parseAs(format: OntologyFormat, source: string | Uint8Array, address: string): ReadOntology {
   const bytes = inUtf8(source)
-  if (bytes.subarray(0, 1000).some(isNoText)) throw new SyntaxFault(noText, 1, 1)
+  if (isNoText(bytes.subarray(0, 1000))) throw new SyntaxFault(noText, 1, 1)
   const zero = bytes.indexOf(0)
   if (zero >= 0)
     throw SyntaxFault.inBytes(bytes, zero, "This file is damaged: it holds zeros in place of text")
   if (format === "rdfxml")
-    return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph)), format }
-  if (format === "owlxml") return { ontology: readOwlXml(bytes), format }
-  if (format === "turtle" || format === "ntriples") return readTurtleText(bytes)
+    return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph, address)), format }
+  if (format === "owlxml") return { ontology: readOwlXml(bytes, address), format }
+  if (format === "turtle" || format === "ntriples") return readTurtleText(bytes, address)
   const text = typeof source === "string" ? source : decodeText(bytes)
   switch (format) {
     case "functional":
-      return { ontology: readFunctional(text), format }
+      return { ontology: readFunctional(text, address), format }
     case "manchester":
-      return { ontology: readManchester(text), format }
+      return { ontology: readManchester(text, address), format }
     case "obo":
       return { ontology: readObo(text), format }
     case "jsonld": {
-      const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph), comment: "" })
+      const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph, address), comment: "" })
       return { ontology: readRdf(text.length / 60, read), format }
     }
   }
@@ -56,18 +63,19 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array): ReadOntol
 
 const noText = "This file is no text: it may be a picture or an archive"
 
-/** Control characters other than blanks, line ends and those that stand for damage. */
-function isNoText(byte: number): boolean {
-  return byte < 32 && byte !== 0 && (byte < 9 || byte > 13)
+/** Texts may hold a few control characters; other files are full of them, or have zeros too. */
+function isNoText(start: Uint8Array): boolean {
+  const count = start.filter(byte => byte < 32 && byte !== 0 && (byte < 9 || byte > 13)).length
+  return count > 0 && (start.includes(0) || count > start.length / 30)
 }
 
 /** Comments and prefixes stand at the beginning. */
 const longestHead = 1_000_000
 
-function readTurtleText(bytes: Buffer): ReadOntology {
+function readTurtleText(bytes: Buffer, address: string): ReadOntology {
   let isNTriples = false
   const ontology = readRdf(bytes.length / 30, graph => {
-    const read = readTurtle(bytes, graph)
+    const read = readTurtle(bytes, graph, address)
     isNTriples = read.isNTriples
     const head = headComment(bytes.toString("utf8", 0, longestHead))
     const comment = head.replace(prefixComment, (_, prefix: string, namespace: string) => {

@@ -9,9 +9,10 @@ import type {
   Literal,
   ObjectPropertyExpression,
 } from "./axioms.ts"
+import { plainLiteral } from "./languageTag.ts"
 import { quoted } from "./SyntaxFault.ts"
 import type { TokenReader } from "./TokenReader.ts"
-import { owl, rdfs, xsd } from "./vocabulary.ts"
+import { owl, rdf, rdfs, xsd } from "./vocabulary.ts"
 
 /** How a text in Manchester syntax names entities: files by prefixed names, people also by labels. */
 export interface NameSource {
@@ -94,7 +95,9 @@ export class ExpressionReader {
     }
     const value = tokens.take("string", "a value")
     if (tokens.kind === "language") return { value, language: tokens.take("language", "a language") }
-    return tokens.skip("^^") ? { value, datatype: this.readName(["Datatype"], "a datatype") } : { value }
+    if (!tokens.skip("^^")) return { value }
+    const datatype = this.readName(["Datatype"], "a datatype")
+    return datatype === rdf("PlainLiteral") ? plainLiteral(value) : { value, datatype }
   }
 
   readName(kinds: readonly EntityKind[], wanted: string): Iri {

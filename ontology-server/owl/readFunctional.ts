@@ -1,11 +1,12 @@
 import { fieldsOf, kindOf, nodeKinds } from "./AxiomTable.ts"
 import { type AxiomType, axiomFields, type EntityKind, expressionFields, type Field } from "./axioms.ts"
 import { headComment } from "./headComment.ts"
+import { plainLiteral } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { TokenReader } from "./TokenReader.ts"
-import { owl, rdfs } from "./vocabulary.ts"
+import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 const entityKinds: readonly string[] = [
   "Class",
@@ -17,10 +18,10 @@ const entityKinds: readonly string[] = [
 ] satisfies EntityKind[]
 
 /** Adds what the text says to `ontology`. */
-export function readFunctional(text: string, ontology = new Ontology()): Ontology {
+export function readFunctional(text: string, address = "", ontology = new Ontology()): Ontology {
   const { table } = ontology
   const prefixes = new Prefixes()
-  const tokens = new TokenReader(text)
+  const tokens = new TokenReader(text, address)
 
   const comment = headComment(text)
   if (comment) ontology.add({ type: "HeadComment", text: comment })
@@ -175,7 +176,11 @@ export function readFunctional(text: string, ontology = new Ontology()): Ontolog
   function readLiteral(): number {
     const value = tokens.take("string", "a text")
     if (tokens.kind === "language") return table.literal(value, tokens.take("language", "a language"))
-    return table.literal(value, undefined, tokens.skip("^^") ? table.name(readIri()) : undefined)
+    const datatype = tokens.skip("^^") ? readIri() : undefined
+    if (datatype !== rdf("PlainLiteral"))
+      return table.literal(value, undefined, datatype === undefined ? undefined : table.name(datatype))
+    const { value: text, language } = plainLiteral(value)
+    return table.literal(text, language)
   }
 
   function readAnnotations(): number[] {

@@ -1,54 +1,107 @@
 import { createRequire } from "node:module"
+import type { Quad } from "oxigraph"
+import { writableLabel } from "./blankName.ts"
 import type { Graph, Term } from "./Graph.ts"
-import { isAbsoluteIri } from "./isAbsoluteIri.ts"
+import { languageTag } from "./languageTag.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { resolveIri, unknownBase } from "./resolveIri.ts"
-import { SyntaxFault } from "./SyntaxFault.ts"
-
-/** Otherwise what has an unusual IRI is dropped, and language tags are written anew. */
-const options = { format: "application/ld+json", lenient: true, base_iri: unknownBase }
+import { hasScheme, resolveIri, unknownBase } from "./resolveIri.ts"
+import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+import { owl } from "./vocabulary.ts"
 
 /** Large, and needed by few: loaded with the first text of this format. */
 const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")
 
-/** Reads JSON-LD into a graph and returns the prefixes of its context. Contexts are never fetched. */
-export function readJsonLd(text: string, graph: Graph): Prefixes {
+/**
+ * Reads JSON-LD into a graph and returns the prefixes of its context. Contexts are never fetched. `address` is where the text
+ * comes from: without a base it is the base.
+ */
+export function readJsonLd(text: string, graph: Graph, address = ""): Prefixes {
   const { table } = graph
   const blanks = new Map<string, Term>()
   const termOf = ({ termType, value }: { readonly termType: string; readonly value: string }): Term => {
-    if (termType !== "BlankNode") return table.name(resolveIri(value, ""))
+    if (termType !== "BlankNode") return table.name(resolveIri(value, address))
     const known = blanks.get(value)
     if (known !== undefined) return known
     // The parser gives nodes without a label 32 random digits.
-    const blank = graph.blank(/^[0-9a-f]{28,32}$/.test(value) ? undefined : value)
+    const blank = graph.blank(/^[0-9a-f]{28,32}$/.test(value) ? undefined : writableLabel(value))
     blanks.set(value, blank)
     return blank
   }
-  const statements = parse(text)
+  const statements = statementsIn(text, address || unknownBase)
   for (const { subject, predicate, object } of statements)
-    graph.add(
-      termOf(subject),
-      termOf(predicate),
-      object.termType === "Literal"
-        ? table.literal(
-            object.value,
-            object.language,
-            object.language ? undefined : table.name(object.datatype.value),
-          )
-        : termOf(object),
-    )
-  if (statements.length > 0 && !statements.some(({ predicate }) => isAbsoluteIri(predicate.value)))
+    if (object.termType !== "Literal") graph.add(termOf(subject), termOf(predicate), termOf(object))
+    else {
+      const language = object.language && languageTag(object.language)
+      if (language === undefined)
+        throw faultAt(text, object.language, `${quoted(object.language)} is no language tag, such as “en-US”`)
+      const datatype = language ? undefined : termOf(object.datatype)
+      graph.add(termOf(subject), termOf(predicate), table.literal(object.value, language, datatype))
+    }
+  nameOntology(text, statements, graph, termOf)
+  return prefixesOf(text)
+}
+
+function statementsIn(text: string, base: string): readonly Quad[] {
+  // Otherwise what has an unusual IRI or language is dropped.
+  const all = parse(text, { base_iri: base, lenient: true })
+  const data = all.filter(({ predicate }) => hasScheme(predicate.value))
+  if (data.length === all.length) return all
+  if (data.length === 0)
     throw SyntaxFault.at(
       text,
       0,
       "This is no ontology: a context has to tell what the names in this JSON mean",
     )
-  return prefixesOf(text)
+  // A key to which no context gives a meaning is no data, nor is what stands below it.
+  const unusual = data
+    .flatMap(({ subject, predicate, object }) => [subject, predicate, object])
+    .find(isUnusual)
+  if (unusual) throw faultAt(text, unusual.value, `${quoted(unusual.value)} is no IRI`)
+  return parse(text, { base_iri: base })
 }
 
-function parse(text: string) {
+function isUnusual({ termType, value }: { readonly termType: string; readonly value: string }): boolean {
   try {
-    return loadOxigraph().parse(text, options)
+    if (termType === "NamedNode") loadOxigraph().namedNode(value)
+    return false
+  } catch {
+    return true
+  }
+}
+
+/** Vocabularies come as one graph with a name: that is the ontology's. Of several graphs the names would be lost. */
+function nameOntology(
+  text: string,
+  statements: readonly Quad[],
+  graph: Graph,
+  termOf: (term: Quad["graph"]) => Term,
+): void {
+  const { words } = graph
+  const named = new Map(
+    statements.flatMap(({ graph: each }) => (each.termType === "NamedNode" ? [[each.value, each]] : [])),
+  )
+  const [name] = named.values()
+  if (!name) return
+  const headers = statements
+    .filter(({ object }) => object.value === owl("Ontology"))
+    .map(({ subject }) => subject.value)
+  if (named.size > 1 || headers.some(each => each !== name.value))
+    throw faultAt(
+      text,
+      name.value,
+      `The graph ${quoted(name.value)} has a name, which an ontology cannot keep: take the name away`,
+    )
+  if (headers.length === 0) graph.add(termOf(name), words.type, words.Ontology)
+}
+
+/** Points at a value of the text; the parser tells no places. */
+function faultAt(text: string, value: string, reason: string): SyntaxFault {
+  return SyntaxFault.at(text, Math.max(text.indexOf(JSON.stringify(value)), 0), reason)
+}
+
+function parse(text: string, options: { readonly base_iri: string; readonly lenient?: boolean }): Quad[] {
+  try {
+    return loadOxigraph().parse(text, { format: "application/ld+json", ...options })
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
     const [, line, column, reason] = /at line (\d+) column (\d+): (.*)/s.exec(message) ?? []
@@ -59,7 +112,7 @@ function parse(text: string) {
         Math.max(text.indexOf("@context"), 0),
         "A context at another address is not fetched",
       )
-    throw jsonFault(text) ?? SyntaxFault.at(text, findFaultyNode(text), message)
+    throw jsonFault(text) ?? SyntaxFault.at(text, findFaultyNode(text, options), message)
   }
 }
 
@@ -74,30 +127,53 @@ function jsonFault(text: string): SyntaxFault | undefined {
   }
 }
 
-/** The parser tells no place for what is valid JSON but no valid JSON-LD: the first node that fails alone is meant. */
-function findFaultyNode(text: string): number {
-  const context = JSON.stringify(contextOf(text) ?? {})
-  const graphStart = /"@graph"\s*:\s*\[/.exec(text)
-  if (!graphStart) return 0
-  const signs = /"(?:[^"\\]|\\.)*"|[{}[\]]/g
-  signs.lastIndex = graphStart.index + graphStart[0].length
-  let depth = 0
-  let start = 0
-  for (let found = signs.exec(text); found && depth >= 0; found = signs.exec(text)) {
-    const [sign] = found
-    if (sign === "{" || sign === "[") {
-      if (depth++ === 0) start = found.index
-    } else if (sign === "}" || sign === "]") {
-      if (--depth !== 0) continue
-      const node = text.slice(start, found.index + 1)
-      try {
-        loadOxigraph().parse(`{"@context":${context},"@graph":[${node}]}`, options)
-      } catch {
-        return start
-      }
+/** The parser tells no place for what is valid JSON but no valid JSON-LD: the innermost node that makes it fail is meant. */
+function findFaultyNode(text: string, options: { readonly base_iri: string }): number {
+  const isFaulty = (changed: string) => {
+    try {
+      loadOxigraph().parse(changed, { format: "application/ld+json", lenient: true, ...options })
+      return false
+    } catch {
+      return true
     }
   }
-  return 0
+  let node = text.search(/\S/)
+  for (;;) {
+    const parts = nodesIn(text, node)
+    /** The text with the first nodes only. */
+    const cut = (count: number) => {
+      const kept = [text.slice(0, parts[count]?.start ?? text.length)]
+      for (let index = count; index < parts.length; index++)
+        kept.push("[]", text.slice(parts[index]!.end, parts[index + 1]?.start))
+      return kept.join("")
+    }
+    if (parts.length === 0 || isFaulty(cut(0))) return node
+    let [fine, faulty] = [0, parts.length]
+    while (faulty - fine > 1) {
+      const middle = (fine + faulty) >> 1
+      if (isFaulty(cut(middle))) faulty = middle
+      else fine = middle
+    }
+    node = parts[fine]!.start
+  }
+}
+
+/** Where the objects and lists within another one stand, but not those within them. */
+function nodesIn(text: string, node: number): { readonly start: number; readonly end: number }[] {
+  const nodes: { start: number; end: number }[] = []
+  const signs = /"(?:[^"\\]|\\.)*"|[{}[\]]/g
+  signs.lastIndex = node
+  let depth = 0
+  for (let found = signs.exec(text); found; found = signs.exec(text)) {
+    const [sign] = found
+    if (sign === "{" || sign === "[") {
+      if (depth++ === 1) nodes.push({ start: found.index, end: text.length })
+    } else if (sign === "}" || sign === "]") {
+      if (--depth === 1) nodes.at(-1)!.end = found.index + 1
+      if (depth === 0) break
+    }
+  }
+  return nodes
 }
 
 function contextOf(text: string): unknown {

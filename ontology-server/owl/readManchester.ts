@@ -48,11 +48,11 @@ function isFrame(keyword: string | undefined): keyword is keyof typeof frames {
   return keyword !== undefined && Object.hasOwn(frames, keyword)
 }
 
-export function readManchester(text: string): Ontology {
+export function readManchester(text: string, address = ""): Ontology {
   const ontology = new Ontology()
-  const tokens = new TokenReader(text, ownMark)
+  const tokens = new TokenReader(text, address, ownMark)
   const prefixes = new Prefixes()
-  const names = new FileNames(prefixes)
+  const names = new FileNames(prefixes, address)
   const expressions = new ExpressionReader(tokens, names)
   /** Frames about several things at once. */
   const general: Readonly<Record<string, () => OwlAxiom>> = {
@@ -75,7 +75,7 @@ export function readManchester(text: string): Ontology {
   // Expressions name entities before their frames come.
   const frameStart = /^[ \t]*([A-Z][A-Za-z]+:)\s+(?:<([^\s<>]*)>|([^\s<(]+))/gm
   for (const [, keyword, iri, word = ""] of text.matchAll(frameStart)) {
-    const entity = iri === undefined ? names.expand(word) : resolveIri(iri, "")
+    const entity = iri === undefined ? names.expand(word) : resolveIri(iri, address)
     if (isFrame(keyword) && entity !== undefined) names.learn(entity, frames[keyword])
   }
   while (tokens.kind !== "end") readFrame()

@@ -20,6 +20,7 @@ import {
 import { unescaped } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
+import { resolveIri, withoutBlanks } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import { obo, oboInOwl, owl, rdfs, xsd } from "./vocabulary.ts"
 
@@ -121,8 +122,9 @@ export function readObo(text: string): Ontology {
   const nameOf = (id: string): number => {
     let name = known.get(id)
     if (name === undefined) {
-      if (!/^\S+$/.test(id)) throw fault(`${quoted(id)} is no id`)
-      name = table.name(names.iriOf(unescaped(id)))
+      const iri = names.iriOf(unescaped(id))
+      if (id === "" || withoutBlanks(iri) !== iri) throw fault(`${quoted(id)} is no id`)
+      name = table.name(iri)
       known.set(id, name)
     }
     return name
@@ -192,8 +194,8 @@ export function readObo(text: string): Ontology {
 
   function readClause(line: string): Clause {
     const colon = line.indexOf(":")
-    if (colon <= 0) throw fault(`Expected a tag such as “name:” instead of ${quoted(line)}`)
-    const tag = line.slice(0, colon)
+    const tag = line.slice(0, Math.max(colon, 0))
+    if (!/^[\w-]+$/.test(tag)) throw fault(`Expected a tag such as “name:” instead of ${quoted(line)}`)
     const value = line.slice(colon + 1).trim()
     if (!value.includes("!") && !value.includes("{")) return { tag, value, qualifiers: [] }
     // In plain text a quote is a letter like others.
@@ -224,7 +226,7 @@ export function readObo(text: string): Ontology {
       case "idspace":
         return
       case "import":
-        ontology.add({ type: "Import", iri: unescaped(value) })
+        ontology.add({ type: "Import", iri: resolveIri(unescaped(value), "") })
         return
       case "subsetdef":
       case "synonymtypedef":
@@ -267,7 +269,7 @@ export function readObo(text: string): Ontology {
   /** Whole axioms in functional syntax: what the format has no words for. */
   function readAxioms(axioms: string): void {
     try {
-      readFunctional(axioms, ontology)
+      readFunctional(axioms, "", ontology)
     } catch (error) {
       throw error instanceof SyntaxFault ? fault(error.reason) : error
     }

@@ -10,13 +10,14 @@ const longestAtOnce = 300_000
 
 /**
  * Reads an ontology text in any format; a large one in a thread of its own, which takes over the memory of
- * `source`. Throws a `SyntaxFault` for a text that cannot be read.
+ * `source`. `address` is where it comes from, when that is known. Throws a `SyntaxFault` for a text that cannot be read.
  */
 export async function readOntology(
   source: string | Uint8Array,
   format?: OntologyFormat,
+  address?: string,
 ): Promise<ReadOntology> {
-  if (source.length <= longestAtOnce) return parseOntology(source, format)
-  const read = await runInThread("read", source, format)
+  if (source.length <= longestAtOnce) return parseOntology(source, format, address)
+  const read = await runInThread("read", source, format, address)
   return { ontology: new Ontology(read.ontology), format: read.format }
 }

@@ -1,5 +1,7 @@
 import { fieldsOf, kindOf, nodeKinds } from "./AxiomTable.ts"
 import { axiomFields, expressionFields, type Field } from "./axioms.ts"
+import { isLabel } from "./blankName.ts"
+import { languageTag } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { resolveIri } from "./resolveIri.ts"
@@ -25,17 +27,17 @@ const entities = new Set([
   "NamedIndividual",
 ])
 
-export function readOwlXml(bytes: Buffer): Ontology {
+export function readOwlXml(bytes: Buffer, address = ""): Ontology {
   const ontology = new Ontology(undefined, bytes.length / 100)
   const reader = new XmlReader(bytes)
-  reader.read(owlXmlHandler(ontology, reader))
+  reader.read(owlXmlHandler(ontology, reader, address))
   const comment = reader.comments.join("\n\n")
   if (comment) ontology.add({ type: "HeadComment", text: comment })
   return ontology
 }
 
 /** Reads one child of the root element after the other, so that a large text is never in memory as elements. */
-function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
+function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): XmlHandler {
   const { table } = ontology
   const prefixes = new Prefixes()
   const names = new XmlNames(reader)
@@ -71,7 +73,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
   function readRoot({ name, attributes }: Element): void {
     if (name !== "Ontology") throw fault(`An ontology is expected instead of ${quoted(name)}`)
     const { ontologyIRI, versionIRI } = attributes
-    base = resolveIri(attributes["xml:base"] ?? ontologyIRI ?? "", "")
+    base = resolveIri(attributes["xml:base"] ?? ontologyIRI ?? "", address)
     if (ontologyIRI) ontology.add({ type: "OntologyIri", iri: resolveIri(ontologyIRI, base) })
     if (versionIRI) ontology.add({ type: "VersionIri", iri: resolveIri(versionIRI, base) })
   }
@@ -165,9 +167,12 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
     if (entities.has(name)) return table.name(iriIn(element, "IRI") ?? unnamed(element))
     if (name === "IRI") return table.name(resolveIri(text.trim(), base))
     if (name === "AbbreviatedIRI") return table.name(expand(text.trim(), element))
-    if (name === "AnonymousIndividual") return table.name(`_:${(attributes.nodeID ?? "").replace(/^_:/, "")}`)
+    if (name === "AnonymousIndividual") return table.name(`_:${labelIn(element)}`)
     if (name === "Literal") {
-      const { datatypeIRI, "xml:lang": language } = attributes
+      const { datatypeIRI, "xml:lang": written = "" } = attributes
+      const language = written === "" ? "" : languageTag(written)
+      if (language === undefined)
+        throw fault(`${quoted(written)} is no language tag, such as “en-US”`, element.place)
       return table.literal(
         text,
         language,
@@ -196,6 +201,12 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader): XmlHandler {
     const iri = prefixes.expand(name)
     if (iri === undefined) throw fault(`The prefix of ${quoted(name)} is not declared`, element.place)
     return iri
+  }
+
+  function labelIn({ attributes: { nodeID = "" }, place }: Element): string {
+    const label = nodeID.replace(/^_:/, "")
+    if (!isLabel(label)) throw fault(`${quoted(nodeID)} is no name for an individual`, place)
+    return label
   }
 
   function unnamed({ name, place }: Element): never {

@@ -1,12 +1,18 @@
+import { writableLabel } from "./blankName.ts"
 import type { Graph, Term } from "./Graph.ts"
+import { languageTag } from "./languageTag.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { isFullIri, resolveIri } from "./resolveIri.ts"
-import { quoted } from "./SyntaxFault.ts"
+import { noAttributes, noNodes, noProperties } from "./rdfXmlWords.ts"
+import { hasScheme, isFullIri, resolveIri } from "./resolveIri.ts"
+import { quoted, type SyntaxFault } from "./SyntaxFault.ts"
 import { isStandardIri, namespaces, rdf } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
 import { type XmlAttribute, type XmlHandler, type XmlPiece, XmlReader } from "./XmlReader.ts"
+import { isXmlName } from "./xmlText.ts"
 
 type Holding = "nodes" | "properties" | "value" | "list" | "markup"
+
+const nothing: ReadonlyMap<string, string> = new Map()
 
 /** An open element. A large text has millions of them, so each depth uses one object again and again. */
 class Frame {
@@ -24,6 +30,8 @@ class Frame {
   statement: Term | undefined = undefined
   /** The start tag of an element within markup. */
   tag = ""
+  /** The prefixes that the markup itself declares, with their namespaces. */
+  declared: ReadonlyMap<string, string> = nothing
   members: Term[] = []
   /** The text so far, unless it is one plain piece. */
   text = ""
@@ -45,23 +53,33 @@ const [description, about, id, nodeId, resource, datatype, parseType, type, li] 
   "li",
 ].map(rdf)
 
+/** Old files leave out the prefix of these, and mean the same. */
+const withoutPrefix = new Map(
+  ["about", "ID", "nodeID", "resource", "datatype", "parseType", "type"].map(name => [name, rdf(name)]),
+)
+
 export interface RdfXmlText {
   readonly prefixes: Prefixes
   readonly comment: string
 }
 
-/** Reads RDF/XML in UTF-8 into a graph. */
-export function readRdfXml(bytes: Buffer, graph: Graph): RdfXmlText {
+/** Reads RDF/XML in UTF-8 into a graph. `address` is where the text comes from: without a base it is the base. */
+export function readRdfXml(bytes: Buffer, graph: Graph, address = ""): RdfXmlText {
   const prefixes = new Prefixes()
   const reader = new XmlReader(bytes)
-  reader.read(rdfXmlHandler(graph, prefixes, reader))
+  reader.read(rdfXmlHandler(graph, prefixes, reader, address))
   return { prefixes, comment: reader.comments.join("\n\n") }
 }
 
-function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): XmlHandler {
+function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, address: string): XmlHandler {
   const { table, words } = graph
   const { bytes } = reader
   const names = new XmlNames(reader)
+  /** Elements that have their place. */
+  const knownNodes = new Set<string>()
+  const knownProperties = new Set<string>()
+  /** What has an `rdf:ID`. */
+  const identified = new Set<Term>()
   const frames = [new Frame()]
   let depth = 0
 
@@ -71,16 +89,20 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
       if (depth === 0) openDocument(attributes)
       const parent = frames[depth]!
       if (parent.holds === "markup") {
-        const written = attributes.map(each => ` ${each.name}="${escaped(reader.textOf(each))}"`)
-        push("markup", parent).tag = name + written.join("")
+        openMarkup(name, attributes, parent)
         return
       }
       const iri = names.iriOf(name)
       if (depth === 0 && iri === rdf("RDF")) push("nodes", parent)
       else if (depth === 0 && !isStandardIri(iri) && !attributes.some(isRdf))
         throw reader.fault(`This is no ontology: its root element is ${quoted(name)}`)
-      else if (parent.holds === "properties") openProperty(iri, attributes, parent)
-      else openNode(iri, attributes, parent)
+      else if (parent.holds === "properties") {
+        if (!knownProperties.has(iri)) learn(knownProperties, iri, noProperties, name)
+        openProperty(iri, attributes, parent)
+      } else {
+        if (!knownNodes.has(iri)) learn(knownNodes, iri, noNodes, name)
+        openNode(iri, attributes, parent)
+      }
     },
 
     close() {
@@ -109,8 +131,38 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     },
   }
 
+  function learn(known: Set<string>, iri: string, forbidden: ReadonlySet<string>, name: string): void {
+    if (!hasScheme(iri)) throw reader.fault(`The element ${quoted(name)} has no namespace`, reader.tagStart)
+    if (forbidden.has(iri)) throw reader.fault(`There is no element ${quoted(name)} here`, reader.tagStart)
+    known.add(iri)
+  }
+
   function isRdf({ name }: XmlAttribute): boolean {
-    return !name.startsWith("xml") && names.iriOf(name).startsWith(namespaces.rdf)
+    return !name.startsWith("xml") && name.includes(":") && names.iriOf(name).startsWith(namespaces.rdf)
+  }
+
+  function meaningOf(attribute: XmlAttribute): string {
+    const { name } = attribute
+    const meaning = name.includes(":") ? names.iriOf(name) : withoutPrefix.get(name)
+    if (meaning === undefined)
+      throw reader.fault(`The attribute ${quoted(name)} has no prefix`, attribute.start)
+    return meaning
+  }
+
+  function misplaced({ name, start }: XmlAttribute): SyntaxFault {
+    return reader.fault(`There is no attribute ${quoted(name)} here`, start)
+  }
+
+  function contradiction(one: XmlAttribute, other: XmlAttribute): SyntaxFault {
+    return reader.fault(`${quoted(one.name)} and ${quoted(other.name)} exclude each other`, other.start)
+  }
+
+  function languageIn(attribute: XmlAttribute): string {
+    const written = reader.textOf(attribute)
+    const language = written === "" ? "" : languageTag(written)
+    if (language === undefined)
+      throw reader.fault(`${quoted(written)} is no language tag, such as “en-US”`, attribute.start)
+    return language
   }
 
   function textIn({ text, pieceStart, pieceEnd }: Frame): string {
@@ -142,35 +194,63 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     frame.datatype = undefined
     frame.statement = undefined
     frame.tag = ""
+    frame.declared = nothing
     frame.text = ""
     frame.pieceEnd = 0
     frame.count = 0
     return frame
   }
 
+  /** Markup is taken out of its text, so it has to declare what it uses. */
+  function openMarkup(name: string, attributes: readonly XmlAttribute[], parent: Frame): void {
+    const frame = push("markup", parent)
+    const prefixOf = (each: string) => each.slice(0, Math.max(each.indexOf(":"), 0))
+    const declared = new Map(parent.declared)
+    const written: string[] = []
+    for (const attribute of attributes) {
+      const value = reader.textOf(attribute)
+      written.push(` ${attribute.name}="${escaped(value)}"`)
+      if (/^xmlns(?=:|$)/.test(attribute.name)) declared.set(attribute.name.slice(6), value)
+    }
+    const used = attributes.map(each => prefixOf(each.name)).filter(each => !/^(?:xml(?:ns)?)?$/.test(each))
+    for (const prefix of [prefixOf(name), ...used]) {
+      const namespace = names.namespaceOf(prefix) ?? ""
+      if ((declared.get(prefix) ?? "") === namespace) continue
+      declared.set(prefix, namespace)
+      written.unshift(` xmlns${prefix && ":"}${prefix}="${escaped(namespace)}"`)
+    }
+    frame.declared = declared
+    frame.tag = name + written.join("")
+  }
+
   function openDocument(attributes: readonly XmlAttribute[]): void {
     const declared = names.declarations()
     for (const [prefix, namespace] of declared) prefixes.set(prefix, namespace)
-    // Without a base, local names belong to the namespace that the text calls its own.
-    const own = declared.get("") ?? ""
     const base = attributes.find(({ name }) => name === "xml:base")
     const language = attributes.find(({ name }) => name === "xml:lang")
-    frames[0]!.language = language ? reader.textOf(language) : ""
-    frames[0]!.base = base
-      ? resolveIri(reader.textOf(base), "")
-      : isStandardIri(own)
-        ? ""
-        : own.replace(/#$/, "")
+    frames[0]!.language = language ? languageIn(language) : ""
+    frames[0]!.base = base ? resolveIri(reader.textOf(base), address) : address
   }
 
-  function nameIn(piece: XmlPiece, base: string): Term {
-    return piece.isPlain && isFullIri(bytes, piece.start, piece.end)
-      ? table.nameFrom(bytes, piece.start, piece.end)
-      : table.name(resolveIri(reader.textOf(piece), base))
+  function nameIn(attribute: XmlAttribute, base: string): Term {
+    return attribute.isPlain && attribute.isIri && isFullIri(bytes, attribute.start, attribute.end)
+      ? table.nameFrom(bytes, attribute.start, attribute.end)
+      : table.name(resolveIri(reader.textOf(attribute), base))
   }
 
-  function localName(piece: XmlPiece, base: string): Term {
-    return table.name(resolveIri(`#${reader.textOf(piece)}`, base))
+  function wordIn(attribute: XmlAttribute): string {
+    const word = reader.textOf(attribute)
+    if (!isXmlName(word))
+      throw reader.fault(`${quoted(word)} is no name for ${quoted(attribute.name)}`, attribute.start)
+    return word
+  }
+
+  function localName(attribute: XmlAttribute, base: string): Term {
+    const name = table.name(resolveIri(`#${wordIn(attribute)}`, base))
+    if (identified.has(name))
+      throw reader.fault(`Two things have the ID ${quoted(reader.textOf(attribute))}`, attribute.start)
+    identified.add(name)
+    return name
   }
 
   function openNode(iri: string, attributes: readonly XmlAttribute[], parent: Frame): void {
@@ -179,14 +259,23 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     let hasProperties = false
     for (const attribute of attributes) {
       if (attribute.name === "xml:base") base = resolveIri(reader.textOf(attribute), base)
-      else if (attribute.name === "xml:lang") language = reader.textOf(attribute)
+      else if (attribute.name === "xml:lang") language = languageIn(attribute)
     }
+    let told: XmlAttribute | undefined
     for (const attribute of attributes) {
       if (attribute.name.startsWith("xml")) continue
-      const meaning = names.iriOf(attribute.name)
-      if (meaning === about) subject = nameIn(attribute, base)
-      else if (meaning === id) subject = localName(attribute, base)
-      else if (meaning === nodeId) subject = graph.blank(reader.textOf(attribute))
+      const meaning = meaningOf(attribute)
+      if (meaning === about || meaning === id || meaning === nodeId) {
+        if (told) throw contradiction(told, attribute)
+        told = attribute
+        subject =
+          meaning === about
+            ? nameIn(attribute, base)
+            : meaning === id
+              ? localName(attribute, base)
+              : graph.blank(writableLabel(wordIn(attribute)))
+      } else if (meaning === resource || meaning === datatype || meaning === parseType)
+        throw misplaced(attribute)
       else hasProperties = true
     }
     const node = subject ?? graph.blank()
@@ -211,24 +300,32 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
     frame.subject = parent.subject
     frame.predicate = predicate
     for (const attribute of attributes) {
-      if (attribute.name === "xml:lang") frame.language = reader.textOf(attribute)
+      if (attribute.name === "xml:lang") frame.language = languageIn(attribute)
       else if (attribute.name === "xml:base") frame.base = resolveIri(reader.textOf(attribute), frame.base)
     }
     let value: Term | undefined
-    let hasProperties = false
+    /** What tells the value, or how it is told. */
+    let told: XmlAttribute | undefined
+    let property: XmlAttribute | undefined
     for (const attribute of attributes) {
       if (attribute.name.startsWith("xml")) continue
-      const meaning = names.iriOf(attribute.name)
-      if (meaning === resource) value = nameIn(attribute, frame.base)
-      else if (meaning === nodeId) value = graph.blank(reader.textOf(attribute))
-      else if (meaning === datatype) frame.datatype = nameIn(attribute, frame.base)
-      else if (meaning === id) frame.statement = localName(attribute, frame.base)
-      else if (meaning === parseType) {
-        const kind = reader.textOf(attribute)
-        frame.holds = kind === "Collection" ? "list" : kind === "Resource" ? "properties" : "markup"
-      } else hasProperties = true
+      const meaning = meaningOf(attribute)
+      if (meaning === id) frame.statement = localName(attribute, frame.base)
+      else if (meaning === about) throw misplaced(attribute)
+      else if (meaning === resource || meaning === nodeId || meaning === datatype || meaning === parseType) {
+        if (told) throw contradiction(told, attribute)
+        told = attribute
+        if (meaning === resource) value = nameIn(attribute, frame.base)
+        else if (meaning === nodeId) value = graph.blank(writableLabel(wordIn(attribute)))
+        else if (meaning === datatype) frame.datatype = nameIn(attribute, frame.base)
+        else {
+          const kind = reader.textOf(attribute)
+          frame.holds = kind === "Collection" ? "list" : kind === "Resource" ? "properties" : "markup"
+        }
+      } else property = attribute
     }
-    if (hasProperties) {
+    if (property) {
+      if (told && value === undefined) throw contradiction(told, property)
       value ??= graph.blank()
       stateAttributes(value, attributes, frame.base, frame.language)
     }
@@ -252,10 +349,12 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader): Xml
   ): void {
     for (const attribute of attributes) {
       if (attribute.name.startsWith("xml")) continue
-      const meaning = names.iriOf(attribute.name)
+      const meaning = meaningOf(attribute)
       if (meaning === type) graph.add(subject, words.type, nameIn(attribute, base))
-      else if (![about, id, nodeId, resource, datatype, parseType].includes(meaning))
+      else if (![about, id, nodeId, resource, datatype, parseType].includes(meaning)) {
+        if (noAttributes.has(meaning)) throw misplaced(attribute)
         graph.add(subject, table.name(meaning), table.literal(reader.textOf(attribute), language))
+      }
     }
   }
 

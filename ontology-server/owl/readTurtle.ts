@@ -1,4 +1,6 @@
+import { nodeKinds } from "./AxiomTable.ts"
 import type { Graph, Term } from "./Graph.ts"
+import { languageTag } from "./languageTag.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { isFullIri, resolveIri } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
@@ -14,12 +16,13 @@ export interface TurtleText {
   readonly isNTriples: boolean
 }
 
-/** 1 = ends a name, 2 = digit, 4 = not allowed in an IRI. Letters above ASCII belong to names. */
+/** 1 = ends a name, 2 = digit, 4 = not allowed in an IRI, 8 = needs an escape in a name. Letters above ASCII belong to names. */
 const classes = new Uint8Array(256)
 for (let code = 0; code <= 32; code++) classes[code] = 5
 for (const sign of ",;()[]{}\"'<>^!=#@`|") classes[sign.charCodeAt(0)] = 1
 for (const sign of "0123456789") classes[sign.charCodeAt(0)] = 2
 for (const sign of '<"{}|^`\\') classes[sign.charCodeAt(0)]! |= 4
+for (const sign of "~$&*+/?%") classes[sign.charCodeAt(0)] = 8
 
 const [LINE, QUOTE, HASH, APOSTROPHE, OPEN, CLOSE, COMMA, DOT, COLON, SEMICOLON, LESS, EQUALS, GREATER, AT] =
   [10, 34, 35, 39, 40, 41, 44, 46, 58, 59, 60, 61, 62, 64] as const
@@ -29,20 +32,22 @@ const [OPEN_SQUARE, BACKSLASH, CLOSE_SQUARE, CARET, UNDERSCORE, OPEN_BRACE] = [
 
 const escapes: Readonly<Record<string, string>> = { t: "\t", b: "\b", n: "\n", r: "\r", f: "\f" }
 const number = /^[+-]?(?:\d+\.\d*[eE][+-]?\d+|\.?\d+[eE][+-]?\d+|(\d*\.\d+)|(\d+))/
+const escapable = "_~.-!$&'()*+,;=/?#@%"
 /** "en_US" comes out of XML files. */
 const language = /^@([A-Za-z]+(?:[-_][A-Za-z0-9]+)*)/
 
 /**
  * Reads Turtle, N-Triples, and of N3 all that is no formula, from UTF-8 into a graph. Written by hand for speed: large
  * ontologies come in this format, and nearly all of their names and texts can be taken from the bytes as they are.
+ * `address` is where the text comes from: without a base it is the base.
  */
-export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
+export function readTurtle(bytes: Buffer, graph: Graph, address = ""): TurtleText {
   const { table } = graph
   const prefixes = new Prefixes()
   /** Prefixes met lately, by the sum of their letters. */
   let namespaces: { readonly start: number; readonly end: number; readonly namespace: TextStart }[] = []
   let position = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf ? 3 : 0
-  let base = ""
+  let base = address
   let depth = 0
   let isNTriples = true
   let inverse = false
@@ -91,7 +96,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       return
     }
     const isBlank = bytes[position] === OPEN_SQUARE
-    const subject = readTerm()
+    const subject = readThing()
     // "[ … ] ." says all that it has to say in its brackets.
     if (!isBlank || next() !== DOT) readProperties(subject)
     take(DOT)
@@ -129,7 +134,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       const isInverse = inverse
       for (;;) {
         graph.place = position
-        const object = readTerm()
+        const object = isInverse ? readThing() : readTerm()
         if (isInverse) graph.add(object, predicate, subject)
         else graph.add(subject, predicate, object)
         if (next() !== COMMA) break
@@ -168,19 +173,37 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     position += word.length
     if (word === "a") return graph.words.type
     if (word === "=") return table.name(owl("sameAs"))
-    if (word === "has") return readTerm()
+    if (word === "has") return readNameNext()
     inverse = word !== "=>"
     if (word !== "is") return table.name(implies)
-    const predicate = readTerm()
+    const predicate = readNameNext()
     if (next() !== 111 || bytes[position + 1] !== 102) throw unexpected("“of”")
     position += 2
     return predicate
+  }
+
+  function readNameNext(): Term {
+    next()
+    return readName()
+  }
+
+  /** A term about which something can be said. */
+  function readThing(): Term {
+    const start = position
+    const term = readTerm()
+    if (isLiteral(term)) throw fault("Nothing can be said about a text or number", start)
+    return term
+  }
+
+  function isLiteral(term: Term): boolean {
+    return term >= 0 && table.nodes.kind(term) !== nodeKinds.NAME
   }
 
   function readTerm(): Term {
     let term = readPlainTerm()
     // Paths of N3: "a!b" is the b of a, "a^b" is what a is the b of.
     for (let code = bytes[position]; code === 33 || code === CARET; code = bytes[position]) {
+      if (isLiteral(term)) throw fault("Only “^^” and a datatype can follow a text")
       isNTriples = false
       position++
       const step = graph.blank()
@@ -204,7 +227,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     }
     if (code === 43 || code === 45 || code === DOT || (code >= 0 && classes[code] === 2)) return readNumber()
     if (code === OPEN_BRACE) throw fault("Formulas in braces are no part of an ontology")
-    return readName()
+    return readName(true)
   }
 
   function readNested(read: () => Term): Term {
@@ -234,19 +257,31 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
   function skipWord(): boolean {
     const start = position
     let hasEscapes = false
+    let met = 0
     for (; position < bytes.length; position++) {
       const code = bytes[position]!
       if (code === BACKSLASH) {
         hasEscapes = true
         position++
       } else if ((classes[code]! & 1) !== 0) break
+      else met |= classes[code]!
+    }
+    if ((met & 8) !== 0) {
+      const word = bytes.toString("utf8", start, position)
+      const found = /^(?:[^\\~$&*+/?%]|\\.|%[\dA-Fa-f]{2})*/.exec(word)![0]
+      if (found !== word)
+        throw fault(
+          `In a name ${quoted(word[found.length]!)} needs a backslash before it`,
+          start + Buffer.byteLength(found),
+        )
     }
     // A dot at the end belongs to the statement.
     while (position > start && bytes[position - 1] === DOT && bytes[position - 2] !== BACKSLASH) position--
     return hasEscapes
   }
 
-  function readName(): Term {
+  /** Truth values look like names. */
+  function readName(mayBeValue = false): Term {
     const start = position
     if (bytes[start] === LESS) return readBracketedName()
     const hasEscapes = skipWord()
@@ -257,11 +292,17 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     for (; colon < end && bytes[colon] !== COLON; colon++) sum += bytes[colon]!
     const namespace = colon === end ? undefined : namespaceOf(start, colon, sum)
     if (namespace !== undefined) {
+      if (bytes[colon + 1] === 45) throw fault("A name cannot begin with “-”", colon + 1)
       if (!hasEscapes) return table.nameFrom(bytes, colon + 1, end, namespace)
-      return table.name(namespace.text + bytes.toString("utf8", colon + 1, end).replace(/\\(.)/g, "$1"))
+      const written = bytes.toString("utf8", colon + 1, end)
+      const name = written.replace(/\\(.)/g, (whole, sign: string, at: number) => {
+        if (!escapable.includes(sign)) throw unknownEscape(whole, written, at, colon + 1)
+        return sign
+      })
+      return table.name(namespace.text + name)
     }
     const token = bytes.toString("utf8", start, end)
-    if (token === "true" || token === "false")
+    if (mayBeValue && (token === "true" || token === "false"))
       return table.literal(token, undefined, table.name(xsd("boolean")))
     position = start
     if (colon === end) throw unexpected("a name")
@@ -298,6 +339,8 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
     const end = bytes.indexOf(GREATER, position)
     if (end < 0) throw fault("This IRI has no closing “>”")
     const written = bytes.toString("utf8", position + 1, end)
+    const other = /\\[^uU]/.exec(written)
+    if (other) throw unknownEscape(other[0], written, other.index, position + 1)
     const iri = written.includes("\\") ? withoutEscapes(written, position + 1) : written
     // Escaped they may stand there, as they come out of XML files.
     const illegal = /[\s<>"{}|^`]/.exec(written)
@@ -320,11 +363,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       const code = bytes[end]
       if (code === quote) {
         if (!isLong) break
-        if (bytes[end + 1] === quote && bytes[end + 2] === quote) {
-          // Up to two quotes may stand before the closing three.
-          while (bytes[end + 3] === quote) end++
-          break
-        }
+        if (bytes[end + 1] === quote && bytes[end + 2] === quote) break
       } else if (code === BACKSLASH) {
         hasEscapes = true
         end++
@@ -338,7 +377,7 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       const found = language.exec(textFrom(position))
       if (!found) throw fault("This is no language tag")
       position += found[0].length
-      tag = found[1]
+      tag = languageTag(found[1]!)
     } else if (bytes[position] === CARET && bytes[position + 1] === CARET) {
       position += 2
       next()
@@ -349,8 +388,12 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
       : table.literalFrom(bytes, start, end, tag, datatype)
   }
 
+  function unknownEscape(sign: string, written: string, at: number, start: number): SyntaxFault {
+    return fault(`Unknown escape ${quoted(sign)}`, start + Buffer.byteLength(written.slice(0, at)))
+  }
+
   function withoutEscapes(written: string, start: number): string {
-    return written.replace(
+    const text = written.replace(
       /\\(?:u([0-9A-Fa-f]{4})|U([0-9A-Fa-f]{8})|([\s\S]?))/g,
       (whole, short: string | undefined, long: string | undefined, sign: string | undefined, at: number) => {
         const code = short ?? long
@@ -358,11 +401,15 @@ export function readTurtle(bytes: Buffer, graph: Graph): TurtleText {
           return String.fromCodePoint(Number.parseInt(code, 16))
         const plain =
           sign === undefined ? undefined : (escapes[sign] ?? (/["'\\]/.test(sign) ? sign : undefined))
-        if (plain === undefined)
-          throw fault(`Unknown escape ${quoted(whole)}`, start + Buffer.byteLength(written.slice(0, at)))
+        if (plain === undefined) throw unknownEscape(whole, written, at, start)
         return plain
       },
     )
+    // Some programs write a letter as two halves, which belong together.
+    const half = /\\(?:u|U0000)[dD][89a-fA-F]/.exec(written)
+    if (half && /\p{Cs}/u.test(text))
+      throw fault("This is half a letter", start + Buffer.byteLength(written.slice(0, half.index)))
+    return text
   }
 
   function readNumber(): Term {

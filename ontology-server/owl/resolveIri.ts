@@ -2,12 +2,25 @@ import type { Iri } from "./axioms.ts"
 
 const parts = /^(?:([A-Za-z][A-Za-z0-9+.-]*):)?(?:\/\/([^/?#]*))?([^?#]*)(\?[^#]*)?(#[\s\S]*)?$/
 
+// biome-ignore lint/suspicious/noControlCharactersInRegex: IRIs hold none of these
+const forbidden = /[\u0000-\u0020<>"{}|^`\\]/g
+
 /** What references are relative to in a text that does not say it: formats that need full IRIs can hold them too. */
 export const unknownBase: Iri = "file:///"
 
+/** An IRI with all that IRIs cannot hold in percent signs: files have blanks there, and everybody means "%20". */
+export function withoutBlanks(written: string): Iri {
+  return written.trim().replace(forbidden, encodeURIComponent)
+}
+
+export function hasScheme(reference: string): boolean {
+  return /^[a-z][a-z0-9+.-]*:/i.test(reference)
+}
+
 /** The full IRI of a reference in a text with this base (RFC 3986). */
-export function resolveIri(reference: string, ownBase: Iri): Iri {
-  if (/^[A-Za-z][A-Za-z0-9+.-]*:/.test(reference)) return reference
+export function resolveIri(written: string, ownBase: Iri): Iri {
+  const reference = withoutBlanks(written)
+  if (hasScheme(reference)) return reference
   const base = ownBase || unknownBase
   const [, scheme = "", authority, path = "", query = ""] = parts.exec(base) ?? []
   const start = `${scheme}:${authority === undefined ? "" : `//${authority}`}`

@@ -9,12 +9,17 @@ import { citationNamespaces, rdf } from "./vocabulary.ts"
 
 type Json = string | Json[] | { [key: string]: Json | true }
 
-export function writeJsonLd(ontology: Ontology, body: TextBuilder): string {
-  const prefixes = Prefixes.of(ontology)
+export function writeJsonLd(ontology: Ontology, body: TextBuilder, prefixes = Prefixes.of(ontology)): string {
+  const mistaken = new Set<string>()
   let isFirst = true
   for (const resource of rdfResources(ontology, { nested: true })) {
     body.add(`${isFirst ? "" : ","}\n    ${jsonText(node(resource), "    ")}`)
     isFirst = false
+  }
+  if (mistaken.size > 0) {
+    for (const prefix of mistaken) prefixes.rename(prefix)
+    body.clear()
+    return writeJsonLd(ontology, body, prefixes)
   }
   body.add(isFirst ? "]\n}\n" : "\n  ]\n}\n")
   // Whoever adds a citation to this text finds its vocabularies declared.
@@ -28,7 +33,11 @@ export function writeJsonLd(ontology: Ontology, body: TextBuilder): string {
   /** A name without a prefix of its own letters could be taken for a word of the context. */
   function nameOf(iri: Iri): string {
     const short = iri.startsWith("_:") ? iri : prefixes.shorten(iri)
-    return short === undefined || short.startsWith(":") ? iri : short
+    if (short !== undefined && !short.startsWith(":")) return short
+    // "doi:10.1/2" would be read as a short name where "doi" is a prefix.
+    const [, scheme] = /^([^:]+):(?!\/\/)/.exec(iri) ?? []
+    if (scheme !== undefined && prefixes.isDeclared(scheme)) mistaken.add(scheme)
+    return iri
   }
 
   function node({ name, properties }: RdfResource): Json {

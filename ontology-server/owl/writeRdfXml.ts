@@ -6,23 +6,17 @@ import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "./rdfResources.ts"
+import { elementName, noNodes } from "./rdfXmlWords.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
-import { isStandardIri, rdf } from "./vocabulary.ts"
-import { attributeText, elementText, UnwritableFault, xmlComment } from "./xmlText.ts"
+import { isStandardIri, namespaces, rdf } from "./vocabulary.ts"
+import { attributeText, elementText, isXmlName, UnwritableFault, xmlComment } from "./xmlText.ts"
 
-const type = rdf("type")
+const [type, description] = [rdf("type"), rdf("Description")]
 
 interface Tag {
   readonly name: string
   readonly declaration: string
 }
-
-const nameStart =
-  "A-Za-z_\\u00C0-\\u00D6\\u00D8-\\u00F6\\u00F8-\\u02FF\\u0370-\\u037D\\u037F-\\u1FFF\\u200C-\\u200D\\u2070-\\u218F" +
-  "\\u2C00-\\u2FEF\\u3001-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFFD\\u{10000}-\\u{EFFFF}"
-const xmlWord = `[${nameStart}][${nameStart}\\d.\\u00B7\\u0300-\\u036F\\u203F-\\u2040-]*`
-const xmlName = new RegExp(`^${xmlWord}$`, "u")
-const xmlEnd = new RegExp(`${xmlWord}$`, "u")
 
 /** Longer lists of values are written cell by cell instead of one inside the other. */
 const longestNestedList = 100
@@ -30,6 +24,9 @@ const longestNestedList = 100
 export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
   const tags = new Map<Iri, Tag>()
+  // The text may give the usual prefix another meaning.
+  const words = prefixes.namedPrefixOf(namespaces.rdf, "rdf")
+  const own = prefixes.freePrefix("ns")
   /** Cells of long lists, which follow the resource that they belong to. */
   const cells: RdfResource[] = []
   for (const resource of rdfResources(ontology, { nested: true })) {
@@ -41,27 +38,28 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
     }
   }
 
-  body.add("\n</rdf:RDF>\n")
+  body.add(`\n</${words}:RDF>\n`)
 
   const [iri] = ontology.axioms("OntologyIri")
-  const namespaces = prefixes
+  const declarations = prefixes
     .entries()
-    .filter(([prefix]) => prefix === "" || isXmlName(prefix))
     .map(([prefix, namespace]) => `xmlns${prefix && ":"}${prefix}="${attributeText(namespace)}"`)
-  if (iri) namespaces.push(`xml:base="${attributeText(iri.iri)}"`)
+  if (iri) declarations.push(`xml:base="${attributeText(iri.iri)}"`)
   return [
     '<?xml version="1.0" encoding="UTF-8"?>\n',
     ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text)),
-    `<rdf:RDF ${namespaces.join("\n    ")}>\n`,
+    `<${words}:RDF ${declarations.join("\n    ")}>\n`,
   ].join("")
 
   function addElement(name: Iri, properties: readonly RdfProperty[], indent: string): void {
     const [first] = properties
-    const isTyped = first?.[0] === type && typeof first[1] === "string" && isStandardIri(first[1])
-    const tag = isTyped && typeof first[1] === "string" ? tagOf(first[1]).name : "rdf:Description"
+    const kind = first?.[0] === type && typeof first[1] === "string" ? first[1] : ""
+    const isTyped = isStandardIri(kind) && !noNodes.has(kind) && elementName(kind) !== undefined
+    const { name: tag, declaration } = tagOf(isTyped ? kind : description)
     body.add(`${indent}<`)
     body.add(tag)
-    if (name !== "") addName(" rdf:about", name)
+    body.add(declaration)
+    if (name !== "") addName("about", name)
     if (properties.length === (isTyped ? 1 : 0)) {
       body.add("/>\n")
       return
@@ -79,7 +77,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
     body.add(name)
     body.add(declaration)
     if (typeof value === "string") {
-      addName(" rdf:resource", value)
+      addName("resource", value)
       body.add("/>\n")
     } else if (isList(value)) addList(value, name, predicate, indent)
     else if ("properties" in value) {
@@ -87,8 +85,8 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
       addElement("", value.properties, `${indent}    `)
       addEnd(indent, name)
     } else {
-      if (value.language) body.add(` xml:lang="${value.language}"`)
-      else if (value.datatype) body.add(` rdf:datatype="${attributeText(value.datatype)}"`)
+      if (value.language) body.add(` xml:lang="${attributeText(value.language)}"`)
+      else if (value.datatype) body.add(` ${words}:datatype="${attributeText(value.datatype)}"`)
       body.add(">")
       body.add(elementText(value.value))
       addEnd("", name)
@@ -97,9 +95,9 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
 
   function addList(members: readonly RdfValue[], tag: string, predicate: Iri, indent: string): void {
     const inner = `${indent}    `
-    if (members.length === 0) body.add(` rdf:resource="${rdf("nil")}"/>\n`)
+    if (members.length === 0) body.add(` ${words}:resource="${rdf("nil")}"/>\n`)
     else if (members.every(member => typeof member === "string" || "properties" in member)) {
-      body.add(' rdf:parseType="Collection">\n')
+      body.add(` ${words}:parseType="Collection">\n`)
       for (const member of members)
         if (typeof member === "string") addElement(member, [], inner)
         else if ("properties" in member) addElement("", member.properties, inner)
@@ -125,7 +123,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
           cells.splice(-1, 1, { name: subject, properties: [...last.properties, ...properties] })
         else cells.push({ name: subject, properties })
       }
-      addName(" rdf:resource", String(link!.value))
+      addName("resource", String(link!.value))
       body.add("/>\n")
     }
   }
@@ -133,8 +131,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   /** `attribute` is for names that are no blank nodes. */
   function addName(attribute: string, name: Iri): void {
     const isBlank = name.startsWith("_:")
-    body.add(isBlank ? " rdf:nodeID" : attribute)
-    body.add('="')
+    body.add(` ${words}:${isBlank ? "nodeID" : attribute}="`)
     body.add(isBlank ? nodeId(name) : attributeText(name))
     body.add('"')
   }
@@ -156,17 +153,15 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   }
 
   function makeTag(iri: Iri): Tag {
-    const cut = Math.max(iri.lastIndexOf("#"), iri.lastIndexOf("/"), iri.lastIndexOf(":")) + 1
-    const local = isXmlName(iri.slice(cut)) ? iri.slice(cut) : xmlEnd.exec(iri)?.[0]
+    const local = iri === description ? "Description" : elementName(iri)
     if (!local)
       throw new UnwritableFault(
-        `RDF/XML has no way to write the property <${iri}>: its name must end in a word.`,
+        `RDF/XML has no way to write the property <${iri}>: its name must end in a word that the format does not use itself.`,
       )
     const namespace = iri.slice(0, iri.length - local.length)
     const prefix = prefixes.prefixOf(namespace)
-    if (prefix !== undefined && (prefix === "" || isXmlName(prefix)))
-      return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
-    return { name: `ns:${local}`, declaration: ` xmlns:ns="${attributeText(namespace)}"` }
+    if (prefix !== undefined) return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
+    return { name: `${own}:${local}`, declaration: ` xmlns:${own}="${attributeText(namespace)}"` }
   }
 }
 
@@ -174,8 +169,4 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
 function nodeId(name: Iri): string {
   const label = name.slice(2)
   return isXmlName(label) ? label : `n${hashText(label)}`
-}
-
-function isXmlName(name: string): boolean {
-  return xmlName.test(name)
 }

@@ -10,6 +10,17 @@ export class UnwritableFault extends Refusal {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold these at all
 const impossible = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/
 
+const nameStart =
+  "A-Za-z_\\u00C0-\\u00D6\\u00D8-\\u00F6\\u00F8-\\u02FF\\u0370-\\u037D\\u037F-\\u1FFF\\u200C-\\u200D\\u2070-\\u218F" +
+  "\\u2C00-\\u2FEF\\u3001-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFFD\\u{10000}-\\u{EFFFF}"
+/** A name without a colon, as a pattern for regular expressions with the flag "u". */
+export const xmlWord = `[${nameStart}][${nameStart}\\d.\\u00B7\\u0300-\\u036F\\u203F-\\u2040-]*`
+const xmlName = new RegExp(`^${xmlWord}$`, "u")
+
+export function isXmlName(name: string): boolean {
+  return xmlName.test(name)
+}
+
 export function elementText(text: string): string {
   if (impossible.test(text))
     throw new UnwritableFault("XML cannot hold the control characters of a text in this ontology.")

@@ -150,7 +150,7 @@ export class OntologyImports {
         const reason = this.#failures.get(copyOf(iri, from))
         return { iri, ...(reason && { reason }), children: [] }
       }
-      const { ontology } = await readOntology(copy)
+      const { ontology } = await readOntology(copy, undefined, iri)
       await OntologyHeader.prepare(ontology)
       const declared = [...ontology.axioms("Import")].map(axiom => axiom.iri)
       const children = path.includes(iri) ? [] : await this.#resolveAll(declared, from, [...path, iri])
@@ -205,7 +205,7 @@ export class OntologyImports {
         if (!content)
           return { status: "declaredOnly", reason: "There is no file with this name in the project." }
         // Only what can be read is kept.
-        await readOntology(Uint8Array.from(content))
+        await readOntology(Uint8Array.from(content), undefined, iri)
         await mkdir(join(file.folder, "imports"), { recursive: true })
         await replaceFile(copyOf(iri, file), content)
       } catch (error) {

@@ -1,8 +1,8 @@
 import type { AxiomChanges, Literal } from "../owl/axioms.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
+import { languageTag } from "../owl/languageTag.ts"
 import { Refusal } from "../Refusal.ts"
 
-const languageTag = /^[a-z]+(-[a-z0-9]+)*$/i
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
 
@@ -16,7 +16,7 @@ export function refuseUnwritable({ added, removed }: AxiomChanges, format: Ontol
   const old = new Set<string | undefined>()
   for (const { value, language } of literalsIn(removed)) old.add(value).add(language)
   for (const { value, language } of literalsIn(added)) {
-    if (language !== undefined && !languageTag.test(language) && !old.has(language))
+    if (language !== undefined && languageTag(language) !== language && !old.has(language))
       throw new Refusal("invalid", `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
     if (unwritable.test(value) && !old.has(value))
       throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
