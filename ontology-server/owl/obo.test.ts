@@ -91,6 +91,56 @@ test.each([
   [instance, "relationship: part_of GO:2", "ObjectPropertyAssertion(BFO_0000050 GO_1 GO_2)"],
 ])("%s, %s", (frame, line, axiom) => expect(meaningOf(frame, line)).toEqual([axiom]))
 
+/** Lines that only make sense in a whole file, and an axiom that they make. */
+test.each([
+  ['import: http://x.org/o {source="me"}', 'Annotation(Annotation(source "me") import o)'],
+  [
+    'subsetdef: slim "what for" {source="me"}',
+    'AnnotationAssertion(Annotation(source "me") comment slim "what for")',
+  ],
+  [
+    'synonymtypedef: abbr "short" EXACT {source="me"}',
+    'AnnotationAssertion(Annotation(source "me") label abbr "short")',
+  ],
+  ["data-version: 5", 'Annotation(data-version "5")'],
+  ["date: 1\ndate: 2", 'Annotation(date "2")'],
+  ["ontology: a\nontology: b", 'Annotation(ontology "b")'],
+  ["namespace-id-rule: * X:$sequence(7,1,9)$", 'Annotation(namespace-id-rule "* X:$sequence(7,1,9)$")'],
+  [
+    'idspace: X http://x.org/ "what for" {source="me"}',
+    'Annotation(Annotation(label "what for") Annotation(source "me") idspace "X")',
+  ],
+  ["idspace: : http://x.org/", undefined],
+  [
+    'logical-definition-view-relation: part_of\n\n[Term]\nid: GO:1\nintersection_of: GO:2 {source="me"}\nintersection_of: part_of GO:3',
+    'EquivalentClasses(Annotation(source "me") GO_1 ObjectSomeValuesFrom(part_of ObjectIntersectionOf(GO_2 ObjectSomeValuesFrom(part_of GO_3))))',
+  ],
+  [
+    '[Term]\nid: GO:1\nunion_of: GO:2 {source="me"}\nunion_of: GO:3',
+    'EquivalentClasses(Annotation(source "me") GO_1 ObjectUnionOf(GO_2 GO_3))',
+  ],
+  [
+    '[Term]\nid: GO:1\nrelationship: never_in GO:2 {source="me"}\n\n[Typedef]\nid: never_in\nis_metadata_tag: true',
+    'AnnotationAssertion(Annotation(source "me") never_in GO_1 GO_2)',
+  ],
+])("%s means %s, and comes back", (text, expected) => {
+  const { ontology } = parseOntology(`format-version: 1.4\n${text}\n`)
+  const said = ontologyText(ontology, "obo")
+  expect(said).not.toContain("owl-axioms")
+  const { added, removed } = differenceOf(ontology, parseOntology(said).ontology)
+  expect([added, removed]).toEqual([[], []])
+  const axioms = [...ontology.axioms()].filter(({ type }) => type !== "Prefix")
+  const texts = axioms.map(axiom =>
+    axiom.type === "OntologyAnnotation"
+      ? short.annotation(axiom)
+      : isOwlAxiom(axiom)
+        ? short.axiom(axiom)
+        : "",
+  )
+  if (expected === undefined) expect(said).toContain(text)
+  else expect(texts).toContain(expected)
+})
+
 test("reads what people write by hand, and says where it cannot", () => {
   const text =
     "\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It's 5\" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\n"
@@ -105,6 +155,7 @@ test("reads what people write by hand, and says where it cannot", () => {
   expect(fault("[Term]\nid: x\nhello")).toThrow(/“name:”.*line 5/)
   expect(fault("[Term]\nid: x\nis_a: GO:1 soup")).toThrow(/“GO:1 soup” is no id.*line 5/)
   expect(fault("[Recipe]\nid: x")).toThrow(/“\[Recipe\]”.*line 3/)
+  expect(fault('[Term]\nid: x\nsynonym: "y" BROADER []')).toThrow(/“BROADER” is none of EXACT.*line 5/)
 })
 
 test.each([

@@ -32,9 +32,16 @@ const characteristicTags = new Map<string, string>(
   Object.entries(oboCharacteristics).map(([tag, type]) => [type, tag]),
 )
 
-/** Puts axioms into the words of OBO, one line each. `labels` stand as comments beside the ids. */
-export function oboLineWriter(idOf: (iri: Iri) => string | undefined, labels: ReadonlyMap<string, string>) {
-  return { linesOf, propertyValue }
+/**
+ * Puts axioms into the words of OBO, one line each. `labels` stand as comments beside the ids. With a `view`, what definitions
+ * tell is not the thing itself, but what it has this relation to.
+ */
+export function oboLineWriter(
+  idOf: (iri: Iri) => string | undefined,
+  labels: ReadonlyMap<string, string>,
+  view?: Iri,
+) {
+  return { linesOf, propertyValue, qualifiersOf }
 
   /** Undefined when there are no words for the axiom; `tags` are those that the frame has. */
   function linesOf(
@@ -81,7 +88,7 @@ export function oboLineWriter(idOf: (iri: Iri) => string | undefined, labels: Re
         const other = otherOf(axiom.classes, name)
         if (!isClass || other === undefined) return undefined
         if (typeof other === "string") return link("equivalent_to", [other])
-        return annotations ? undefined : definitionLines(other, tags)
+        return definitionLines(other, tags, annotations)
       }
       case "DisjointClasses":
         return isClass ? link("disjoint_from", [otherOf(axiom.classes, name)]) : undefined
@@ -140,27 +147,33 @@ export function oboLineWriter(idOf: (iri: Iri) => string | undefined, labels: Re
 
   /** A frame has one definition of each kind; its parts have a line each. */
   function definitionLines(
-    definition: ClassExpression,
+    whole: ClassExpression,
     tags: ReadonlySet<string>,
+    annotations: Annotations,
   ): readonly OboLine[] | undefined {
+    const isView =
+      typeof whole === "object" && whole.type === "ObjectSomeValuesFrom" && whole.property === view
+    const definition = isView ? whole.filler : whole
     if (typeof definition === "string") return undefined
     const isUnion = definition.type === "ObjectUnionOf"
+    if (isView === (isUnion || view === undefined)) return undefined
     if (!isUnion && definition.type !== "ObjectIntersectionOf") return undefined
     const tag = isUnion ? "union_of" : "intersection_of"
     if (tags.has(tag) || definition.operands.length < 2) return undefined
-    const values = definition.operands.map(operand => {
-      if (typeof operand === "string") return { isNamed: true, value: linkOf([operand]) }
-      const restriction = isUnion ? undefined : restrictionOf(operand)
-      const value = restriction && linkOf(restriction.parts, undefined, restriction.qualifiers)
-      return { isNamed: false, value }
+    const lines = definition.operands.map(operand => {
+      const isNamed = typeof operand === "string"
+      const restriction = isUnion || isNamed ? undefined : restrictionOf(operand)
+      const parts = isNamed ? [operand] : restriction?.parts
+      const write = (more?: Annotations) => parts && linkOf(parts, more, restriction?.qualifiers)
+      return { isNamed, write, value: write() }
     })
-    if (values.some(({ value }) => value === undefined)) return undefined
     // What a thing is comes before how it differs.
-    return values
-      .sort(
-        (one, other) => Number(other.isNamed) - Number(one.isNamed) || compareText(one.value!, other.value!),
-      )
-      .map(({ value }) => ({ tag, value: value! }))
+    lines.sort(
+      (one, other) =>
+        Number(other.isNamed) - Number(one.isNamed) || compareText(one.value ?? "", other.value ?? ""),
+    )
+    const values = lines.map(({ write, value }, index) => (index === 0 ? write(annotations) : value))
+    return values.every(value => value !== undefined) ? values.map(value => ({ tag, value })) : undefined
   }
 
   function annotationLine(

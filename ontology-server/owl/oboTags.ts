@@ -81,6 +81,9 @@ export const headerTags: ReadonlyMap<string, Iri> = new Map([
     "saved-by",
     "auto-generated-by",
     "default-namespace",
+    "data-version",
+    "namespace-id-rule",
+    "logical-definition-view-relation",
     ...["equivalent", "genus-differentia", "relationship", "is_a", "has-subclass"].map(
       relation => `treat-xrefs-as-${relation}`,
     ),

@@ -1,5 +1,6 @@
 import { kindOf, nodeKinds } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
+import { languageTag } from "./languageTag.ts"
 import { OboNames } from "./OboNames.ts"
 import { Ontology } from "./Ontology.ts"
 import {
@@ -37,9 +38,14 @@ interface Frame {
   readonly kind: "Class" | "ObjectProperty" | "AnnotationProperty" | "NamedIndividual"
   readonly subject: number
   /** Their lines make one definition together. */
-  readonly intersection: number[]
-  readonly union: number[]
+  readonly intersection: Definition
+  readonly union: Definition
   hasNamespace: boolean
+}
+
+interface Definition {
+  readonly operands: number[]
+  readonly annotations: number[]
 }
 
 /** States what a line says of the thing that its frame is about. */
@@ -51,8 +57,9 @@ const frameKinds: ReadonlyMap<string, Frame["kind"]> = new Map([
   ["[Instance]", "NamedIndividual"],
 ])
 
-const qualifier = /([^\s=,{}"]+)="((?:[^"\\]|\\.)*)"/g
-const qualifierList = /\{(?:\s*[^\s=,{}"]+="(?:[^"\\]|\\.)*"\s*,?)*\s*\}\s*(?:!.*)?$/y
+/** Older files leave the quotes out. */
+const qualifier = /([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
+const qualifierList = /\{(?:\s*[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+)\s*,?)*\s*\}\s*(?:!.*)?$/y
 const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
 const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 
@@ -67,11 +74,13 @@ export function readObo(text: string): Ontology {
   const header = firstFrame < 0 ? text : text.slice(0, firstFrame)
   const headerValue = (tag: string) => new RegExp(`^${tag}:[ \\t]*(\\S+)`, "m").exec(header)?.[1]
   const prefixes = new Prefixes()
-  for (const [, prefix = "", namespace = ""] of header.matchAll(/^idspace:[ \t]*(\S+)[ \t]+(\S+)/gm))
-    prefixes.set(prefix, namespace)
+  const spaces = [...header.matchAll(/^idspace:[ \t]*(\S+)[ \t]+(\S+)/gm)].reverse()
+  for (const [, prefix = "", namespace = ""] of spaces) prefixes.set(prefix === ":" ? "" : prefix, namespace)
   prefixes.addTo(ontology)
   const ontologyIri = readOntologyIri()
   const defaultNamespace = headerValue("default-namespace")
+  const view = headerValue("logical-definition-view-relation")
+  const headerTagsMet = new Set<string>()
   const names = new OboNames(ontologyIri, prefixes)
   const annotationProperties = readRelations()
 
@@ -80,9 +89,10 @@ export function readObo(text: string): Ontology {
       is_a: (subject, clause) =>
         say(clause, "SubClassOf", withContext(subject, clause), nameOf(clause.value)),
       relationship: (subject, clause) =>
+        annotateBy(clause, subject) ||
         say(clause, "SubClassOf", withContext(subject, clause), readRestriction(clause)),
-      intersection_of: (_, clause, { intersection }) => intersection.push(readRestriction(clause)),
-      union_of: (_, clause, { union }) => union.push(nameOf(clause.value)),
+      intersection_of: (_, clause, { intersection }) => define(intersection, clause, readRestriction(clause)),
+      union_of: (_, clause, { union }) => define(union, clause, nameOf(clause.value)),
       equivalent_to: pairs("EquivalentClasses"),
       disjoint_from: pairs("DisjointClasses"),
     }),
@@ -112,6 +122,7 @@ export function readObo(text: string): Ontology {
     NamedIndividual: tagged({
       instance_of: (subject, clause) => say(clause, "ClassAssertion", nameOf(clause.value), subject),
       relationship: (subject, clause) => {
+        if (annotateBy(clause, subject)) return
         const [relation = 0, target = 0] = namesOf(clause.value)
         say(clause, "ObjectPropertyAssertion", relation, subject, target)
       },
@@ -210,7 +221,7 @@ export function readObo(text: string): Ontology {
         const list = letter === "{" ? qualifierList.exec(value)?.[0] : ""
         if (list === undefined) continue
         const qualifiers = [...list.matchAll(qualifier)].map(
-          ([, name = "", text = ""]) => [name, unescaped(text)] as const,
+          ([, name = "", text, bare = ""]) => [name, unescaped(text ?? bare)] as const,
         )
         return { tag, value: value.slice(0, index).trimEnd(), qualifiers }
       }
@@ -220,14 +231,24 @@ export function readObo(text: string): Ontology {
 
   function readHeader(clause: Clause): void {
     const { tag, value } = clause
+    const isRepeated = headerTagsMet.has(tag)
+    headerTagsMet.add(tag)
     switch (tag) {
       case "ontology":
+        if (!isRepeated) return
+        break
       case "data-version":
+        if (!isRepeated && ontologyIri !== undefined) return
+        break
       case "idspace":
+        readSpace(clause)
         return
-      case "import":
-        ontology.add({ type: "Import", iri: resolveIri(unescaped(value), "") })
+      case "import": {
+        const iri = resolveIri(unescaped(value), "")
+        ontology.add({ type: "Import", iri })
+        if (clause.qualifiers.length > 0) stateInHeader(oboInOwl(tag), table.name(iri), clause)
         return
+      }
       case "subsetdef":
       case "synonymtypedef":
         readPropertyDefinition(clause)
@@ -245,13 +266,26 @@ export function readObo(text: string): Ontology {
       stateInHeader(headerTags.get(tag) ?? oboInOwl(tag), literal(unescaped(value), clause), clause)
   }
 
-  function stateInHeader(property: Iri, value: number, clause: Clause): void {
+  function stateInHeader(property: Iri, value: number, clause: Clause, more: readonly number[] = []): void {
     const annotation = table.node(kindOf("OntologyAnnotation"), table.name(property), value)
-    ontology.state(table.annotated(annotation, annotationsOf(clause)))
+    ontology.state(table.annotated(annotation, [...more, ...annotationsOf(clause)]))
+  }
+
+  /** "idspace: GO http://… "what for"": the prefix is known by now. */
+  function readSpace(clause: Clause): void {
+    const [, prefix = "", namespace, description] = /^(\S+)\s+(\S+)\s*(.*)$/.exec(clause.value) ?? []
+    const isTaken = prefixes.namespaceOf(prefix === ":" ? "" : prefix) !== namespace
+    const property = oboInOwl(clause.tag)
+    if (isTaken) stateInHeader(property, literal(clause.value, clause), clause)
+    else if (description || clause.qualifiers.length > 0) {
+      const note = description ? [annotation(rdfs("label"), table.literal(readQuoted(description)[0]))] : []
+      stateInHeader(property, table.literal(prefix), clause, note)
+    }
   }
 
   /** "subsetdef: slim "what for"", "synonymtypedef: abbreviation "what it is" EXACT". */
-  function readPropertyDefinition({ tag, value }: Clause): void {
+  function readPropertyDefinition(clause: Clause): void {
+    const { tag, value } = clause
     const [id = ""] = value.split(/\s/, 1)
     const [description, scope] = readQuoted(value.slice(id.length).trim())
     const property = nameOf(id)
@@ -262,7 +296,8 @@ export function readObo(text: string): Ontology {
       property,
       table.name(oboInOwl(isSubset ? "SubsetProperty" : "SynonymTypeProperty")),
     )
-    annotate(property, rdfs(isSubset ? "comment" : "label"), table.literal(description))
+    const label = rdfs(isSubset ? "comment" : "label")
+    annotate(property, label, literal(description, clause), annotationsOf(clause))
     if (isScope(scope)) annotate(property, oboInOwl("hasScope"), table.name(synonymProperty(scope)))
   }
 
@@ -282,8 +317,8 @@ export function readObo(text: string): Ontology {
     const begun: Frame = {
       kind: isAnnotation ? "AnnotationProperty" : kind,
       subject,
-      intersection: [],
-      union: [],
+      intersection: { operands: [], annotations: [] },
+      union: { operands: [], annotations: [] },
       hasNamespace: false,
     }
     state("Declaration", table.text(begun.kind), subject)
@@ -297,14 +332,16 @@ export function readObo(text: string): Ontology {
     if (kind && !frame) throw fault("A frame has to begin with “id:”")
     if (frame) {
       const { subject, intersection, union } = frame
-      for (const [type, operands] of [
+      for (const [type, { operands, annotations }] of [
         ["ObjectIntersectionOf", intersection],
         ["ObjectUnionOf", union],
       ] as const)
         if (operands.length > 0) {
-          const definition =
-            operands.length === 1 ? operands[0]! : table.node(kindOf(type), table.set(operands))
-          state("EquivalentClasses", table.set([subject, definition]))
+          const whole = operands.length === 1 ? operands[0]! : table.node(kindOf(type), table.set(operands))
+          const isView = view !== undefined && type === "ObjectIntersectionOf"
+          const definition = isView ? table.node(kindOf("ObjectSomeValuesFrom"), nameOf(view), whole) : whole
+          const axiom = table.node(kindOf("EquivalentClasses"), table.set([subject, definition]))
+          ontology.state(table.annotated(axiom, [...new Set(annotations)]))
         }
       if (!frame.hasNamespace && defaultNamespace !== undefined)
         annotate(subject, namespaceProperty, table.literal(unescaped(defaultNamespace)))
@@ -317,6 +354,19 @@ export function readObo(text: string): Ontology {
     const statement = statements[frame.kind].get(clause.tag)
     if (statement) statement(frame.subject, clause, frame)
     else if (clause.tag !== "is_metadata_tag") readAnnotation(frame, clause, annotationsOf(clause))
+  }
+
+  function define({ operands, annotations }: Definition, clause: Clause, operand: number): void {
+    operands.push(operand)
+    annotations.push(...annotationsOf(clause))
+  }
+
+  /** A relation may be declared as one that says nothing about the things themselves. */
+  function annotateBy(clause: Clause, subject: number): boolean {
+    const [relation = "", target = ""] = clause.value.split(/\s+/)
+    if (!annotationProperties.has(relation)) return false
+    annotate(subject, table.nameAt(nameOf(relation)), nameOf(target), annotationsOf(clause))
+    return true
   }
 
   /** Relates the subject of a frame to what a line names. */
@@ -344,10 +394,13 @@ export function readObo(text: string): Ontology {
     const { tag, value } = clause
     if (tag === "synonym") {
       const [synonym, rest] = readQuoted(value)
-      const [, scope = "", type, sources] = /^([A-Z]+)?\s*([^\s[]+)?\s*(\[.*)?$/.exec(rest) ?? []
+      const [, first = "", second, sources] = /^([^\s[]+)?\s*([^\s[]+)?\s*(\[.*)?$/.exec(rest) ?? []
+      const [scope, type] = isScope(first) ? [first, second] : ["RELATED", first]
+      if (!isScope(first) && /^[A-Z]+$/.test(first) && !isDefined(first))
+        throw fault(`${quoted(first)} is none of ${synonymScopes.join(", ")}`)
       if (type) annotations.push(annotation(synonymTypeProperty, nameOf(type)))
       annotations.push(...sourcesOf(sources))
-      const property = synonymProperty(isScope(scope) ? scope : "RELATED")
+      const property = synonymProperty(scope!)
       annotate(subject, property, literal(synonym, clause), annotations)
     } else if (tag === "xref") {
       const [, reference = "", description] = /^(.*?)\s*(?:"((?:[^"\\]|\\.)*)")?$/.exec(value) ?? []
@@ -370,6 +423,10 @@ export function readObo(text: string): Ontology {
         annotate(subject, property, table.literal(value, undefined, table.name(xsd("boolean"))), annotations)
       else annotate(subject, property, literal(unescaped(value), clause), annotations)
     }
+  }
+
+  function isDefined(synonymType: string): boolean {
+    return new RegExp(`^synonymtypedef:[ \\t]*${synonymType}[ \\t]`, "m").test(header)
   }
 
   /** "P "text" xsd:string" or "P GO:0000001". */
@@ -404,7 +461,10 @@ export function readObo(text: string): Ontology {
   }
 
   function literal(value: string, { qualifiers }: Clause, datatype?: number): number {
-    return table.literal(value, valueIn(qualifiers, "xml:lang"), datatype)
+    const written = valueIn(qualifiers, "xml:lang")
+    const language = written && languageTag(written)
+    if (written && !language) throw fault(`${quoted(written)} is no language tag, such as “en-US”`)
+    return table.literal(value, language, datatype)
   }
 
   function annotationsOf({ qualifiers }: Clause): number[] {

@@ -1,5 +1,5 @@
 import { axiomBlocks } from "./axiomBlocks.ts"
-import type { EntityKind, Iri, OwlAxiom } from "./axioms.ts"
+import type { Annotation, EntityKind, Iri, OwlAxiom } from "./axioms.ts"
 import { type EntityBlock, headerAnnotations } from "./entityBlocks.ts"
 import { OboNames } from "./OboNames.ts"
 import { boundaries, type Ontology } from "./Ontology.ts"
@@ -39,7 +39,7 @@ const tagOrder = (
 const headerOrder = (
   "format-version data-version date saved-by auto-generated-by subsetdef synonymtypedef default-namespace idspace " +
   "treat-xrefs-as-equivalent treat-xrefs-as-genus-differentia treat-xrefs-as-relationship treat-xrefs-as-is_a " +
-  "treat-xrefs-as-has-subclass remark import ontology property_value"
+  "treat-xrefs-as-has-subclass remark import ontology namespace-id-rule logical-definition-view-relation property_value"
 ).split(" ")
 
 const frames: readonly (readonly [title: string, kinds: readonly EntityKind[]])[] = [
@@ -58,7 +58,6 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
   const names = new OboNames(ontologyIri?.iri, prefixes)
   const functional = functionalWriter({ shorten: () => undefined })
   const ids = new Map<Iri, string | undefined>()
-  const { linesOf, propertyValue } = oboLineWriter(idOf, labelsOf(ontology))
   const definitions: OboLine[] = []
   const others: OwlAxiom[] = []
   const header = headerAnnotations(ontology)
@@ -66,6 +65,12 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
     ({ property }) => property === headerTags.get("default-namespace"),
   )?.value
   learnRelations()
+  const view = header.find(({ property }) => property === headerTags.get("logical-definition-view-relation"))
+  const { linesOf, propertyValue, qualifiersOf } = oboLineWriter(
+    idOf,
+    labelsOf(ontology),
+    isText(view?.value) && !view.annotations ? names.iriOf(view.value.value) : undefined,
+  )
 
   const contexts = new Map<Iri, OwlAxiom[]>()
   const blocks = axiomBlocks(ontology).map(block => ({ ...block, kind: kindOf(block) }))
@@ -211,11 +216,17 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
     const scope = annotations.find(({ property }) => !isSubset && property === oboInOwl("hasScope"))
     const scopeName = typeof scope?.value === "string" ? scopeByProperty.get(scope.value) : undefined
     const told = 3 + (scopeName ? 1 : 0)
-    if (!isText(description?.value) || axioms.length !== told || axioms.some(axiom => axiom.annotations))
+    const qualifiers = qualifiersOf(description?.annotations)
+    if (
+      !isText(description?.value) ||
+      qualifiers === undefined ||
+      axioms.length !== told ||
+      axioms.some(axiom => axiom.annotations && axiom !== description)
+    )
       return undefined
     return {
       tag: isSubset ? "subsetdef" : "synonymtypedef",
-      value: `${id} ${quotedText(description.value.value)}${scopeName ? ` ${scopeName}` : ""}`,
+      value: `${id} ${quotedText(description.value.value)}${scopeName ? ` ${scopeName}` : ""}${qualifiers}`,
     }
   }
 
@@ -229,20 +240,42 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
         ? version.iri.slice(start.length, -end.length)
         : version?.iri
     const whole = others.map(axiom => functional.axiom(axiom))
+    /** Annotations that say more about another line of the header. */
+    const notes = new Set<Annotation>()
+    const noteOn = (tag: string, about: string) => {
+      const note = header.find(
+        ({ property, value }) =>
+          property === oboInOwl(tag) &&
+          (typeof value === "string" ? value : isText(value) && value.value) === about,
+      )
+      const label = note?.annotations?.find(({ property }) => tag === "idspace" && property === rdfs("label"))
+      const qualifiers = qualifiersOf(note?.annotations?.filter(each => each !== label))
+      if (!note?.annotations || qualifiers === undefined || (label && !isText(label.value))) return ""
+      notes.add(note)
+      return `${label && isText(label.value) ? ` ${quotedText(label.value.value)}` : ""}${qualifiers}`
+    }
     const lines: OboLine[] = [
       ...definitions,
       ...prefixes
         .entries()
-        .filter(([prefix, namespace]) => prefix !== "" && !isStandardIri(namespace))
-        .map(([prefix, namespace]) => ({ tag: "idspace", value: `${prefix} ${namespace}` })),
-      ...[...ontology.axioms("Import")].map(({ iri }) => ({ tag: "import", value: plain(iri) })),
+        .filter(([, namespace]) => !isStandardIri(namespace))
+        .map(([prefix, namespace]) => ({
+          tag: "idspace",
+          value: `${prefix || ":"} ${namespace}${noteOn("idspace", prefix || ":")}`,
+        })),
+      ...[...ontology.axioms("Import")].map(({ iri }) => ({
+        tag: "import",
+        value: plain(iri) + noteOn("import", iri),
+      })),
     ]
     if (versionName !== undefined) lines.push({ tag: "data-version", value: versionName })
     if (ontologyIri) lines.push({ tag: "ontology", value: name ?? ontologyIri.iri })
     for (const annotation of header) {
+      if (notes.has(annotation)) continue
       const { property, value, annotations } = annotation
       const tag = [...headerTags].find(([, known]) => known === property)?.[0]
-      const isFree = tag === "remark" || !lines.some(line => line.tag === tag)
+      const isVersion = tag === "data-version" && ontologyIri !== undefined
+      const isFree = tag === "remark" || (!isVersion && !lines.some(line => line.tag === tag))
       const isOwn = tag === "format-version" && isText(value) && value.value === ownVersion
       const line =
         tag !== undefined && isFree && !isOwn && !annotations && isText(value) && isLine(value.value)
