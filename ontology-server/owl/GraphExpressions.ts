@@ -19,7 +19,10 @@ const dataRanges = new Set(
 const inverse = kindOf("ObjectInverseOf")
 const someValuesFrom = kindOf("ObjectSomeValuesFrom")
 
-/** Finds the expressions that a graph tells by blank nodes. A node that says more than its expression stays a node. */
+/**
+ * Finds the expressions that a graph tells by blank nodes. Notes on an expression are no part of it; a node that says more stays a
+ * node.
+ */
 export class GraphExpressions {
   readonly #index: GraphIndex
   readonly #graph: Graph
@@ -33,6 +36,8 @@ export class GraphExpressions {
   readonly #axiomPredicates: ReadonlySet<Term>
   /** By number: 1 for both kinds of words that tell axioms. */
   readonly #axiomWords: Uint8Array
+  /** What is known of predicates so far. */
+  readonly #notePredicates = new Map<Term, boolean>()
   #depth = 0
 
   /** `axiomPredicates` and `axiomTypes` tell axioms about an expression and are no part of it. */
@@ -109,8 +114,11 @@ export class GraphExpressions {
     return this.#expressions[~blank]! > none || this.#cells[~blank] === 1
   }
 
-  /** Marks the triples of an expression or list that an axiom has taken up; other axioms about it stay to be read. */
-  take(term: Term): void {
+  /**
+   * Marks the triples of an expression or list that an axiom has taken up; other axioms about it stay to be read. Whoever wants the
+   * notes on it gets their triples, else they stay too.
+   */
+  take(term: Term, notes?: number[]): void {
     const { type } = this.#graph.words
     const waiting = [term]
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
@@ -118,10 +126,23 @@ export class GraphExpressions {
       this.#index.eachTriple(next, (predicate, object, triple) => {
         if (this.taken[triple] === 1 || this.#axiomWords[predicate === type ? object : predicate] === 1)
           return
+        if (this.#cells[~next] === 0 && this.#isNote(predicate)) {
+          if (!notes) return
+          notes.push(triple)
+        }
         this.taken[triple] = 1
         waiting.push(object)
       })
     }
+  }
+
+  #isNote(predicate: Term): boolean {
+    let isNote = this.#notePredicates.get(predicate)
+    if (isNote === undefined) {
+      isNote = predicate !== this.#graph.words.type && this.#index.annotates(predicate)
+      this.#notePredicates.set(predicate, isNote)
+    }
+    return isNote
   }
 
   #of(term: Term, kinds: ReadonlySet<number>): number | undefined {
@@ -156,7 +177,7 @@ export class GraphExpressions {
       if (predicate === words.type) {
         isData ||= object === words.Datatype || object === words.DataRange
         isPlain &&= this.#expressionTypes.has(object)
-      } else if (this.#axiomPredicates.has(predicate)) return
+      } else if (this.#axiomPredicates.has(predicate) || this.#isNote(predicate)) return
       else if (values.has(predicate)) isPlain = false
       else values.set(predicate, object)
     })

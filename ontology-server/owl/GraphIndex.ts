@@ -89,6 +89,14 @@ export class GraphIndex {
     return (this.#uses[term]! & anyProperty) === uses.annotationProperty
   }
 
+  /** Whether the predicate only annotates, declared or not. */
+  annotates(predicate: Term): boolean {
+    const kinds = this.#uses[predicate]! & anyProperty
+    return kinds === 0
+      ? !isStandardIri(this.graph.table.textAt(predicate))
+      : kinds === uses.annotationProperty
+  }
+
   isName(term: Term): boolean {
     return term >= 0 && this.graph.table.nodes.kind(term) === nodeKinds.NAME
   }

@@ -54,6 +54,17 @@ test.each([
     ],
   ],
   [
+    "notes on expressions, which are notes on their axiom",
+    `:A rdfs:subClassOf [ ${some} ; rdfs:comment "why" ] , [ a owl:Class ; owl:unionOf ( :C [ ${some} ; :noted :D ] ) ] .
+      :A owl:equivalentClass _:x . _:x ${some} ; rdfs:label "b" .
+      [] a owl:Axiom ; owl:annotatedSource :A ; owl:annotatedProperty owl:equivalentClass ; owl:annotatedTarget _:x ; rdfs:label "a" .`,
+    [
+      'EquivalentClasses(Annotation(rdfs:label "a") Annotation(rdfs:label "b") :A ObjectSomeValuesFrom(:p :B))',
+      'SubClassOf(Annotation(rdfs:comment "why") :A ObjectSomeValuesFrom(:p :B))',
+      "SubClassOf(Annotation(:noted :D) :A ObjectUnionOf(:C ObjectSomeValuesFrom(:p :B)))",
+    ],
+  ],
+  [
     "each triple once, also of a list that is data while the words for lists serve as properties",
     `_:r owl:onProperty rdf:first . :p a owl:DatatypeProperty ; rdfs:range _:u . _:u owl:unionOf _:l .
       _:l rdf:first rdf:langString ; rdf:rest _:m . _:m rdf:first :x ; rdf:rest rdf:nil .`,

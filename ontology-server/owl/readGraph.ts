@@ -102,6 +102,8 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
   const axioms = new Int32Array(graph.size)
   /** By axiom: the same with its annotations. */
   const annotated = new Map<number, number[]>()
+  /** By axiom: what is noted on its expressions. */
+  const notes = new Map<number, number[]>()
   const usedAnnotations = new Set<Term>()
   const { header, annotatedAxioms, annotatedAnnotations } = survey()
 
@@ -129,6 +131,8 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     else if (predicate === words.type) readNode(subject, value, triple)
   }
   annotatedAxioms.forEach(readAnnotatedAxiom)
+  for (const [axiom, annotations] of notes)
+    if (!annotated.has(axiom)) annotated.set(axiom, [table.annotated(axiom, annotations)])
   // What is still said about blank nodes is about individuals without a name.
   for (let triple = 0; triple < graph.size; triple++)
     if (subjects[triple]! < 0 && axioms[triple] === 0 && taken[triple] === 0) readTriple(triple)
@@ -191,8 +195,15 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     const axiom = readAxiom(subject, predicates[triple]!, value)
     if (axiom === undefined) return
     axioms[triple] = axiom + 1
-    if (subject < 0) expressions.take(subject)
-    if (value < 0) expressions.take(value)
+    if (subject >= 0 && value >= 0) return
+    const noted: number[] = []
+    if (subject < 0) expressions.take(subject, noted)
+    if (value < 0) expressions.take(value, noted)
+    if (noted.length === 0) return
+    const annotations = noted.map(each =>
+      table.node(nodeKinds.ANNOTATION, predicates[each]!, annotationValue(objects[each]!)),
+    )
+    notes.set(axiom, [...(notes.get(axiom) ?? []), ...annotations])
   }
 
   /** An axiom that a blank node tells as a whole, or a characteristic of an inverse property. */
@@ -217,7 +228,7 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
   }
 
   function annotate(axiom: number, node: Term): void {
-    const annotations = annotationsOf(node)
+    const annotations = [...new Set([...annotationsOf(node), ...(notes.get(axiom) ?? [])])]
     if (annotations.length === 0) return
     const variant = table.annotated(axiom, annotations)
     part?.tell(variant, index.firstTriple(node))
