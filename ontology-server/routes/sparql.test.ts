@@ -3,7 +3,7 @@ import { serverWith } from "../testServer.ts"
 
 const menu = `
 Prefix(:=<http://x.org/pizza#>) Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
-Ontology(<http://x.org/pizza> SubClassOf(:Napoli :Pizza) SubClassOf(:Hawaii :Pizza))`
+Ontology(<http://x.org/pizza> Declaration(Class(<http://x.org/[odd]>)) SubClassOf(:Napoli :Pizza) SubClassOf(:Hawaii :Pizza))`
 
 const prefixes = "PREFIX : <http://x.org/pizza#> PREFIX rdfs: <http://www.w3.org/2000/01/rdf-schema#>"
 

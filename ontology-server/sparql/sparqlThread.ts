@@ -13,7 +13,7 @@ let store = new Store()
 parentPort?.on("message", (request: SparqlRequest) => {
   if ("triples" in request) {
     store = new Store()
-    store.load(request.triples, { format: "application/n-triples", no_transaction: true })
+    store.load(request.triples, { format: "application/n-triples", no_transaction: true, lenient: true })
     return
   }
   parentPort?.postMessage(ask(request.query))
