@@ -53,7 +53,7 @@ export function DeploymentChooser({ onSelect }: { readonly onSelect: (type: Depl
     <main className="flex h-full flex-col items-center overflow-y-auto p-6">
       <div className="my-auto flex w-full max-w-2xl flex-col items-center gap-6">
         <div className="text-center">
-          <h1 className="text-2xl font-semibold">Choose Your Deployment Environment</h1>
+          <h1 className="text-xl font-semibold">Choose Your Deployment Environment</h1>
           <p className="text-muted">Select the environment you want to work with</p>
         </div>
         <div role="radiogroup" aria-label="Deployment" className="grid w-full gap-4 sm:grid-cols-2">

@@ -159,6 +159,7 @@ function MemberChoice({
       {candidates.length >= memberSearchThreshold && !loadingMembers && !membersLoadError && (
         <TextInput
           type="search"
+          isQuiet
           icon={<Search size={13} />}
           aria-label="Search members"
           placeholder="Search by name or email"

@@ -30,7 +30,8 @@ export function SearchAndView(props: SearchAndViewProps) {
         type="search"
         aria-label={placeholder.replace("...", "")}
         placeholder={placeholder}
-        icon={<Search size={14} />}
+        isQuiet
+        icon={<Search size={13} />}
         trailing={
           search && (
             <IconButton

@@ -25,6 +25,7 @@ export function SearchBox({
           event.preventDefault()
           event.shiftKey ? search.previous() : search.next()
         }}
+        isQuiet
         icon={<Search size={13} />}
         trailing={
           input && (

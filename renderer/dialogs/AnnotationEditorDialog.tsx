@@ -1,4 +1,4 @@
-import { Search, Tag } from "lucide-react"
+import { Search } from "lucide-react"
 import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
@@ -7,6 +7,7 @@ import { RDFS_LABEL } from "../ontology/annotationMap.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
@@ -101,7 +102,7 @@ function OpenDialog({
   return (
     <ModalFrame
       title={editMode ? "Edit Annotation" : "Create Annotation"}
-      icon={<Tag size={16} className="mt-0.5 text-annotation-property" />}
+      icon={<EntityTypeIcon type="annotationProperty" size="md" />}
       width="large"
       className="h-[520px]"
       flush
@@ -249,6 +250,7 @@ function EntityChoice({
             {...field}
             autoFocus
             type="search"
+            isQuiet
             icon={<Search size={13} />}
             placeholder="Search entities..."
             value={search}

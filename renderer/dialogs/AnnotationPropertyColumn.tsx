@@ -1,7 +1,8 @@
-import { Pencil, Plus, RefreshCw, Tag, Trash2 } from "lucide-react"
+import { Pencil, Plus, RefreshCw, Trash2 } from "lucide-react"
 import { useMemo, useState } from "react"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { annotationPropertyChoice, type NamedEntity } from "./annotationPropertyChoice.ts"
@@ -91,7 +92,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
         choices={choices}
         selectedId={props.selectedIri}
         onSelect={({ id }) => props.onSelect(id)}
-        icon={<Tag size={12} className="shrink-0 text-annotation-property" />}
+        icon={<EntityTypeIcon type="annotationProperty" />}
         empty="No properties found"
       />
     </div>

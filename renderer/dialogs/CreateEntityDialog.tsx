@@ -5,6 +5,7 @@ import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { missingIri, validateNewEntityName } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { EntityTypeIcon, entityTypeLooks } from "../ui/EntityTypeIcon.tsx"
 import { Field } from "../ui/Field.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
@@ -60,14 +61,14 @@ function OpenDialog({
   const [name, setName] = useState("")
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
   const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
-  const { icon: Icon, ink, tint } = entityKindLooks[kind]
+  const { type } = entityKindLooks[kind]
 
   return (
     <ModalFrame
       title={texts.title}
       width="small"
       hasCross={false}
-      icon={<Icon size={16} className={classNames("mt-0.5", ink)} />}
+      icon={<EntityTypeIcon type={type} size="md" />}
       onClose={onClose}
       onSubmit={() => {
         if (check.canCreate) submit(() => onCreate(check.trimmedName))
@@ -80,7 +81,7 @@ function OpenDialog({
       }
     >
       {placement && (
-        <div className={classNames("rounded px-3 py-2", tint)}>
+        <div className={classNames("rounded px-3 py-2", entityTypeLooks[type].tint)}>
           <div className="text-sm font-medium text-muted">{placement.heading}</div>
           {placement.parentLabel && <div className="font-mono wrap-break-word">{placement.parentLabel}</div>}
           <div className="text-sm text-muted">{placement.explanation}</div>

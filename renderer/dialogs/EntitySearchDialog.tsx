@@ -125,6 +125,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
             aria-controls={listId}
             aria-activedescendant={visible.length > 0 ? `${listId}-${activeIndex}` : undefined}
             placeholder="Search by name, IRI or annotation value"
+            isQuiet
             icon={<Search size={13} />}
             trailing={
               (status === "loading" || status === "warming") && (

@@ -11,6 +11,7 @@ import {
 } from "../ontology/ontologySearch.ts"
 import { matchKindLabel, splitByMatchRanges } from "../ontology/searchMatches.ts"
 import { classNames } from "../ui/classNames.ts"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
 
 const searchTypeLabels: Readonly<Record<SearchEntityType, string>> = {
@@ -157,7 +158,6 @@ interface HitRowProps {
 }
 
 function HitRow({ id, hit, isActive, onClick, onDoubleClick }: HitRowProps) {
-  const { icon: Icon, ink } = entityKindLooks[searchTypeToTab[hit.type]]
   return (
     <div
       id={id}
@@ -172,7 +172,7 @@ function HitRow({ id, hit, isActive, onClick, onDoubleClick }: HitRowProps) {
       )}
     >
       <span className="hidden items-center gap-1.5 truncate text-sm text-muted sm:flex">
-        <Icon size={13} className={classNames("shrink-0", ink)} />
+        <EntityTypeIcon type={entityKindLooks[searchTypeToTab[hit.type]].type} />
         <span className="truncate">{searchTypeLabels[hit.type]}</span>
       </span>
       <span className="truncate" title={hit.label}>

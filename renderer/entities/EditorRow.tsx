@@ -113,7 +113,7 @@ export function EditorRow({
           onKeyDown={onKeyDown}
           className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 outline-none"
         >
-          <EntityTypeIcon type={mark} />
+          <EntityTypeIcon type={mark} className="relative top-0.5" />
           <span className="min-w-0 select-text">{children}</span>
           {isInferred && <Badge tone="warning">Inferred</Badge>}
         </div>

@@ -5,6 +5,7 @@ import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
+import { EntityTypeBadge } from "../ui/EntityTypeIcon.tsx"
 import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 
@@ -231,7 +232,7 @@ function Expander({ row, kind, isExpanded, isLoading, actions }: HierarchyRowPro
 }
 
 function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
-  const { icon: Icon, ink, tint, singular } = entityKindLooks[kind]
+  const { type, singular } = entityKindLooks[kind]
   const { equivalentClassesAxioms, equivalentClasses } = row.node
   const isDefined =
     kind === "Classes" && Boolean(equivalentClassesAxioms?.length || equivalentClasses?.length)
@@ -240,19 +241,7 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
     : isDefined
       ? "Defined class (has equivalent classes)"
       : singular
-  return (
-    <span
-      title={tooltip}
-      className={classNames(
-        "flex size-4 shrink-0 items-center justify-center rounded-sm text-sm leading-none font-semibold",
-        ink,
-        tint,
-        isRepeated && "ring-1 ring-current",
-      )}
-    >
-      {isDefined ? "≡" : <Icon size={11} strokeWidth={2.25} />}
-    </span>
-  )
+  return <EntityTypeBadge type={type} isDefined={isDefined} isRepeated={isRepeated} tooltip={tooltip} />
 }
 
 function Inferences({

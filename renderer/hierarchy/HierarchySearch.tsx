@@ -41,6 +41,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
       <TextInput
         aria-label={props.placeholder.replace("...", "")}
         placeholder={props.placeholder}
+        isQuiet
         icon={<Search size={13} />}
         value={text}
         onChange={event => change(event.target.value)}
@@ -68,6 +69,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
         <Tooltip text="Under each match, show only this many descendant levels. Unrelated branches stay hidden.">
           <div className="w-[88px] shrink-0">
             <Select
+              isQuiet
               aria-label="Depth"
               value={props.depth}
               onChange={event => onDepthChange(Number(event.target.value))}

@@ -1,45 +1,115 @@
+import { Box, Braces, Diamond, MoveRight, Tag, Type } from "lucide-react"
+import type { ComponentType } from "react"
+import type { EntityWord } from "../../protocol/entities.ts"
 import { classNames } from "./classNames.ts"
 
-interface Look {
+interface EntityTypeLook {
   readonly name: string
-  readonly shape: string
+  readonly icon: ComponentType<{ size?: number; strokeWidth?: number; className?: string }>
+  /** Text colour; the tint is the same colour behind it, `fill` the full one. */
+  readonly ink: string
+  readonly tint: string
+  readonly fill: string
 }
 
-const looks = {
-  class: { name: "Class", shape: "rounded-full bg-class" },
-  objectProperty: { name: "Object Property", shape: "bg-object-property" },
-  dataProperty: { name: "Data Property", shape: "bg-data-property" },
-  individual: { name: "Individual", shape: "rotate-45 scale-75 bg-individual" },
-  datatype: { name: "Datatype", shape: "rounded-full bg-datatype" },
-  annotationProperty: { name: "Annotation Property", shape: "bg-annotation-mark" },
-  /** Object and data properties together. */
-  mixed: { name: "Properties", shape: "" },
-} satisfies Record<string, Look>
+/** The one sign and colour of each kind of entity, wherever it appears. */
+export const entityTypeLooks: Readonly<Record<EntityWord, EntityTypeLook>> = {
+  class: { name: "Class", icon: Box, ink: "text-class", tint: "bg-class/15", fill: "bg-class" },
+  objectProperty: {
+    name: "Object Property",
+    icon: MoveRight,
+    ink: "text-object-property",
+    tint: "bg-object-property/15",
+    fill: "bg-object-property",
+  },
+  dataProperty: {
+    name: "Data Property",
+    icon: Type,
+    ink: "text-data-property",
+    tint: "bg-data-property/15",
+    fill: "bg-data-property",
+  },
+  annotationProperty: {
+    name: "Annotation Property",
+    icon: Tag,
+    ink: "text-annotation-property",
+    tint: "bg-annotation-property/15",
+    fill: "bg-annotation-property",
+  },
+  datatype: {
+    name: "Datatype",
+    icon: Braces,
+    ink: "text-datatype",
+    tint: "bg-datatype/15",
+    fill: "bg-datatype",
+  },
+  individual: {
+    name: "Individual",
+    icon: Diamond,
+    ink: "text-individual",
+    tint: "bg-individual/15",
+    fill: "bg-individual",
+  },
+}
 
-export type EntityMark = keyof typeof looks
+/** "mixed" for object and data properties together. */
+export type EntityMark = EntityWord | "mixed"
 
-/** The small mark that tells the kind of an entity. */
-export function EntityTypeIcon({
-  type,
-  size = "sm",
-}: {
+interface EntityTypeIconProps {
   readonly type: EntityMark
+  /** "md" where no text stands beside it. */
   readonly size?: "sm" | "md"
-}) {
-  const look: Look | undefined = looks[type]
-  const pixels = size === "sm" ? 10 : 12
+  readonly className?: string
+}
+
+/** Tells the kind of an entity, beside its name. */
+export function EntityTypeIcon({ type, size = "sm", className }: EntityTypeIconProps) {
+  const types: readonly EntityWord[] = type === "mixed" ? ["objectProperty", "dataProperty"] : [type]
   return (
     <span
-      title={look?.name}
+      title={type === "mixed" ? "Properties" : entityTypeLooks[type].name}
       aria-hidden
-      style={{ width: pixels, height: pixels }}
-      className={classNames("inline-flex shrink-0 gap-0.5", look ? look.shape : "rounded-full bg-faint")}
+      className={classNames("inline-flex shrink-0", className)}
     >
-      {type === "mixed" && (
-        <>
-          <i className="flex-1 bg-object-property" />
-          <i className="flex-1 bg-data-property" />
-        </>
+      {types.map(type => {
+        const { icon: Icon, ink } = entityTypeLooks[type]
+        return <Icon key={type} size={size === "sm" ? 13 : 15} className={ink} />
+      })}
+    </span>
+  )
+}
+
+interface EntityTypeBadgeProps {
+  readonly type: EntityWord
+  /** Beside the name of a whole page. */
+  readonly isLarge?: boolean
+  /** The class is defined by what it is equivalent to. */
+  readonly isDefined?: boolean
+  /** The class stands below several parents. */
+  readonly isRepeated?: boolean
+  readonly tooltip?: string
+}
+
+/** The sign on a tinted square, where entities stand in a tree or give a page its title. */
+export function EntityTypeBadge(props: EntityTypeBadgeProps) {
+  const { type, isLarge = false, isDefined = false, isRepeated = false, tooltip } = props
+  const { name, icon: Icon, ink, tint, fill } = entityTypeLooks[type]
+  return (
+    <span
+      title={tooltip ?? name}
+      className={classNames(
+        "flex shrink-0 items-center justify-center rounded-sm",
+        isLarge ? "size-5" : "size-4",
+        isDefined ? `text-surface ${fill}` : `${ink} ${tint}`,
+        isRepeated && "outline-1 outline-offset-1 outline-class",
+      )}
+    >
+      {isDefined ? (
+        <span aria-hidden className="text-base leading-none font-bold">
+          ≡
+        </span>
+      ) : (
+        <Icon size={isLarge ? 13 : 11} strokeWidth={2.25} />
       )}
     </span>
   )

@@ -16,6 +16,7 @@ export function SearchInput({ placeholder, label, onChange, onEnter, ...rest }: 
   return (
     <TextInput
       {...rest}
+      isQuiet
       type="search"
       icon={<Search size={13} />}
       aria-label={label ?? placeholder.replace("...", "")}

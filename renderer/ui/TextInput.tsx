@@ -1,11 +1,16 @@
 import type { ComponentProps, ReactNode } from "react"
 import { classNames } from "./classNames.ts"
 
-export const controlLook = classNames(
-  "control rounded border border-field-line bg-sunken text-ink",
-  "hover:border-muted focus:border-accent focus:outline-1 focus:outline-accent focus:outline-offset-0",
+const everyControl = classNames(
+  "control rounded border text-ink focus:border-accent focus:outline-1 focus:outline-accent focus:outline-offset-0",
   "aria-invalid:border-error disabled:opacity-50 read-only:text-muted",
 )
+
+/** Fields of forms. */
+export const controlLook = `${everyControl} border-field-line bg-sunken hover:border-muted`
+
+/** Search fields, and choices in toolbars. */
+export const quietLook = `${everyControl} border-transparent bg-hover hover:border-line-strong`
 
 interface TextInputProps extends ComponentProps<"input"> {
   readonly icon?: ReactNode
@@ -13,9 +18,19 @@ interface TextInputProps extends ComponentProps<"input"> {
   readonly trailing?: ReactNode
   /** For IRIs and expressions. */
   readonly mono?: boolean
+  /** Not a field of a form. */
+  readonly isQuiet?: boolean
 }
 
-export function TextInput({ icon, trailing, mono, className, type = "text", ...rest }: TextInputProps) {
+export function TextInput({
+  icon,
+  trailing,
+  mono,
+  isQuiet,
+  className,
+  type = "text",
+  ...rest
+}: TextInputProps) {
   const input = (
     <input
       autoComplete="off"
@@ -23,7 +38,7 @@ export function TextInput({ icon, trailing, mono, className, type = "text", ...r
       {...rest}
       type={type}
       className={classNames(
-        controlLook,
+        isQuiet ? quietLook : controlLook,
         "h-7 px-2",
         mono && "font-mono text-sm",
         icon ? "pl-7" : undefined,

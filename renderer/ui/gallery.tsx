@@ -6,12 +6,14 @@ import { Badge } from "./Badge.tsx"
 import { Button } from "./Button.tsx"
 import { CheckBox } from "./CheckBox.tsx"
 import { EmptyState } from "./EmptyState.tsx"
+import { EntityTypeBadge, EntityTypeIcon, entityTypeLooks } from "./EntityTypeIcon.tsx"
 import { Field } from "./Field.tsx"
 import { IconButton } from "./IconButton.tsx"
 import { MenuDivider, MenuItem, MenuSurface } from "./Menu.tsx"
 import { ModalFrame } from "./ModalFrame.tsx"
 import { Notice } from "./Notice.tsx"
 import { ProgressBar } from "./ProgressBar.tsx"
+import { SearchInput } from "./SearchInput.tsx"
 import { Select } from "./Select.tsx"
 import { Spinner } from "./Spinner.tsx"
 import { Splitter } from "./Splitter.tsx"
@@ -31,11 +33,20 @@ function Gallery() {
   )
 }
 
+const entityTypes = [
+  "class",
+  "objectProperty",
+  "dataProperty",
+  "annotationProperty",
+  "datatype",
+  "individual",
+] as const
 const rows = Array.from({ length: 10_000 }, (_, index) => `Row ${index + 1}`)
 
 function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
   const [tab, setTab] = useState<"tree" | "list" | "source">("tree")
   const [segment, setSegment] = useState<"asserted" | "inferred">("asserted")
+  const [search, setSearch] = useState("")
   const [width, setWidth] = useState(160)
   const [dialogOpen, setDialogOpen] = useState(false)
   const [toasts, setToasts] = useState(false)
@@ -75,7 +86,10 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
             </Select>
           )}
         </Field>
-        <TextInput icon={<Search size={13} />} placeholder="Search" aria-label="Search" className="w-52" />
+        <SearchInput placeholder="Search classes..." value={search} onChange={setSearch} className="w-52" />
+        <Select isQuiet aria-label="Depth" className="w-22">
+          <option>Depth 5</option>
+        </Select>
         <Field label="Expression" className="w-64">
           {field => <TextArea {...field} mono rows={2} defaultValue="hasColor value Red" />}
         </Field>
@@ -114,14 +128,34 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
         ))}
       </Group>
       <Group name="Kinds of entities">
-        <span className="text-class">Class</span>
-        <span className="text-object-property">Object property</span>
-        <span className="text-data-property">Data property</span>
-        <span className="text-annotation-property">Annotation property</span>
-        <span className="text-individual">Individual</span>
-        <span className="text-datatype">Datatype</span>
+        {entityTypes.map(type => (
+          <span key={type} className="flex items-center gap-1.5">
+            <EntityTypeBadge type={type} />
+            <EntityTypeIcon type={type} />
+            {entityTypeLooks[type].name}
+          </span>
+        ))}
+        <EntityTypeIcon type="mixed" />
+        <span className="flex items-center gap-1.5">
+          <EntityTypeBadge type="class" isDefined /> defined
+        </span>
+        <span className="flex items-center gap-1.5">
+          <EntityTypeBadge type="class" isRepeated /> below several parents
+        </span>
+        <span className="flex items-center gap-1.5">
+          <EntityTypeBadge type="class" isDefined isRepeated /> both
+        </span>
+        <EntityTypeBadge type="class" isLarge />
+      </Group>
+      <Group name="Inks">
+        <span>ink</span>
         <span className="text-muted">muted</span>
         <span className="text-faint">faint</span>
+        {(["text-lg", "text-base", "text-sm", "text-xs"] as const).map(size => (
+          <span key={size} className={size}>
+            {size}
+          </span>
+        ))}
       </Group>
       <Group name="Progress">
         <Spinner label="Loading" />

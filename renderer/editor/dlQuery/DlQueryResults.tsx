@@ -5,8 +5,8 @@ import { notificationService } from "../../core/notificationService.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { classNames } from "../../ui/classNames.ts"
 import { EmptyState } from "../../ui/EmptyState.tsx"
+import { EntityTypeIcon } from "../../ui/EntityTypeIcon.tsx"
 import { SearchInput } from "../../ui/SearchInput.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { VirtualList } from "../../ui/VirtualList.tsx"
@@ -99,15 +99,9 @@ function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) 
         rowHeight={24}
         plainUpTo={100}
         itemKey={({ iri }) => iri}
-        renderItem={({ iri, label, type: kind }) => (
+        renderItem={({ iri, label, type }) => (
           <div role="listitem" title={iri} className="flex h-6 items-center gap-2 px-2.5">
-            <span
-              aria-hidden
-              className={classNames(
-                "size-2 shrink-0",
-                kind === "class" ? "rounded-full bg-class" : "rounded-[1px] bg-individual",
-              )}
-            />
+            <EntityTypeIcon type={type} />
             <span className="truncate select-text">{label}</span>
           </div>
         )}

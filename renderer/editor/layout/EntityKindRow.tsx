@@ -1,6 +1,7 @@
 import type { EntityKind } from "../../ontology/entityItem.ts"
 import { entityKindLooks } from "../../ontology/entityKinds.ts"
 import { classNames } from "../../ui/classNames.ts"
+import { EntityTypeIcon, entityTypeLooks } from "../../ui/EntityTypeIcon.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { CountBadge } from "./CountBadge.tsx"
 import { entityKinds } from "./entityKinds.ts"
@@ -20,7 +21,7 @@ export function EntityKindRow() {
     >
       {Array.from({ length: badges.length / 3 }, (_, index) => {
         const [id, count, isLoading] = badges.slice(index * 3) as [EntityKind, number, boolean]
-        const { label, icon: Icon, ink, tint } = entityKindLooks[id]
+        const { label, type } = entityKindLooks[id]
         const isSelected = id === selected
         return (
           <button
@@ -31,10 +32,10 @@ export function EntityKindRow() {
             onClick={() => store.setState({ entitiesTab: id, selectedItem: null })}
             className={classNames(
               "flex h-6 shrink-0 items-center gap-1.5 rounded px-2 whitespace-nowrap select-none",
-              isSelected ? tint : "text-muted hover:bg-hover hover:text-ink",
+              isSelected ? entityTypeLooks[type].tint : "text-muted hover:bg-hover hover:text-ink",
             )}
           >
-            <Icon size={13} className={ink} />
+            <EntityTypeIcon type={type} />
             {label}
             <CountBadge loading={isLoading} count={count} />
           </button>

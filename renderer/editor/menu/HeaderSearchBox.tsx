@@ -21,6 +21,7 @@ export function HeaderSearchBox() {
           tabIndex={-1}
           aria-label={searchOntology.name}
           placeholder={`${searchOntology.name}…`}
+          isQuiet
           icon={<Search size={13} />}
           value=""
           // Without the focus it cannot get it back from the dialog, which would open that again.
