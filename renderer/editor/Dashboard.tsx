@@ -46,11 +46,11 @@ function Frame() {
   return (
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
       <BackgroundLoadingBanner />
-      <TopMenuBar />
-      <div className="flex h-9 shrink-0 items-stretch border-b border-line bg-surface">
-        <EditorTabBar />
+      <header className="relative z-40 flex h-9 shrink-0 items-center gap-3 px-2">
+        <TopMenuBar />
         <ActionStrip />
-      </div>
+      </header>
+      <EditorTabBar />
       {activeTab === "Entities" && <EntityKindRow />}
       <LoadingSections />
       <ErrorBoundary key={activeTab}>

@@ -14,7 +14,10 @@ interface TabsProps<Id extends string> {
   readonly onSelect: (id: Id) => void
   /** What the tabs switch between, for screen readers. */
   readonly label: string
-  /** "segments" for a small switch inside a toolbar, "side" for a list beside the content where there is room. */
+  /**
+   * "pages" for tabs of which the chosen one is part of the page below, "segments" for a small switch inside a
+   * toolbar, "side" for a list beside the content where there is room.
+   */
   readonly look?: keyof typeof looks
   readonly className?: string
 }
@@ -24,6 +27,12 @@ const looks = {
     list: "gap-4 border-b border-line px-3",
     tab: "-mb-px h-8 border-b-2 px-0.5",
     selected: "border-accent text-ink",
+    other: "border-transparent text-muted hover:text-ink",
+  },
+  pages: {
+    list: "border-b border-line px-1",
+    tab: "-mb-px h-8 border-x border-t-2 px-2 pb-px",
+    selected: "border-line border-t-accent bg-surface text-ink",
     other: "border-transparent text-muted hover:text-ink",
   },
   segments: {

@@ -9,7 +9,7 @@ import { draftMode, isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
-/** What concerns the screen as a whole, at the right of the tabs. */
+/** What concerns the screen as a whole, at the right end of its header. */
 export function ActionStrip() {
   const store = useEditorScreenStore()
   const { appearance } = editorCommands
@@ -25,13 +25,17 @@ export function ActionStrip() {
     }),
   )
   return (
-    <div className="ml-auto flex h-9 min-w-0 shrink-0 items-center gap-1.5 pr-2">
-      <span className="hidden text-muted lg:inline">Welcome, {user?.username || "Guest"}</span>
+    <div className="flex min-w-0 shrink-0 items-center gap-1.5">
+      <span className="hidden text-sm text-muted xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
         <Badge title={isUnsaved ? `${activeFileName} has unsaved changes` : activeFileName}>
-          <FileText size={11} aria-hidden />
+          <span aria-hidden className="relative">
+            <FileText size={13} />
+            {isUnsaved && (
+              <span className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border border-canvas bg-warning" />
+            )}
+          </span>
           <span className="max-w-48 truncate">{activeFileName}</span>
-          {isUnsaved && <span aria-hidden className="size-1.5 rounded-full bg-warning" />}
         </Badge>
       )}
       {isViewer && (
@@ -39,7 +43,7 @@ export function ActionStrip() {
           tone="info"
           title="You are viewing the published version of this ontology. Contact the project owner for edit access."
         >
-          <Eye size={11} aria-hidden />
+          <Eye size={13} aria-hidden />
           Public View
         </Badge>
       )}

@@ -21,11 +21,16 @@ export function EditorTabBar() {
   })
 
   useLayoutEffect(() => {
-    const element = room.current
-    if (!element) return
-    const measure = () => setCut(element.scrollWidth > element.clientWidth + 1)
+    const tabList = room.current?.firstElementChild
+    const bar = room.current?.parentElement
+    if (!tabList || !bar) return
+    // By the tabs alone: beside the menu there is less room, which would keep the menu where it is not needed.
+    const measure = () => {
+      const end = tabList.lastElementChild?.getBoundingClientRect().right ?? 0
+      setCut(end - tabList.getBoundingClientRect().left > bar.clientWidth)
+    }
     const observer = new ResizeObserver(measure)
-    for (const each of [element, ...element.children]) observer.observe(each)
+    for (const each of [bar, tabList]) observer.observe(each)
     return () => observer.disconnect()
   }, [])
   useEffect(() => {
@@ -34,24 +39,25 @@ export function EditorTabBar() {
   }, [activeEditorTab])
 
   return (
-    <>
+    <div className="flex h-8 shrink-0">
       <div
         ref={room}
         className={classNames(
-          "min-w-0 self-end overflow-x-auto overflow-y-hidden [scrollbar-width:none] max-md:flex-1",
+          "min-w-0 flex-1 overflow-x-auto overflow-y-hidden [scrollbar-width:none]",
           isCut && "mask-r-from-[calc(100%-2rem)] *:pr-8 **:[[role=tab]]:scroll-mr-8",
         )}
       >
         <Tabs
           label="Editor tabs"
+          look="pages"
           tabs={tabs}
           selected={activeEditorTab}
           onSelect={choose}
-          className="w-max border-b-0"
+          className="w-max min-w-full"
         />
       </div>
       {isCut && (
-        <div className="flex shrink-0 items-center px-1">
+        <div className="flex shrink-0 items-center border-b border-line px-1">
           <MenuButton label="All tabs" icon={<ChevronsRight size={15} />}>
             {tabs.map(({ id, label, icon }) => (
               <MenuItem key={id} icon={icon} checked={id === activeEditorTab} onClick={() => choose(id)}>
@@ -61,6 +67,6 @@ export function EditorTabBar() {
           </MenuButton>
         </div>
       )}
-    </>
+    </div>
   )
 }

@@ -36,7 +36,8 @@ export function EntityKindRow() {
             )}
           >
             <EntityTypeIcon type={type} />
-            {label}
+            {/* In a narrow window the sign and the count say enough. */}
+            <span className={isSelected ? "" : "max-lg:sr-only"}>{label}</span>
             <CountBadge loading={isLoading} count={count} />
           </button>
         )

@@ -28,11 +28,11 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
 
 const TITLES = ".kelvarin-top-menu-button"
 
-/** The header of the editor screen. Its menus leave the focus alone, so that Edit still acts on the text field before. */
+/** The menus and the search. The menus leave the focus alone, so that Edit still acts on the text field before. */
 export function TopMenuBar() {
   const [openMenu, setOpenMenu] = useState<string | null>(null)
   const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
-  const bar = useRef<HTMLElement>(null)
+  const bar = useRef<HTMLDivElement>(null)
   /** The menu that opened because the pointer came over its title: a press there is meant to open it. */
   const slidTo = useRef<string | null>(null)
   const { menu: undoMenu } = useOntologyUndo({
@@ -87,11 +87,7 @@ export function TopMenuBar() {
   }
 
   return (
-    <header
-      ref={bar}
-      onKeyDown={onKeyDown}
-      className="relative z-40 flex h-9 shrink-0 items-center gap-0.5 border-b border-line bg-surface px-2"
-    >
+    <div ref={bar} onKeyDown={onKeyDown} className="flex min-w-0 flex-1 items-center gap-0.5">
       <AppLogo size={20} className="mr-1.5" />
       {menus.map(({ title, Menu }) => (
         <div key={title} className="relative">
@@ -120,8 +116,11 @@ export function TopMenuBar() {
       <div className="ml-auto flex items-center gap-2">
         <ImportQueueStats />
         <HeaderSearchBox />
-        <UndoStatusIndicator menu={undoMenu} />
+        {/* It comes and goes, and the search field keeps its place. */}
+        <div className="-order-1 empty:hidden">
+          <UndoStatusIndicator menu={undoMenu} />
+        </div>
       </div>
-    </header>
+    </div>
   )
 }
