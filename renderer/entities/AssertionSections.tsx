@@ -19,21 +19,26 @@ const sections: readonly AssertionSection[] = [
   { title: "Negative data property assertions", isObjectProperty: false, isNegative: true },
 ]
 
-/** What is said about an individual: its relations to others, its values, and what does not hold. */
-export function AssertionSections(props: DescribedIndividual) {
+/** An individual's relations to others and its values; the negative ones are those that do not hold. */
+export function AssertionSections({
+  isNegative,
+  ...props
+}: DescribedIndividual & { readonly isNegative: boolean }) {
   const { entity, isComplete, isViewOnly, onViewOnlyAction } = props
   const { onAdd } = assertionEdits(props)
   const assertions = useMemo(
     () => inReadingOrder(entity.propertyAssertions ?? []),
     [entity.propertyAssertions],
   )
-  return sections.map(section => (
+  const shown = sections.filter(section => section.isNegative === isNegative)
+  return shown.map(section => (
     <SectionFrame
       key={section.title}
       title={section.title}
       rows={assertions.filter(
-        ({ isObjectProperty, isNegative = false }) =>
-          isObjectProperty === section.isObjectProperty && isNegative === section.isNegative,
+        assertion =>
+          assertion.isObjectProperty === section.isObjectProperty &&
+          (assertion.isNegative ?? false) === isNegative,
       )}
       rowKey={({ id }) => id}
       renderRow={assertion => <AssertionRow {...props} section={section} assertion={assertion} />}

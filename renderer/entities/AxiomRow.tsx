@@ -122,7 +122,7 @@ export function AxiomRow({
           isConflict
             ? "border-error bg-error/15"
             : isInActiveOntology
-              ? "border-warning/40"
+              ? "border-warning/30"
               : "border-transparent"
         }
         explanation={

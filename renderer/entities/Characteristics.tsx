@@ -34,7 +34,7 @@ export function Characteristics({
     )
   }
   return (
-    <fieldset className="my-2.5 first:mt-px">
+    <fieldset className="mt-2">
       <legend className="flex h-6 items-center pl-4 text-sm font-semibold text-muted">Characteristics</legend>
       <div className="flex flex-wrap gap-x-5 gap-y-1 py-0.5 pr-3 pl-4">
         {PROPERTY_CHARACTERISTICS.filter(

@@ -37,14 +37,18 @@ export function CollapsiblePanel({
   }, [isOpen, isScrolling])
 
   return (
-    <section aria-label={title} className="border-b border-line">
+    <section aria-label={title} className="border-line not-last:border-b">
       <div className="flex h-8 items-center gap-2 bg-surface pr-3">
         <button
           type="button"
           aria-expanded={isOpen}
           aria-controls={contentId}
           onClick={() => setOpen(!isOpen)}
-          className="flex h-full min-w-0 flex-1 items-center gap-1.5 px-3 text-left font-medium hover:bg-hover focus-visible:-outline-offset-2"
+          className={classNames(
+            "flex h-full min-w-0 items-center gap-1.5 px-3 text-left font-medium hover:bg-hover focus-visible:-outline-offset-2",
+            // Actions stand behind the title.
+            !actions && "flex-1",
+          )}
         >
           <ChevronRight
             size={14}

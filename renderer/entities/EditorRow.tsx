@@ -97,9 +97,11 @@ export function EditorRow({
   const keys = [edit && "Double-click to edit", remove && "Del to delete"].filter(Boolean).join(", ")
   return (
     <>
+      {/* The keyboard has Enter for it. */}
       <div
+        onDoubleClick={edit?.run}
         className={classNames(
-          "group flex items-start border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
+          "group flex items-start gap-2 border-l-3 pr-2 pl-[13px] focus-within:bg-hover hover:bg-hover",
           "-outline-offset-2 outline-accent has-[>:focus-visible]:bg-accent-tint has-[>:focus-visible]:outline-2",
           isInferred && "bg-warning/8",
           isRemoving && "opacity-50",
@@ -109,15 +111,14 @@ export function EditorRow({
         <div
           {...focusStop}
           title={tooltip && keys ? `${tooltip} (${keys})` : tooltip || keys || undefined}
-          onDoubleClick={edit?.run}
           onKeyDown={onKeyDown}
-          className="flex min-w-0 flex-1 items-baseline gap-2 py-0.5 outline-none"
+          className="flex min-w-0 items-baseline gap-2 py-0.5 outline-none"
         >
           <EntityTypeIcon type={mark} className="relative top-0.5" />
           <span className="min-w-0 select-text">{children}</span>
           {isInferred && <Badge tone="warning">Inferred</Badge>}
         </div>
-        <span className="flex h-6 shrink-0 items-center">
+        <span className="flex h-6 shrink-0 items-center" onDoubleClick={event => event.stopPropagation()}>
           <span className={isInferred ? "flex" : shownOnHover}>{explanation}</span>
           <span className={shownOnHover}>
             <CopyIriButtons iri={iri} />

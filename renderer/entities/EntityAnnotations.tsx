@@ -5,7 +5,6 @@ import { Button } from "../ui/Button.tsx"
 import { AnnotationList } from "./AnnotationList.tsx"
 import { CollapsiblePanel } from "./CollapsiblePanel.tsx"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
-import { PanelHeading } from "./PanelHeading.tsx"
 
 type EntityAnnotationsProps = Pick<
   EntityEditorProps,
@@ -20,7 +19,10 @@ type EntityAnnotationsProps = Pick<
 export function EntityAnnotations(props: EntityAnnotationsProps) {
   return (
     <section aria-label="Annotations">
-      <PanelHeading actions={<AddAnnotation {...props} />}>Annotations: {props.entity.label}</PanelHeading>
+      <h2 className="sr-only">Annotations: {props.entity.label}</h2>
+      <div className="px-2 py-1.5">
+        <AddAnnotation {...props} />
+      </div>
       {props.children}
       <KnownAnnotations {...props} />
     </section>
@@ -42,7 +44,7 @@ function AddAnnotation({ isViewOnly, onViewOnlyAction, onAddAnnotation }: Entity
       size="small"
       look="quiet"
       title="Add annotation"
-      icon={<Plus size={14} />}
+      icon={<Plus size={13} />}
       onClick={isViewOnly ? onViewOnlyAction : onAddAnnotation}
     >
       Add annotation

@@ -16,7 +16,6 @@ import type { EntityReadings } from "./EntityReadings.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import type { ShownEntity } from "./entityReaders.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
-import { PanelHeading } from "./PanelHeading.tsx"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { type UsageSource, UsageTab } from "./UsageTab.tsx"
 import { useEntity } from "./useEntity.ts"
@@ -80,7 +79,12 @@ export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<K
         iri={item.id}
         actions={
           !isBuiltin(item.id) && (
-            <IconButton label="Edit IRI and Label" icon={<Pencil size={15} />} onClick={rename.open} />
+            <IconButton
+              size="small"
+              label="Edit IRI and Label"
+              icon={<Pencil size={13} />}
+              onClick={rename.open}
+            />
           )
         }
       />
@@ -163,7 +167,7 @@ function EntityPanels<Kind extends EntityKind>(
         className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto" : undefined}
       >
         {tabs.some(({ id }) => id === "annotations") && (
-          <PanelHeading>Description: {item.label}</PanelHeading>
+          <h2 className="sr-only">Description: {item.label}</h2>
         )}
         <ReadingFailureNotice
           reading={{ ...description, load: readings.again }}

@@ -13,6 +13,7 @@ import { namesOfEntities } from "./itemPieces.ts"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { RelationSections } from "./RelationSections.tsx"
 import { relationEdits } from "./relationEdits.tsx"
+import { SectionColumns } from "./SectionColumns.tsx"
 import type { UsageSource } from "./UsageTab.tsx"
 
 const tabs: readonly EditorTab<"Individuals">[] = [
@@ -59,25 +60,34 @@ function IndividualDescription(props: DescriptionProps<"Individuals">) {
     entity: { ...entity, names: { ...namesOfEntities(types, "class"), ...entity.names } },
   }
   return (
-    <div className="border-t border-line pb-6">
+    <>
       <AnnotationsPanel {...props} />
       <CollapsiblePanel title="Description" isScrolling={false}>
-        <div className="flow-root py-2">
-          <ReadingFailureNotice reading={inferred} title="Inferred types unavailable" />
-          <RelationSections
-            {...relations}
-            sections={entityRelations.Individuals.filter(({ relation }) => relation === "type")}
-            inferred={{ types: types.map(({ id }) => id) }}
-          />
-          <FuzzyMemberships memberships={entity.fuzzyMemberships} onNavigate={onNavigate} />
-          <AssertionSections {...props} />
-          <RelationSections
-            {...relations}
-            sections={entityRelations.Individuals.filter(({ relation }) => relation !== "type")}
-          />
-        </div>
+        <ReadingFailureNotice reading={inferred} title="Inferred types unavailable" />
+        <SectionColumns
+          first={
+            <>
+              <RelationSections
+                {...relations}
+                sections={entityRelations.Individuals.filter(({ isAside }) => !isAside)}
+                inferred={{ types: types.map(({ id }) => id) }}
+              />
+              <FuzzyMemberships memberships={entity.fuzzyMemberships} onNavigate={onNavigate} />
+              <AssertionSections {...props} isNegative={false} />
+            </>
+          }
+          second={
+            <>
+              <AssertionSections {...props} isNegative />
+              <RelationSections
+                {...relations}
+                sections={entityRelations.Individuals.filter(({ isAside }) => isAside)}
+              />
+            </>
+          }
+        />
       </CollapsiblePanel>
-    </div>
+    </>
   )
 }
 

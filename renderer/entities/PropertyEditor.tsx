@@ -11,6 +11,7 @@ import { namesOfEntities } from "./itemPieces.ts"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { RelationSections } from "./RelationSections.tsx"
 import { relationEdits } from "./relationEdits.tsx"
+import { SectionColumns } from "./SectionColumns.tsx"
 import type { UsageSource } from "./UsageTab.tsx"
 
 type PropertyKind = "ObjectProperties" | "DataProperties"
@@ -68,18 +69,22 @@ function PropertyDescription(props: DescriptionProps<PropertyKind>) {
     ),
     ...entity.names,
   }
+  const relations = {
+    ...props,
+    ...relationEdits(props),
+    entity: { ...entity, names },
+    inferred: inferred.answer ?? {},
+  }
+  const sections = entityRelations[subject.kind]
   return (
-    <div className="flow-root pt-2 pb-6">
+    <>
       <Characteristics {...props} />
       <ReadingFailureNotice reading={inferred} title="Inferred axioms unavailable" />
-      <RelationSections
-        {...props}
-        {...relationEdits(props)}
-        entity={{ ...entity, names }}
-        sections={entityRelations[subject.kind]}
-        inferred={inferred.answer ?? {}}
+      <SectionColumns
+        first={<RelationSections {...relations} sections={sections.filter(({ isAside }) => !isAside)} />}
+        second={<RelationSections {...relations} sections={sections.filter(({ isAside }) => isAside)} />}
       />
-    </div>
+    </>
   )
 }
 

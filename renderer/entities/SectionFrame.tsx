@@ -7,12 +7,12 @@ import { focusNeighbour, focusStop } from "./rowFocus.ts"
 export type SectionTheme = "yellow" | "blue" | "green" | "orange" | "purple" | "red"
 
 const bars: Readonly<Record<SectionTheme, string>> = {
-  blue: "border-info/40",
-  green: "border-success/40",
-  orange: "border-warning/40",
-  yellow: "border-warning/40",
-  purple: "border-individual/40",
-  red: "border-datatype/40",
+  blue: "border-info/30",
+  green: "border-success/30",
+  orange: "border-warning/30",
+  yellow: "border-warning/30",
+  purple: "border-individual/30",
+  red: "border-datatype/30",
 }
 
 interface SectionFrameProps<Row> {
@@ -60,7 +60,8 @@ export function SectionFrame<Row>({
     >
       <SectionHeader
         title={title}
-        note={isLong ? rows.length.toLocaleString() : isEmpty && emptyMessage}
+        count={isLong && rows.length}
+        emptyMessage={isEmpty && emptyMessage}
         isEmpty={isEmpty}
         themeColor={themeColor}
         onAdd={onAdd}
@@ -94,14 +95,15 @@ export function SectionFrame<Row>({
 /** With something to add the whole heading is its button. An empty section is no more than its heading. */
 function SectionHeader({
   title,
-  note,
+  count,
+  emptyMessage,
   isEmpty,
   themeColor,
   onAdd,
   addName,
-}: Pick<SectionFrameProps<never>, "title" | "themeColor" | "onAdd" | "addName"> & {
-  /** How many rows there are where not all are in sight, or that there are none. */
-  readonly note: ReactNode
+}: Pick<SectionFrameProps<never>, "title" | "emptyMessage" | "themeColor" | "onAdd" | "addName"> & {
+  /** Told where not all rows are in sight. */
+  readonly count: number | false
   readonly isEmpty: boolean
 }) {
   const look = classNames(
@@ -112,14 +114,24 @@ function SectionHeader({
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (focusNeighbour(event)) event.preventDefault()
   }
-  const text = (
+  const name = (
     <>
       <span className="truncate">{title}</span>
-      {/* Where there is little room the title stays whole. */}
-      <span className="shrink-[99] truncate font-normal text-faint tabular-nums">{note}</span>
+      {count && <span className="font-normal text-faint tabular-nums">{count.toLocaleString()}</span>}
     </>
   )
-  if (!onAdd) return <h3 className={look}>{text}</h3>
+  // Where there is little room the title stays whole.
+  const message = emptyMessage && (
+    <span className="shrink-[99] truncate font-normal text-faint">{emptyMessage}</span>
+  )
+  if (!onAdd) {
+    return (
+      <h3 className={look}>
+        {name}
+        {message}
+      </h3>
+    )
+  }
   return (
     <h3>
       <button
@@ -133,13 +145,17 @@ function SectionHeader({
           "hover:bg-hover hover:text-ink focus-visible:bg-accent-tint focus-visible:-outline-offset-2",
         )}
       >
-        {text}
-        <span aria-hidden className="min-w-0 flex-1 truncate font-normal text-faint">
-          {!themeColor && (
-            <span className="opacity-0 in-focus-visible:opacity-100">(Press Enter to add)</span>
-          )}
-        </span>
-        <Plus size={14} aria-hidden className="shrink-0 text-faint" />
+        {name}
+        <Plus size={13} aria-hidden className="shrink-0 text-faint" />
+        {message}
+        {!themeColor && (
+          <span
+            aria-hidden
+            className="truncate font-normal text-faint opacity-0 in-focus-visible:opacity-100"
+          >
+            (Press Enter to add)
+          </span>
+        )}
       </button>
     </h3>
   )

@@ -40,6 +40,8 @@ export interface RelationSection {
   readonly addName?: string
   readonly emptyMessage?: string
   readonly removalFailure?: string
+  /** Stands in the second column, where there is room for two. */
+  readonly isAside?: boolean
 }
 
 const objectProperties = { entries: "objectProperty", colour: "blue" } as const
@@ -59,10 +61,30 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
       relation: "domain",
       entries: "class",
       colour: "blue",
+      isAside: true,
     },
-    { title: "Ranges (Intersection)", field: "ranges", relation: "range", entries: "class", colour: "blue" },
-    { title: "Disjoint With", field: "disjointProperties", relation: "disjoint", ...objectProperties },
-    { title: "SuperProperty Of (Chain)", field: "propertyChains", relation: "chain", ...objectProperties },
+    {
+      title: "Ranges (Intersection)",
+      field: "ranges",
+      relation: "range",
+      entries: "class",
+      colour: "blue",
+      isAside: true,
+    },
+    {
+      title: "Disjoint With",
+      field: "disjointProperties",
+      relation: "disjoint",
+      ...objectProperties,
+      isAside: true,
+    },
+    {
+      title: "SuperProperty Of (Chain)",
+      field: "propertyChains",
+      relation: "chain",
+      ...objectProperties,
+      isAside: true,
+    },
   ],
   DataProperties: [
     { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...dataProperties },
@@ -73,6 +95,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
       relation: "domain",
       entries: "class",
       colour: "green",
+      isAside: true,
     },
     {
       title: "Ranges (Intersection)",
@@ -80,8 +103,15 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
       relation: "range",
       entries: "datatype",
       colour: "green",
+      isAside: true,
     },
-    { title: "Disjoint With", field: "disjointProperties", relation: "disjoint", ...dataProperties },
+    {
+      title: "Disjoint With",
+      field: "disjointProperties",
+      relation: "disjoint",
+      ...dataProperties,
+      isAside: true,
+    },
   ],
   AnnotationProperties: [
     { title: "Domains (intersection)", field: "domains", relation: "domain", colour: "orange" },
@@ -105,12 +135,19 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
       emptyMessage: "No types defined",
       removalFailure: "Failed to remove type assertion",
     },
-    { title: "Same Individual As", field: "sameIndividualAs", relation: "same", ...individuals },
+    {
+      title: "Same Individual As",
+      field: "sameIndividualAs",
+      relation: "same",
+      ...individuals,
+      isAside: true,
+    },
     {
       title: "Different Individual From",
       field: "differentIndividualFrom",
       relation: "different",
       ...individuals,
+      isAside: true,
     },
   ],
   Datatypes: [],

@@ -6,6 +6,7 @@ import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import type { DescriptionProps } from "../EntityEditor.tsx"
 import { useEntityReading } from "../EntityReadings.ts"
 import { ReadingFailureNotice } from "../ReadingFailureNotice.tsx"
+import { SectionColumns } from "../SectionColumns.tsx"
 import { selectionPause } from "../useEntity.ts"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
@@ -58,61 +59,63 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     if (dialog) props.openPicker(dialog)
   }
 
+  const draw = (sections: typeof classSections) =>
+    sections.map(section => {
+      const { title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove, write } = section
+      return (
+        <Fragment key={title}>
+          <AxiomSection
+            title={title}
+            axioms={lists[field]}
+            inferredAxioms={inferredField && lists[inferredField]}
+            viewMode={viewMode}
+            conflictIris={marksConflicts ? conflictIris : null}
+            emptyMessage={
+              field === "instances" && areInstancesAwaited
+                ? "Loading…"
+                : tellsEmpty && isComplete
+                  ? undefined
+                  : ""
+            }
+            onAddClick={write && !section.isOnlyEdited ? () => open(write) : undefined}
+            onEditClick={write && ((axiom, kind, restriction) => open(write, { axiom, kind, restriction }))}
+            onDelete={
+              // Nobody has stated that something is a thing.
+              field === "instances" && classIri === OWL_THING
+                ? undefined
+                : (_id, axiom) =>
+                    edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
+                      remove(rowOf(axiom)),
+                    )
+            }
+            renderRowFooter={axiom => (
+              <AncestorOriginNote
+                origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup)}
+                onNavigate={onNavigate}
+              />
+            )}
+            themeColor="yellow"
+            parentEntityIri={classIri}
+            properties={objectProperties}
+            {...{ projectId, dataProperties, onNavigate }}
+            isViewOnly={props.isViewOnly}
+            onViewOnlyAction={props.onViewOnlyAction}
+          />
+          {field === "instances" && (
+            <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
+          )}
+        </Fragment>
+      )
+    })
   return (
     <div
       inert={edits.isSaving}
-      className={classNames(
-        "flow-root pt-2 pb-6 transition-opacity",
-        edits.isSaving && "opacity-50 delay-150",
-      )}
+      className={classNames("transition-opacity", edits.isSaving && "opacity-50 delay-150")}
     >
-      {classSections.map(section => {
-        const { title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove, write } = section
-        return (
-          <Fragment key={title}>
-            <AxiomSection
-              title={title}
-              axioms={lists[field]}
-              inferredAxioms={inferredField && lists[inferredField]}
-              viewMode={viewMode}
-              conflictIris={marksConflicts ? conflictIris : null}
-              emptyMessage={
-                field === "instances" && areInstancesAwaited
-                  ? "Loading…"
-                  : tellsEmpty && isComplete
-                    ? undefined
-                    : ""
-              }
-              onAddClick={write && !section.isOnlyEdited ? () => open(write) : undefined}
-              onEditClick={write && ((axiom, kind, restriction) => open(write, { axiom, kind, restriction }))}
-              onDelete={
-                // Nobody has stated that something is a thing.
-                field === "instances" && classIri === OWL_THING
-                  ? undefined
-                  : (_id, axiom) =>
-                      edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
-                        remove(rowOf(axiom)),
-                      )
-              }
-              renderRowFooter={axiom => (
-                <AncestorOriginNote
-                  origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup)}
-                  onNavigate={onNavigate}
-                />
-              )}
-              themeColor="yellow"
-              parentEntityIri={classIri}
-              properties={objectProperties}
-              {...{ projectId, dataProperties, onNavigate }}
-              isViewOnly={props.isViewOnly}
-              onViewOnlyAction={props.onViewOnlyAction}
-            />
-            {field === "instances" && (
-              <ReadingFailureNotice reading={instances} title="The instances may be incomplete" />
-            )}
-          </Fragment>
-        )
-      })}
+      <SectionColumns
+        first={draw(classSections.filter(({ isAside }) => !isAside))}
+        second={draw(classSections.filter(({ isAside }) => isAside))}
+      />
     </div>
   )
 }

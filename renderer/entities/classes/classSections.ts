@@ -32,6 +32,8 @@ interface ClassSection {
   readonly write?: WriteAxiom
   /** The others have a button for new axioms. */
   readonly isOnlyEdited?: boolean
+  /** Stands in the second column, where there is room for two. */
+  readonly isAside?: boolean
 }
 
 export const classSections: readonly ClassSection[] = [
@@ -74,6 +76,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Instances",
+    isAside: true,
     field: "instances",
     inferredField: "inferredInstances",
     rowName: "instance",
@@ -83,6 +86,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Target for Key",
+    isAside: true,
     field: "hasKeyAxioms",
     rowName: "has key",
     remove: ({ projectId, classIri, axiom }) =>
@@ -91,6 +95,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Disjoint With",
+    isAside: true,
     field: "disjointClassesAxioms",
     inferredField: "inferredDisjointClassesAxioms",
     marksConflicts: true,
@@ -100,6 +105,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Disjoint Union Of",
+    isAside: true,
     field: "disjointUnionAxioms",
     marksConflicts: true,
     rowName: "disjoint union",
