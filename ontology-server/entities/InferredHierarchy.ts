@@ -22,6 +22,10 @@ export interface Labels {
   label(iri: Iri): string
 }
 
+type Marks = Pick<InferredNode, "isUnsatisfiable" | "isDefined" | "equivalentClasses">
+
+const noneIsDefined = (_iri: Iri): boolean => false
+
 /**
  * A taxonomy as the page shows it: a row for each entity, ordered by label. Entities that mean the same stand side by
  * side. Classes that can have no members stand nowhere but in `impossible`.
@@ -30,14 +34,16 @@ export class InferredHierarchy {
   readonly taxonomy: Taxonomy
   readonly #labels: Labels
   readonly #top: Iri
+  readonly #isDefined: (iri: Iri) => boolean
   /** By group; most are asked for several times. */
   readonly #members: (readonly Entry[] | undefined)[] = []
   readonly #below: (readonly Entry[] | undefined)[] = []
 
-  constructor(taxonomy: Taxonomy, labels: Labels, top: Iri = owl("Thing")) {
+  constructor(taxonomy: Taxonomy, labels: Labels, top: Iri = owl("Thing"), isDefined = noneIsDefined) {
     this.taxonomy = taxonomy
     this.#labels = labels
     this.#top = top
+    this.#isDefined = isDefined
   }
 
   /** Parents before children, without the top entity. */
@@ -72,7 +78,7 @@ export class InferredHierarchy {
   }
 
   #nothing(): InferredNode {
-    const children = this.members(BOTTOM).map(entry => ({ ...nodeOf(entry), isUnsatisfiable: true as const }))
+    const children = this.members(BOTTOM).map(entry => ({ ...nodeOf(entry), ...this.#marks(entry) }))
     return {
       ...nodeOf(this.#entry(owl("Nothing"), BOTTOM), children),
       isUnsatisfiable: true,
@@ -99,7 +105,7 @@ export class InferredHierarchy {
   }
 
   /** What a node tells of an entity beside its name. */
-  describe(iri: Iri): Pick<InferredNode, "isUnsatisfiable" | "equivalentClasses"> {
+  describe(iri: Iri): Marks {
     const group = this.taxonomy.groupOf(iri)
     return group === undefined ? {} : this.#marks({ iri, group })
   }
@@ -159,15 +165,13 @@ export class InferredHierarchy {
     return this.#below[group]
   }
 
-  #marks({
-    iri,
-    group,
-  }: Pick<Entry, "iri" | "group">): Pick<InferredNode, "isUnsatisfiable" | "equivalentClasses"> {
-    if (group === BOTTOM) return { isUnsatisfiable: true }
+  #marks({ iri, group }: Pick<Entry, "iri" | "group">): Marks {
+    const isDefined = this.#isDefined(iri) && ({ isDefined: true } as const)
+    if (group === BOTTOM) return { isUnsatisfiable: true, ...isDefined }
     const members = this.members(group)
     return members.length > 1
-      ? { equivalentClasses: members.filter(other => other.iri !== iri).map(named) }
-      : {}
+      ? { equivalentClasses: members.filter(other => other.iri !== iri).map(named), ...isDefined }
+      : { ...isDefined }
   }
 
   /** Properties that can relate nothing have no branch of their own. */

@@ -33,6 +33,13 @@ export function equivalentRows(open: NamedOntology, iri: Iri): ClassRow[] {
   )
 }
 
+/** Whether a class is stated to be equivalent to an expression. */
+export function isDefinedClass(open: NamedOntology, iri: Iri): boolean {
+  return findStated(open, "EquivalentClasses", "classes", iri).some(({ axiom }) =>
+    axiom.classes.some(member => typeof member !== "string"),
+  )
+}
+
 export function disjointRows(open: NamedOntology, iri: Iri): ClassRow[] {
   return once(
     findStated(open, "DisjointClasses", "classes", iri).flatMap(stated =>

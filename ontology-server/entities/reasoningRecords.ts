@@ -17,6 +17,7 @@ import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { axiomText } from "./axiomText.ts"
+import { isDefinedClass } from "./classRows.ts"
 import { downgradedWarning } from "./downgradedWarning.ts"
 import { InferredHierarchy } from "./InferredHierarchy.ts"
 
@@ -34,9 +35,12 @@ interface Hierarchies {
 const hierarchies = new WeakMap<Conclusions, Hierarchies>()
 
 /** The inferred hierarchies of an ontology for the page. */
-export function hierarchiesOf({ names }: NamedOntology, conclusions: Conclusions): Hierarchies {
+export function hierarchiesOf(open: NamedOntology, conclusions: Conclusions): Hierarchies {
+  const { names } = open
   const known = hierarchies.get(conclusions) ?? {
-    classes: new InferredHierarchy(conclusions.classes, names),
+    classes: new InferredHierarchy(conclusions.classes, names, owl("Thing"), iri =>
+      isDefinedClass(open, iri),
+    ),
     objectProperties: new InferredHierarchy(conclusions.objectProperties, names, owl("topObjectProperty")),
     dataProperties: new InferredHierarchy(conclusions.dataProperties, names, owl("topDataProperty")),
   }

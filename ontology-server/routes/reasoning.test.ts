@@ -82,7 +82,7 @@ test("single views tell the same", async () => {
   )
   expect(await reasoner("inferred-subclasses", { classIri: iri("Human") })).toEqual({
     inferredSubClasses: [
-      { iri: iri("Parent"), label: "Parent", hasChildren: true },
+      { iri: iri("Parent"), label: "Parent", hasChildren: true, isDefined: true },
       { iri: iri("Woman"), label: "Woman", hasChildren: true },
     ],
   })

@@ -64,6 +64,8 @@ export interface InferredNode extends NamedEntity {
   readonly children: readonly InferredNode[]
   readonly hasChildren: boolean
   readonly isUnsatisfiable?: true
+  /** Stated to be equivalent to an expression. */
+  readonly isDefined?: true
   readonly equivalentClasses?: readonly NamedEntity[]
 }
 

@@ -34,20 +34,23 @@ export function AnnotationList({
   const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
     isViewOnly ? onViewOnlyAction?.() : action(property, value, literal)
   return (
-    <ul>
+    <ul className="@container">
       {rows.map(row => {
         const name = prefixedName(row.property)
         return (
           <li
             key={row.rowKey}
-            className="group border-b border-line px-4 py-1.5 last:border-b-0 focus-within:bg-hover hover:bg-hover"
+            className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex"
           >
-            <div className="flex h-5 items-center gap-2">
-              <span title={row.property} className="truncate font-mono text-sm text-faint">
+            <div className="flex h-5 shrink-0 items-center gap-2 @min-[480px]:w-52">
+              <span title={row.property} className="truncate text-muted">
                 {name}
               </span>
               <LiteralMark literal={row.literal} />
-              <span className="ml-auto flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+            </div>
+            <div className="flex min-w-0 items-start gap-2">
+              <AnnotationValueText value={row.value} />
+              <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
                 {onEdit && !isUnnamedNode(row) && (
                   <IconButton
                     size="small"
@@ -65,7 +68,6 @@ export function AnnotationList({
                 />
               </span>
             </div>
-            <AnnotationValueText value={row.value} />
           </li>
         )
       })}
@@ -98,7 +100,7 @@ export function LiteralMark({ literal }: { readonly literal: Partial<AnnotationL
 
 export function AnnotationValueText({ value }: { readonly value: unknown }) {
   return (
-    <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap select-text">
+    <p className="max-w-[90ch] min-w-0 wrap-break-word whitespace-pre-wrap select-text">
       {withoutQuotes(String(value))}
     </p>
   )

@@ -78,7 +78,7 @@ function UsageRow({ entry, onNavigate }: { readonly entry: UsageEntry } & Pick<S
           <UsedBy name={targetLabel || target} iri={target} type={targetType} onNavigate={onNavigate} />
         </>
       )}
-      {value && <span className="ml-2 font-mono text-sm wrap-anywhere text-muted">{value}</span>}
+      {value && <span className="ml-2 wrap-anywhere text-muted">{value}</span>}
     </div>
   )
 }

@@ -66,9 +66,10 @@ export function UsageList(props: UsageListProps) {
       ) : (
         <VirtualList
           items={shown}
-          rowHeight={44}
+          rowHeight={24}
           measured
           plainUpTo={100}
+          className="@container py-1"
           itemKey={(_, index) => String(index)}
           renderItem={entry => <UsageRow entry={entry} onNavigate={onNavigate} />}
         />
@@ -86,11 +87,13 @@ function UsageRow({
 }) {
   const { type, subject, subjectType, context, value } = entry
   return (
-    <div className="flex items-baseline gap-3 border-b border-line px-4 py-1 hover:bg-hover">
-      <span className="w-36 shrink-0 truncate text-xs text-faint uppercase">{type || "annotation"}</span>
-      <div className="min-w-0 flex-1 select-text">
-        <UsedBy name={nameOf(entry)} iri={subject} type={subjectType} onNavigate={onNavigate} />
-        {(context || value) && <div className="text-sm wrap-anywhere text-muted">{context || value}</div>}
+    <div className="flex items-baseline gap-3 px-4 py-0.5 hover:bg-hover">
+      <span className="w-36 shrink-0 truncate text-xs text-muted uppercase">{type || "annotation"}</span>
+      <div className="min-w-0 flex-1 gap-3 select-text @min-[640px]:flex">
+        <div className="shrink-0 @min-[640px]:w-52">
+          <UsedBy name={nameOf(entry)} iri={subject} type={subjectType} onNavigate={onNavigate} />
+        </div>
+        <div className="min-w-0 wrap-anywhere text-muted">{context || value}</div>
       </div>
     </div>
   )
@@ -110,7 +113,7 @@ export function UsedBy({
   readonly onNavigate: Navigate | undefined
   readonly className?: string
 }) {
-  const look = classNames("font-mono text-sm wrap-anywhere", className)
+  const look = classNames("wrap-anywhere", className)
   if (!type || !onNavigate) return <span className={look}>{name}</span>
   return (
     <button

@@ -236,7 +236,11 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         ) : hideToolbarActions ? (
           <NoChoice kind={kind} searchQuery={searchQuery} />
         ) : (
-          <NoRows kind={kind} viewMode={viewMode} searchQuery={searchQuery} onAdd={add} />
+          <NoRows
+            {...{ kind, viewMode, searchQuery }}
+            onAdd={add}
+            onExplainContradiction={props.onExplainContradiction}
+          />
         )}
         {kind === "Classes" && !isInferredView && !hideToolbarActions && <HierarchyTip />}
       </div>

@@ -37,28 +37,35 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
   ]
   const keepsEntities = viewMode === "inferred" && kind !== "Individuals" && kind !== "AnnotationProperties"
   return (
-    <div className="flex flex-col gap-1.5 px-2 pt-2">
-      <div className="flex h-6 items-center gap-2">
-        <h2 className="min-w-0 flex-1 truncate pl-1 font-semibold">{look.label} hierarchy</h2>
-        <div role="group" aria-label="Hierarchy view" className="flex gap-0.5 rounded bg-hover p-0.5">
-          {hierarchyViews.map(({ mode, title, key }) => (
-            <Tooltip key={mode} text={`${title} hierarchy (${key.toLowerCase()})`}>
-              <button
-                type="button"
-                aria-pressed={viewMode === mode}
-                onClick={() => props.onViewModeChange?.(mode)}
-                className={classNames(
-                  "h-[18px] rounded-sm px-1.5 text-xs",
-                  viewMode === mode ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink",
-                )}
-              >
-                {title}
-              </button>
-            </Tooltip>
-          ))}
-        </div>
+    // In the order of their use. For the eye the display's buttons share the heading's line, so that long headings fit.
+    <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-y-1 px-2 pt-2">
+      <h2 className="truncate pl-1 font-semibold">{look.label} hierarchy</h2>
+      <div
+        role="group"
+        aria-label="Hierarchy view"
+        className="col-span-2 col-start-2 row-start-2 flex gap-0.5 justify-self-end rounded bg-hover p-0.5"
+      >
+        {hierarchyViews.map(({ mode, title, key }) => (
+          <Tooltip key={mode} text={`${title} hierarchy (${key.toLowerCase()})`}>
+            <button
+              type="button"
+              aria-pressed={viewMode === mode}
+              onClick={() => props.onViewModeChange?.(mode)}
+              className={classNames(
+                "h-[18px] rounded-sm px-1.5 text-xs",
+                viewMode === mode ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink",
+              )}
+            >
+              {title}
+            </button>
+          </Tooltip>
+        ))}
       </div>
-      <div className="flex items-center" role="toolbar" aria-label={`${look.label} actions`}>
+      <div
+        role="toolbar"
+        aria-label={`${look.label} actions`}
+        className="col-start-1 row-start-2 flex items-center"
+      >
         {commands.map(command => (
           <IconButton
             key={commandName(command, context)}
@@ -74,7 +81,8 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
             onClick={() => props.onRun(command, context)}
           />
         ))}
-        <span className="flex-1" />
+      </div>
+      <div className="col-start-3 row-start-1 -my-0.5 flex">
         <IconButton
           label="Toggle label / ID display"
           tooltip={showsIds ? "Showing IDs — click to show labels" : "Showing labels — click to show IDs"}

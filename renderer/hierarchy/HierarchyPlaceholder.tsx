@@ -1,4 +1,4 @@
-import { SearchX } from "lucide-react"
+import { SearchX, TriangleAlert } from "lucide-react"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
@@ -43,11 +43,25 @@ interface NoRowsProps {
   readonly viewMode: HierarchyViewMode
   readonly searchQuery: string
   readonly onAdd: (mode: AddMode) => void
+  /** Given where the ontology contradicts itself. */
+  readonly onExplainContradiction: (() => void) | undefined
 }
 
 /** Why there is nothing to see, and what to do about it. */
-export function NoRows({ kind, viewMode, searchQuery, onAdd }: NoRowsProps) {
+export function NoRows({ kind, viewMode, searchQuery, onAdd, onExplainContradiction }: NoRowsProps) {
   if (searchQuery) return <EmptyState title={`No items found for "${searchQuery}".`} className="flex-1" />
+  if (viewMode === "inferred" && onExplainContradiction) {
+    return (
+      <EmptyState
+        icon={<TriangleAlert size={28} className="text-error" />}
+        title="The ontology contradicts itself"
+        actions={<Button onClick={onExplainContradiction}>Explain inconsistent ontology</Button>}
+        className="flex-1"
+      >
+        Anything would follow from it, so there is no inferred hierarchy.
+      </EmptyState>
+    )
+  }
   if (viewMode === "inferred") {
     return (
       <EmptyState

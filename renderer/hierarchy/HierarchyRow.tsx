@@ -7,6 +7,7 @@ import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeBadge } from "../ui/EntityTypeIcon.tsx"
 import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
+import { LongName } from "../ui/LongName.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 
 /** What a row tells the panel; one record for all rows, the same for the panel's life. */
@@ -104,9 +105,9 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         actions.drop(node)
       }}
       onDragEnd={actions.endDrag}
-      style={{ paddingLeft: indentOf(level) }}
+      style={{ paddingLeft: indentOf(level), backgroundSize: Math.min(level, WIDE_STEPS) * 16 }}
       className={classNames(
-        "flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
+        "tree-guides flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
         isSelected
           ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
           : "hover:bg-hover",
@@ -139,14 +140,14 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           title={props.tooltip}
           onDoubleClick={() => actions.startRename(node)}
           className={classNames(
-            "min-w-0 truncate",
+            "flex min-w-0",
             isSelected && "font-semibold",
             props.isCompany && !isSelected && "text-faint",
             unavailable !== undefined && "text-faint",
             node.isUnsatisfiable && "font-bold text-error",
           )}
         >
-          <Highlighted text={props.text} searched={props.searched} />
+          <LongName text={props.text} searched={props.searched} className="min-w-0" />
         </span>
       )}
       {props.iri && (
@@ -187,21 +188,10 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
 })
 
 /** Deep down the steps are small, so that names stay readable. */
-function indentOf(level: number): number {
-  return Math.min(level, 6) * 16 + Math.max(0, level - 6) * 4 + 4
-}
+const WIDE_STEPS = 6
 
-function Highlighted({ text, searched }: { readonly text: string; readonly searched: string }) {
-  const start = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
-  if (start < 0) return text
-  const end = start + searched.length
-  return (
-    <>
-      {text.slice(0, start)}
-      <mark className="rounded-sm bg-warning/25 text-inherit">{text.slice(start, end)}</mark>
-      {text.slice(end)}
-    </>
-  )
+function indentOf(level: number): number {
+  return Math.min(level, WIDE_STEPS) * 16 + Math.max(0, level - WIDE_STEPS) * 4 + 4
 }
 
 export function rowId(row: HierarchyRowModel): string {
@@ -233,9 +223,10 @@ function Expander({ row, kind, isExpanded, isLoading, actions }: HierarchyRowPro
 
 function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
   const { type, singular } = entityKindLooks[kind]
-  const { equivalentClassesAxioms, equivalentClasses } = row.node
+  const { node } = row
   const isDefined =
-    kind === "Classes" && Boolean(equivalentClassesAxioms?.length || equivalentClasses?.length)
+    kind === "Classes" &&
+    Boolean(node.isDefined || node.equivalentClassesAxioms?.length || node.equivalentClasses?.length)
   const tooltip = isRepeated
     ? "This class has multiple parent classes — it appears once under each parent (correct OWL behavior)"
     : isDefined

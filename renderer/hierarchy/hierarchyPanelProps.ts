@@ -52,6 +52,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly unavailable?: ReadonlyMap<string, string>
   readonly isViewOnly?: boolean
   readonly onViewOnlyAction?: () => void
+  /** Given where the ontology contradicts itself, so that nothing sensible can be inferred. */
+  readonly onExplainContradiction?: (() => void) | undefined
   readonly isLoading?: boolean
   readonly onLoadMoreTopLevel?: () => void
   readonly isLoadingMoreTopLevel?: boolean

@@ -10,6 +10,8 @@ export interface HierarchyNode {
   readonly isStale?: boolean | undefined
   readonly isUnsatisfiable?: boolean | undefined
   readonly equivalentClassesAxioms?: readonly unknown[] | undefined
+  /** What a reasoner's tree tells in place of these axioms. */
+  readonly isDefined?: boolean | undefined
   readonly equivalentClasses?: readonly { readonly label: string }[] | undefined
   readonly equivalentProperties?: readonly (string | { readonly label: string })[] | undefined
   readonly totalInstanceCount?: number | undefined

@@ -2,6 +2,7 @@ import { useEffect } from "react"
 import { EntityHierarchyPanel } from "../../hierarchy/EntityHierarchyPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { contradictsItself } from "../model/reasoner/consistency.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { entityKinds } from "./entityKinds.ts"
@@ -38,6 +39,7 @@ export function HierarchyPane() {
     isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
     topLevelTotal: model.topLevelClassTotal,
   }))
+  const isContradictory = useEditorScreen(contradictsItself)
   const handlers = store.getState()
   useEffect(() => () => store.getState().showParents([]), [store])
   return (
@@ -61,6 +63,7 @@ export function HierarchyPane() {
       onViewOnlyAction={handlers.showViewOnlyNotice}
       onOpenPreferences={() => handlers.openDialog("entityPreferences")}
       onLoadMoreTopLevel={handlers.loadMoreTopLevel}
+      onExplainContradiction={isContradictory ? () => void handlers.explainInconsistency() : undefined}
     />
   )
 }

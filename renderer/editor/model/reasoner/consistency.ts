@@ -20,6 +20,7 @@ import {
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
 import { startReasoning } from "./reasoningWork.ts"
 
 /** Whether the ontology contradicts itself, and why. */
@@ -125,6 +126,11 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
       },
     }
   },
+}
+
+/** The last reasoner that looked has found a contradiction. */
+export function contradictsItself({ consistencyResult }: EditorScreenModel): boolean {
+  return verdictOf(consistencyResult ?? {}) === false
 }
 
 /** Undefined when the server did not say. */

@@ -139,6 +139,8 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
         if (!answer) return
         const reason = answer.inconsistent ? inconsistencyMessage({ inconsistency: answer }) : refusal(answer)
         if (reason) notifyUser(reason, "error")
+        if (answer.inconsistent)
+          request.set({ consistencyResult: { consistent: false, isConsistent: false } })
         show(reason || answer.timeout ? [] : (listIn(answer, "hierarchy") ?? []))
       } catch (error) {
         if (isReasoningCancelled(error)) return

@@ -1,0 +1,55 @@
+import type { ReactNode } from "react"
+import { classNames } from "./classNames.ts"
+
+/** Shorter names only end early where there is no room at all. */
+const SHORT_NAME = 20
+const LONGEST_END = 18
+
+/**
+ * A name in one line. Where it finds no room it gives way in the middle, since long names differ at their end. The
+ * element around it carries the whole name as its label.
+ */
+export function LongName({
+  text,
+  searched = "",
+  className,
+}: {
+  readonly text: string
+  /** Is marked where the name contains it. */
+  readonly searched?: string
+  readonly className?: string
+}) {
+  const cut = text.length > SHORT_NAME ? startOfEnd(text) : text.length
+  const found = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
+  const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
+  if (cut === text.length) return <span className={classNames("truncate", className)}>{part(0, cut)}</span>
+  return (
+    <span className={classNames("inline-flex whitespace-pre", className)}>
+      <span className="min-w-8 shrink-[9999] truncate">{part(0, cut)}</span>
+      <span className="truncate">{part(cut, text.length)}</span>
+    </span>
+  )
+}
+
+/** Before a word, else before a hump; else the last few letters have to do. */
+function startOfEnd(text: string): number {
+  const first = text.length - LONGEST_END
+  const end = text.slice(first)
+  const word = end.search(/[\s_-]\S/)
+  if (word >= 0) return first + word
+  const hump = end.search(/(?<=[\p{Ll}\d])\p{Lu}/u)
+  return hump >= 0 ? first + hump : text.length - LONGEST_END / 2
+}
+
+/** A stretch of the text, with what of it was found. */
+function marked(text: string, from: number, to: number, start: number, end: number): ReactNode {
+  const [first, last] = [Math.max(from, start), Math.min(to, end)]
+  if (start < 0 || first >= last) return text.slice(from, to)
+  return (
+    <>
+      {text.slice(from, first)}
+      <mark className="rounded-sm bg-warning/25 font-bold text-inherit">{text.slice(first, last)}</mark>
+      {text.slice(last, to)}
+    </>
+  )
+}
