@@ -17,7 +17,7 @@ test("anything is found with one key and opened where it stands, by keyboard alo
 }) => {
   await openNewFile(page, server, "Cellar", "wine.ttl", ontology)
   const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
-  const hits = page.getByRole("listbox", { name: "Search results" }).getByRole("option")
+  const hits = page.getByRole("dialog", { name: "Search ontology" }).getByRole("option")
   await expect(row("Drink")).toBeVisible()
   await expect(row("Riesling")).toBeHidden()
 

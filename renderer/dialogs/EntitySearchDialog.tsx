@@ -113,8 +113,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
         </p>
       }
     >
-      {/* In a low window the choices scroll away from above the hits. */}
-      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+      <div className="flex min-h-0 flex-1 flex-col">
         <div className="flex shrink-0 flex-col gap-2 px-4 pb-2">
           <TextInput
             ref={input}

@@ -12,6 +12,7 @@ import {
 import { matchKindLabel, splitByMatchRanges } from "../ontology/searchMatches.ts"
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
+import { LongName } from "../ui/LongName.tsx"
 import { VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
 
 const searchTypeLabels: Readonly<Record<SearchEntityType, string>> = {
@@ -81,7 +82,14 @@ export function SearchHitList(props: SearchHitListProps) {
     )
 
   return (
-    <div className="flex min-h-52 flex-1 flex-col border-y border-line">
+    <div className="flex min-h-0 flex-1 flex-col border-y border-line">
+      {/* Headings stand between the hits, and would be no part of a list of choices. */}
+      <div
+        id={id}
+        role="listbox"
+        aria-label="Search results"
+        aria-owns={visible.map((_, index) => `${id}-${index}`).join(" ")}
+      />
       <div
         aria-hidden
         className={classNames(columns, "h-7 shrink-0 border-b border-line text-sm text-faint")}
@@ -93,12 +101,9 @@ export function SearchHitList(props: SearchHitListProps) {
       </div>
       {props.status}
       <VirtualList
-        id={id}
-        role="listbox"
-        aria-label="Search results"
         handle={list}
         items={rows}
-        rowHeight={26}
+        rowHeight={24}
         plainUpTo={100}
         itemKey={row => ("hit" in row ? `${row.hit.type} ${row.hit.id}` : row.type)}
         className="py-1"
@@ -135,17 +140,19 @@ interface GroupHeadingProps {
 function GroupHeading({ type, count, isOpen, onToggle }: GroupHeadingProps) {
   const Chevron = isOpen ? ChevronDown : ChevronRight
   return (
-    <button
-      type="button"
-      aria-expanded={isOpen}
-      disabled={count === 0}
-      onClick={onToggle}
-      className="flex h-[26px] w-full items-center gap-1.5 px-3.5 text-left font-medium select-none enabled:hover:bg-hover disabled:text-faint"
-    >
-      <Chevron size={13} aria-hidden className="text-faint" />
-      {searchTypeGroupLabels[type]}
-      <span className="text-sm font-normal text-faint tabular-nums">{count}</span>
-    </button>
+    <h3>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        disabled={count === 0}
+        onClick={onToggle}
+        className="flex h-6 w-full items-center gap-1.5 px-4 text-left font-medium select-none enabled:hover:bg-hover disabled:text-faint"
+      >
+        <Chevron size={13} aria-hidden className="text-faint" />
+        {searchTypeGroupLabels[type]}
+        <span className="text-sm font-normal text-faint tabular-nums">{count}</span>
+      </button>
+    </h3>
   )
 }
 
@@ -165,18 +172,14 @@ function HitRow({ id, hit, isActive, onClick, onDoubleClick }: HitRowProps) {
       aria-selected={isActive}
       onClick={onClick}
       onDoubleClick={onDoubleClick}
-      className={classNames(
-        columns,
-        "h-[26px] select-none",
-        isActive ? "bg-accent-pressed" : "hover:bg-hover",
-      )}
+      className={classNames(columns, "h-6 select-none", isActive ? "bg-accent-pressed" : "hover:bg-hover")}
     >
       <span className="hidden items-center gap-1.5 truncate text-sm text-muted sm:flex">
         <EntityTypeIcon type={entityKindLooks[searchTypeToTab[hit.type]].type} />
         <span className="truncate">{searchTypeLabels[hit.type]}</span>
       </span>
-      <span className="truncate" title={hit.label}>
-        {hit.label}
+      <span className="flex" title={hit.label}>
+        <LongName text={hit.label} className="min-w-0" />
       </span>
       <span className="hidden truncate font-mono text-sm text-muted sm:block" title={hit.id}>
         #{iriLocalName(hit.id)}
@@ -208,7 +211,7 @@ function HighlightedMatch({ value, ranges }: Pick<SearchMatch, "value" | "ranges
     <span className="min-w-0 flex-1 truncate" title={value}>
       {[...(start ? [start] : []), ...others].map(({ text, isHit }, index) =>
         isHit ? (
-          <mark key={index} className="rounded-sm bg-warning/20 text-warning">
+          <mark key={index} className="rounded-sm bg-warning/25 font-bold text-inherit">
             {text}
           </mark>
         ) : (
