@@ -51,7 +51,7 @@ export function CodeViewTab() {
               key={id}
               type="button"
               aria-pressed={id === format}
-              className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-accent-tint font-medium text-accent" : "text-muted hover:text-ink"}`}
+              className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink"}`}
               onClick={() => {
                 const show = () => void model.fetchCodeViewContent(id)
                 if (id === format) show()
