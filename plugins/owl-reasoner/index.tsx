@@ -1,6 +1,7 @@
-import { Play, Square } from "lucide-react"
+import { Brain, Play, Square } from "lucide-react"
 import { Button } from "../../renderer/ui/Button.tsx"
 import { CheckBox } from "../../renderer/ui/CheckBox.tsx"
+import { EmptyState } from "../../renderer/ui/EmptyState.tsx"
 import { Notice } from "../../renderer/ui/Notice.tsx"
 import { Select } from "../../renderer/ui/Select.tsx"
 
@@ -47,10 +48,10 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
   const impossible = reasonerResults?.unsatisfiableClasses ?? []
   const consistent = consistencyResult?.consistent ?? consistencyResult?.isConsistent
   return (
-    <section aria-label="Reasoner" className="flex h-full flex-col gap-4 overflow-auto p-4">
+    <section aria-label="Reasoner" className="flex h-full flex-col gap-4 overflow-auto px-4 py-2.5">
       <div className="flex flex-wrap items-center gap-3">
         {isReasonerRunning ? (
-          <Button icon={<Square size={12} />} onClick={() => void props.onStopReasoner()}>
+          <Button icon={<Square size={13} />} onClick={() => void props.onStopReasoner()}>
             Stop reasoner
           </Button>
         ) : (
@@ -65,6 +66,7 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
         )}
         <div className="w-48">
           <Select
+            isQuiet
             aria-label="Reasoner"
             value={props.selectedReasoner}
             onChange={event => props.onSelectReasoner(event.target.value)}
@@ -86,7 +88,9 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
       )}
       {consistent === false && <Notice tone="error">The ontology contradicts itself.</Notice>}
       {!reasonerResults && !isReasonerLoading && (
-        <p className="text-muted">Start the reasoner to see what follows from the ontology.</p>
+        <EmptyState icon={<Brain size={28} />} title="Nothing has been inferred yet" className="flex-1">
+          Start the reasoner to see what follows from the ontology.
+        </EmptyState>
       )}
 
       {reasonerResults && (
@@ -95,7 +99,7 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
             const value = reasonerResults.stats?.[field]
             return (
               typeof value === "number" && (
-                <div key={field} className="rounded border border-line bg-surface px-3 py-2">
+                <div key={field} className="rounded bg-sunken px-3 py-2">
                   <dt className="text-sm text-muted">{name}</dt>
                   <dd className="text-lg font-semibold">{value.toLocaleString("en")}</dd>
                 </div>

@@ -58,15 +58,7 @@ export default function SparqlEditor({ projectId, prefixes, context }: SparqlEdi
   }
 
   return (
-    <section aria-label="SPARQL query" className="flex h-full min-h-0 flex-col gap-3 p-3">
-      <textarea
-        aria-label="Query"
-        spellCheck={false}
-        value={query}
-        onChange={event => change({ query: event.target.value })}
-        onKeyDown={onKeyDown}
-        className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
-      />
+    <section aria-label="SPARQL query" className="flex h-full min-h-0 flex-col gap-2.5 px-4 py-2.5">
       <div className="flex flex-wrap items-center gap-3">
         <Button look="primary" icon={<Play size={13} />} busy={isRunning ?? false} onClick={() => void run()}>
           Run
@@ -78,6 +70,14 @@ export default function SparqlEditor({ projectId, prefixes, context }: SparqlEdi
           </span>
         </span>
       </div>
+      <textarea
+        aria-label="Query"
+        spellCheck={false}
+        value={query}
+        onChange={event => change({ query: event.target.value })}
+        onKeyDown={onKeyDown}
+        className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
+      />
       {isRunning && (
         <p role="status" className="flex items-center gap-2 text-muted">
           <Spinner size={14} /> The ontology is being asked…

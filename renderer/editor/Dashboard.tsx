@@ -54,7 +54,7 @@ function Frame() {
       {activeTab === "Entities" && <EntityKindRow />}
       <LoadingSections />
       <ErrorBoundary key={activeTab}>
-        <main className="flex min-h-0 flex-1 flex-col overflow-y-auto md:flex-row md:[@media(min-height:440px)]:overflow-y-visible">
+        <main className="flex min-h-0 flex-1 flex-col overflow-y-auto bg-surface md:flex-row md:[@media(min-height:440px)]:overflow-y-visible">
           <Suspense fallback={<LoadingTab />}>
             {View ? <View /> : <p className="m-auto text-faint">Select a tab</p>}
           </Suspense>

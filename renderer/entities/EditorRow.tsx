@@ -116,7 +116,11 @@ export function EditorRow({
         >
           <EntityTypeIcon type={mark} className="relative top-0.5" />
           <span className="min-w-0 select-text">{children}</span>
-          {isInferred && <Badge tone="warning">Inferred</Badge>}
+          {isInferred && (
+            <Badge tone="warning" isOutlined>
+              Inferred
+            </Badge>
+          )}
         </div>
         <span className="flex h-6 shrink-0 items-center" onDoubleClick={event => event.stopPropagation()}>
           <span className={isInferred ? "flex" : shownOnHover}>{explanation}</span>

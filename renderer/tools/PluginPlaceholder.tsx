@@ -1,6 +1,7 @@
 import { Check, CircleAlert, CircleCheck, Download, Play } from "lucide-react"
 import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
+import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 
 export interface PluginPlaceholderProps {
@@ -43,7 +44,12 @@ export function PluginPlaceholder(props: PluginPlaceholderProps) {
           <ul className="grid gap-x-4 gap-y-1.5 sm:grid-cols-2">
             {props.features.map(feature => (
               <li key={feature} className="flex items-start gap-2 text-muted">
-                <Check size={13} aria-hidden className="mt-1 shrink-0 text-success" />
+                <Check
+                  size={13}
+                  aria-hidden
+                  // What is not there deserves no praise.
+                  className={classNames("mt-1 shrink-0", canBeHad ? "text-success" : "text-faint")}
+                />
                 {feature}
               </li>
             ))}

@@ -14,11 +14,14 @@ const tones: Record<Tone, string> = {
 
 export function Badge({
   tone = "neutral",
+  isOutlined = false,
   title,
   className,
   children,
 }: {
   readonly tone?: Tone
+  /** On a row that has the tint itself. */
+  readonly isOutlined?: boolean
   readonly title?: string | undefined
   readonly className?: string
   readonly children: ReactNode
@@ -29,6 +32,7 @@ export function Badge({
       className={classNames(
         "inline-flex h-[18px] shrink-0 items-center gap-1 rounded-sm px-1.5 text-xs font-medium whitespace-nowrap tabular-nums",
         tones[tone],
+        isOutlined && "border border-current bg-transparent",
         className,
       )}
     >

@@ -33,11 +33,7 @@ export function ImportList() {
         />
       </PanelHeader>
       {imports.length === 0 ? (
-        <EmptyState
-          icon={<PackagePlus size={28} strokeWidth={1.25} />}
-          title="No ontology imports"
-          className="py-3"
-        >
+        <EmptyState icon={<PackagePlus size={28} />} title="No ontology imports" className="py-3">
           Click "Add Import" to import an ontology
         </EmptyState>
       ) : (
@@ -74,14 +70,14 @@ function ImportRow({ iri }: { readonly iri: string }) {
       expandedImportRows: isExpanded ? rows.filter(row => row !== iri) : [...rows, iri],
     }))
   return (
-    <li className="group border-t border-line px-4 py-1.5 focus-within:bg-hover hover:bg-hover">
+    <li className="group px-4 py-1 focus-within:bg-hover hover:bg-hover">
       <div className="flex items-center gap-2">
         {showsClosure && (
           <IconButton
             size="small"
             label={`Imports of ${name}`}
             aria-expanded={isExpanded}
-            icon={<ChevronRight size={14} className={classNames(isExpanded && "rotate-90")} />}
+            icon={<ChevronRight size={13} className={classNames(isExpanded && "rotate-90")} />}
             onClick={toggle}
           />
         )}
@@ -90,7 +86,7 @@ function ImportRow({ iri }: { readonly iri: string }) {
         ) : (
           <Globe size={15} aria-hidden className="shrink-0 text-muted" />
         )}
-        <div className="min-w-0 flex-1 select-text">
+        <div className="min-w-0 select-text">
           <div className="flex items-center gap-2">
             <span title={name} className="truncate font-medium">
               {name}
@@ -107,16 +103,18 @@ function ImportRow({ iri }: { readonly iri: string }) {
         </div>
         <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
           <IconButton
+            size="small"
             label={`Edit import ${name}`}
             tooltip="Edit import"
-            icon={<Pencil size={14} />}
+            icon={<Pencil size={13} />}
             onClick={edit(model => model.openDialog("ontologyImport", { editedIri: iri }))}
           />
           <IconButton
+            size="small"
             danger
             label={`Remove import ${name}`}
             tooltip="Remove import"
-            icon={<Trash2 size={14} />}
+            icon={<Trash2 size={13} />}
             onClick={edit(model => model.removeOntologyImport(iri))}
           />
         </span>

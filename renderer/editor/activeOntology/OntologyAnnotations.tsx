@@ -2,6 +2,7 @@ import { Pencil, Trash2 } from "lucide-react"
 import type { HeaderAnnotation } from "../../../protocol/routes/header.ts"
 import { localName, prefixedName } from "../../core/iriNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { LongName } from "../../ui/LongName.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { PanelHeader } from "./PanelHeader.tsx"
@@ -23,7 +24,7 @@ export function OntologyAnnotations() {
       {annotations.length === 0 ? (
         <p className="px-4 py-2 text-faint">No annotations defined for this ontology</p>
       ) : (
-        <ul className="min-h-0 flex-1 overflow-y-auto">
+        <ul className="@container min-h-0 flex-1 overflow-y-auto pb-2">
           {annotations.map(annotation => (
             <AnnotationCard
               key={JSON.stringify(annotation)}
@@ -51,29 +52,38 @@ function AnnotationCard({
   const { propertyIri, value, datatype } = annotation
   const name = localName(propertyIri)
   return (
-    <li className="flex items-start gap-2 border-t border-line px-4 py-2 hover:bg-hover">
-      <div className="min-w-0 flex-1 select-text">
-        <div className="flex items-baseline gap-2">
-          <h3 className="shrink-0 font-medium">{name}</h3>
-          <span title={propertyIri} className="truncate font-mono text-xs text-faint">
-            {propertyIri}
-          </span>
+    <li className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex">
+      <div className="shrink-0 select-text @min-[480px]:w-52">
+        <h3 className="truncate text-muted">{name}</h3>
+        <div title={propertyIri} className="flex font-mono text-xs text-faint">
+          <LongName text={propertyIri} className="min-w-0" />
         </div>
-        <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">{value}</p>
-        {datatype && <p className="text-sm text-faint">Datatype: {prefixedName(datatype)}</p>}
       </div>
-      {canEdit && (
-        <span className="flex shrink-0">
-          <IconButton label={`Edit ${name}`} tooltip="Edit" icon={<Pencil size={14} />} onClick={onEdit} />
-          <IconButton
-            danger
-            label={`Delete ${name}`}
-            tooltip="Delete"
-            icon={<Trash2 size={14} />}
-            onClick={() => void onDelete(annotation)}
-          />
-        </span>
-      )}
+      <div className="flex min-w-0 items-start gap-2">
+        <div className="min-w-0 select-text">
+          <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">{value}</p>
+          {datatype && <p className="text-sm text-faint">Datatype: {prefixedName(datatype)}</p>}
+        </div>
+        {canEdit && (
+          <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+            <IconButton
+              size="small"
+              label={`Edit ${name}`}
+              tooltip="Edit"
+              icon={<Pencil size={13} />}
+              onClick={onEdit}
+            />
+            <IconButton
+              size="small"
+              danger
+              label={`Delete ${name}`}
+              tooltip="Delete"
+              icon={<Trash2 size={13} />}
+              onClick={() => void onDelete(annotation)}
+            />
+          </span>
+        )}
+      </div>
     </li>
   )
 }

@@ -16,17 +16,18 @@ export function OntologyIris() {
   }))
   return (
     <section aria-label="Ontology header" className="shrink-0 border-b border-line px-4 pt-2 pb-3">
-      <div className="flex h-7 items-center gap-2">
+      <div className="flex h-7 items-center gap-1">
         <h2 className="font-semibold">Ontology header</h2>
         {canEdit && (
           <IconButton
+            size="small"
             label="Edit Ontology IRIs"
-            icon={<Pencil size={14} />}
+            icon={<Pencil size={13} />}
             onClick={() => openDialog("ontologyIris")}
           />
         )}
       </div>
-      <dl className="grid gap-x-6 gap-y-1.5 sm:grid-cols-2">
+      <dl className="grid gap-x-6 gap-y-1.5 sm:grid-cols-[repeat(2,minmax(0,max-content))]">
         <Iri name="Ontology IRI">
           <a
             href={safeHref(ontologyIri)}

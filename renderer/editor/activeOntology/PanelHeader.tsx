@@ -15,14 +15,14 @@ export function PanelHeader({
   readonly children?: ReactNode
 }) {
   return (
-    <div className="flex min-h-9 shrink-0 flex-wrap items-center gap-x-3 px-4 py-1">
-      <h2 className="min-w-0 flex-1 font-semibold">{title}</h2>
-      {children}
+    <div className="flex min-h-9 shrink-0 flex-wrap items-center gap-x-2 px-4 py-1">
+      <h2 className="font-semibold">{title}</h2>
       {onAdd && (
-        <Button size="small" look="quiet" icon={<Plus size={14} />} onClick={onAdd}>
+        <Button size="small" look="quiet" icon={<Plus size={13} />} onClick={onAdd}>
           {addLabel}
         </Button>
       )}
+      {children}
     </div>
   )
 }

@@ -19,31 +19,32 @@ export function PrefixTable() {
       {prefixes.length === 0 ? (
         <p className="px-4 py-2 text-faint">No prefix mappings defined</p>
       ) : (
-        <table className="w-full table-fixed text-left">
+        <table className="max-w-full self-start text-left">
           <thead className="text-sm text-muted">
             <tr>
-              <th className="w-28 py-1 pl-4 font-medium">Prefix</th>
-              <th className="py-1 font-medium">Namespace IRI</th>
-              <th className="w-24 py-1 pr-4 text-right font-medium">Actions</th>
+              <th className="min-w-28 py-0.5 pl-4 font-medium">Prefix</th>
+              <th className="py-0.5 pl-8 font-medium">Namespace IRI</th>
+              <th className="py-0.5 pr-4 pl-8 font-medium">Actions</th>
             </tr>
           </thead>
           <tbody>
             {prefixes.map(mapping => {
               const { prefix, namespace } = mapping
               return (
-                <tr key={`${prefix} ${namespace}`} className="border-t border-line hover:bg-hover">
-                  <td title={prefix} className="truncate pl-4 font-mono text-sm select-text">
+                <tr key={`${prefix} ${namespace}`} className="h-6 hover:bg-hover">
+                  <td title={prefix} className="pl-4 font-mono text-sm select-text">
                     {prefix}
                   </td>
-                  <td title={namespace} className="truncate font-mono text-sm select-text">
+                  <td title={namespace} className="pl-8 font-mono text-sm wrap-anywhere select-text">
                     {namespace}
                   </td>
-                  <td className="pr-3">
-                    <span className="flex items-center justify-end">
+                  <td className="pr-4 pl-8">
+                    <span className="flex items-center gap-0.5">
                       <IconButton
+                        size="small"
                         label={`Edit ${prefix}`}
                         tooltip="Edit"
-                        icon={<Pencil size={14} />}
+                        icon={<Pencil size={13} />}
                         onClick={edit(model => model.openDialog("ontologyPrefix", { edited: mapping }))}
                       />
                       {isStandardPrefix(prefix, namespace) ? (
@@ -52,10 +53,11 @@ export function PrefixTable() {
                         </span>
                       ) : (
                         <IconButton
+                          size="small"
                           danger
                           label={`Delete ${prefix}`}
                           tooltip="Delete"
-                          icon={<Trash2 size={14} />}
+                          icon={<Trash2 size={13} />}
                           onClick={edit(model => model.deleteOntologyPrefix(prefix))}
                         />
                       )}

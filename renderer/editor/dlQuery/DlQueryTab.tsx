@@ -110,16 +110,40 @@ function QueryColumn() {
       <header className="flex items-baseline gap-2">
         <h2 className="font-semibold">DL Query</h2>
         <span className="text-sm text-faint">(Manchester OWL Syntax)</span>
+      </header>
+      {/* Above the text, since completions open below it. */}
+      <div className="flex flex-wrap items-center gap-2">
+        <Button
+          look="primary"
+          icon={<Play size={13} />}
+          busy={isRunning}
+          disabled={isEmpty && !isRunning}
+          onClick={() => void runDlQuery(expression)}
+        >
+          Execute ({keyLabel("Ctrl+Enter")})
+        </Button>
+        {isRunning && (
+          <Button icon={<Square size={13} />} onClick={stopDlQuery}>
+            Stop
+          </Button>
+        )}
         <Button
           look="quiet"
-          size="small"
+          icon={<Plus size={13} />}
+          disabled={isEmpty}
+          onClick={() => (isReader ? showViewOnlyNotice() : openDialog("addDlQueryClass", { expression }))}
+        >
+          Add to Ontology
+        </Button>
+        <Button
+          look="quiet"
           className="ml-auto"
           aria-expanded={isHelpOpen}
           onClick={() => setHelpOpen(!isHelpOpen)}
         >
           Syntax Help
         </Button>
-      </header>
+      </div>
       {isHelpOpen && <SyntaxReference />}
       <div onKeyDown={onKeyDown}>
         <ExpressionField
@@ -132,29 +156,6 @@ function QueryColumn() {
           value={expression}
           onChange={dlQueryText => store.setState({ dlQueryText })}
         />
-      </div>
-      <div className="flex flex-wrap gap-2">
-        <Button
-          look="primary"
-          icon={<Play size={13} />}
-          busy={isRunning}
-          disabled={isEmpty && !isRunning}
-          onClick={() => void runDlQuery(expression)}
-        >
-          Execute ({keyLabel("Ctrl+Enter")})
-        </Button>
-        {isRunning && (
-          <Button icon={<Square size={12} />} onClick={stopDlQuery}>
-            Stop
-          </Button>
-        )}
-        <Button
-          icon={<Plus size={14} />}
-          disabled={isEmpty}
-          onClick={() => (isReader ? showViewOnlyNotice() : openDialog("addDlQueryClass", { expression }))}
-        >
-          Add to Ontology
-        </Button>
       </div>
       {run.state === "failed" && (
         <Notice tone="error" title="Query Error">

@@ -1,4 +1,4 @@
-import { X } from "lucide-react"
+import { Diamond, X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
 import { readClassInstances } from "../../entities/classes/classRequests.ts"
@@ -61,7 +61,7 @@ export function ClassInstances({
           placeholder="Filter individuals..."
           value={filter}
           onChange={instanceFilterText => store.setState({ instanceFilterText })}
-          className="min-w-32 flex-1"
+          className="w-56"
         />
         <Button size="small" onClick={() => store.getState().handleAddItem("individual")}>
           + Add Individual
@@ -80,7 +80,11 @@ export function ClassInstances({
           {selected ? (
             <EntityPane individual={selected} />
           ) : (
-            <EmptyState className="flex-1" title="Select an individual to see details." />
+            <EmptyState
+              className="flex-1"
+              icon={<Diamond size={28} />}
+              title="Select an individual to see details."
+            />
           )}
         </div>
       </div>
@@ -145,7 +149,7 @@ function InstanceList({
             tooltip="Remove"
             shortcut="Delete"
             icon={<X size={13} />}
-            className="ml-auto opacity-0 group-hover:opacity-100 group-aria-selected:opacity-100"
+            className="opacity-0 group-hover:opacity-100 group-aria-selected:opacity-100"
             onClick={event => {
               event.stopPropagation()
               remove(instance)
@@ -153,7 +157,7 @@ function InstanceList({
           />
         ) : (
           isTrueFlag(instance.isInferred) && (
-            <Badge tone="warning" className="ml-auto">
+            <Badge tone="warning" isOutlined>
               Inferred
             </Badge>
           )

@@ -22,7 +22,7 @@ export function IndividualsTab() {
       ) : (
         <EmptyState
           className="flex-1"
-          icon={<Boxes size={40} strokeWidth={1.25} />}
+          icon={<Boxes size={28} />}
           title="Select a class to view its instances."
         />
       )}
