@@ -22,9 +22,9 @@ const choices: readonly DeploymentChoice[] = [
     text: "Connect to your local Kelvarin Studio instance",
     points: ["Full data control", "No internet required", "localhost:80"],
     Icon: Server,
-    ink: "text-individual",
-    chosenLook: "border-individual ring-1 ring-individual",
-    tick: "bg-individual text-surface",
+    ink: "text-notable",
+    chosenLook: "border-notable ring-1 ring-notable",
+    tick: "bg-notable text-surface",
   },
   {
     type: "cloud",

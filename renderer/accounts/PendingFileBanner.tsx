@@ -68,7 +68,7 @@ function Strip({
       className={classNames("flex h-14 shrink-0 items-center gap-3 border-b px-5", look)}
     >
       <span className="flex w-6 shrink-0 justify-center">{icon}</span>
-      <div className="min-w-0 flex-1">
+      <div className="mr-3 min-w-0">
         <div className="truncate font-medium" title={title}>
           {title}
         </div>

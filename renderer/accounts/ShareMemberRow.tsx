@@ -24,9 +24,7 @@ export function ShareMemberRow({
   onRoleChange,
 }: ShareMemberRowProps) {
   return (
-    <li
-      className={classNames("flex items-center gap-3 rounded px-2 py-1.5", privileged && "bg-individual/10")}
-    >
+    <li className={classNames("flex items-center gap-3 rounded px-2 py-1.5", privileged && "bg-notable/10")}>
       <CheckBox
         checked={isSelected}
         disabled={privileged}

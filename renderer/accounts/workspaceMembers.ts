@@ -60,7 +60,7 @@ export function addableWorkspaceMembers(
 const memberBadge = "text-info bg-info/12"
 const roleBadges = new Map([
   ["OWNER", "text-warning bg-warning/12"],
-  ["ADMIN", "text-individual bg-individual/12"],
+  ["ADMIN", "text-notable bg-notable/12"],
   ["MEMBER", memberBadge],
   ["VIEWER", "text-muted bg-hover"],
 ])

@@ -180,7 +180,7 @@ function OpenFileRow({
         <FileText
           size={14}
           aria-hidden
-          className={classNames("shrink-0", isShared ? "text-individual" : "text-accent")}
+          className={classNames("shrink-0", isShared ? "text-notable" : "text-accent")}
         />
         <span className={classNames("truncate", isActive && "font-medium")}>{name}</span>
         {isActive && <Badge tone="accent">ACTIVE</Badge>}

@@ -22,7 +22,7 @@ export function EmptyState({
         className,
       )}
     >
-      {icon && <div className="mb-2 text-faint">{icon}</div>}
+      {icon && <div className="mb-2 text-faint [&_svg]:icon-picture">{icon}</div>}
       <div className="text-lg font-medium">{title}</div>
       {children && <div className="max-w-96 text-muted">{children}</div>}
       {actions && <div className="mt-3 flex gap-2">{actions}</div>}

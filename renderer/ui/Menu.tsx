@@ -49,14 +49,14 @@ export function MenuItem({ icon, shortcut, checked, danger, className, children,
       aria-checked={checked}
       {...rest}
       className={classNames(
-        "flex h-[26px] w-full items-center gap-2 rounded-sm px-2 text-left whitespace-nowrap select-none",
+        "flex h-6 w-full items-center gap-2 rounded-sm px-2 text-left whitespace-nowrap select-none",
         // A disabled entry still shows why in its title.
         "focus-visible:bg-accent-hover enabled:hover:bg-accent-hover disabled:opacity-45",
         danger && "text-error",
         className,
       )}
     >
-      <span className="flex w-4 shrink-0 justify-center text-faint">
+      <span className="flex w-4 shrink-0 justify-center text-faint [&_svg]:icon-beside">
         {checked ? <Check size={14} /> : icon}
       </span>
       <span className="min-w-0 flex-1 truncate">{children}</span>

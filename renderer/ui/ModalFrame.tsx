@@ -123,7 +123,8 @@ export function ModalFrame({
 
   return createPortal(
     <div
-      className="fixed inset-0 flex items-center justify-center bg-backdrop p-4"
+      // It hangs from the top, so that it grows downwards and its first field stays put.
+      className="fixed inset-0 flex animate-appear items-start justify-center bg-backdrop px-4 pt-[10vh] pb-4"
       style={{ zIndex: 1000 + depth * 10 }}
       onMouseDown={event => {
         if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) onClose()
@@ -147,7 +148,9 @@ export function ModalFrame({
         )}
       >
         <header className="flex shrink-0 items-start gap-2 px-4 pt-3 pb-2">
-          {icon && <span className="mt-0.5 shrink-0">{icon}</span>}
+          {icon && (
+            <span className="flex h-[22px] shrink-0 items-center [&_svg]:m-0 [&_svg]:icon-alone">{icon}</span>
+          )}
           <div className="min-w-0 flex-1">
             <h2 id={titleId} className="truncate text-lg font-semibold">
               {title}

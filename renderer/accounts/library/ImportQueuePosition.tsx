@@ -73,7 +73,7 @@ async function fetchQueueStatus(projectId: string): Promise<QueueStatusRecord | 
 
 const looks: Readonly<Record<string, string>> = {
   PROCESSING: "border-info text-info",
-  QUEUED: "border-individual text-individual",
+  QUEUED: "border-notable text-notable",
   FAILED: "border-error text-error",
 }
 

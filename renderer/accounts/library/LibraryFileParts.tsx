@@ -4,6 +4,7 @@ import type { ProjectFile } from "../../files/projectFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { InlineRenameInput } from "../../ui/InlineRenameInput.tsx"
+import { LongName } from "../../ui/LongName.tsx"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { type FileLook, isBusy, isImporting } from "./fileLook.ts"
@@ -30,7 +31,7 @@ export interface LibraryFileProps extends LibraryFileActions {
 }
 
 const inks: Record<FileLook, string> = {
-  queued: "bg-individual/12 text-individual",
+  queued: "bg-notable/12 text-notable",
   importing: "bg-info/12 text-info",
   opening: "bg-accent-tint text-accent",
   blocked: "bg-hover text-faint",
@@ -41,7 +42,7 @@ const inks: Record<FileLook, string> = {
 }
 
 export const frames: Record<FileLook, string> = {
-  queued: "border-individual/50",
+  queued: "border-notable/50",
   importing: "border-info/50",
   opening: "border-accent cursor-wait",
   blocked: "border-line opacity-50 cursor-wait",
@@ -79,13 +80,14 @@ export function FileName({ file, look, isRenaming, onOpen, onRename, onCancelRen
       type="button"
       data-open
       aria-disabled={isBusy(look)}
+      aria-label={file.name}
       title={file.name}
       onClick={() => {
         if (!isBusy(look)) onOpen(file)
       }}
-      className="block max-w-full min-w-0 truncate text-left font-medium outline-none after:absolute after:inset-0 after:rounded-lg"
+      className="flex max-w-full min-w-0 text-left font-medium outline-none after:absolute after:inset-0 after:rounded-lg"
     >
-      {file.name}
+      <LongName text={file.name} className="min-w-0" />
     </button>
   )
 }

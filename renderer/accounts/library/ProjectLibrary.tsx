@@ -13,6 +13,7 @@ import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { createFileImports } from "../../files/createFileImports.ts"
 import { importKey } from "../../files/fileImports.ts"
 import { canManageFile, type ProjectFile } from "../../files/projectFiles.ts"
+import { Button } from "../../ui/Button.tsx"
 import { ToastStack } from "../../ui/ToastStack.tsx"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useFileDrop } from "../../ui/useFileDrop.ts"
@@ -265,6 +266,9 @@ function Library(props: ProjectLibraryProps) {
             >
               Upload Your First File
             </UploadButton>
+            <Button size="large" disabled={!canUpload} onClick={createNewOntologyFile}>
+              New File
+            </Button>
           </NoFiles>
         )}
       </div>

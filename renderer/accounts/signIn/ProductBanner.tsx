@@ -8,12 +8,12 @@ export interface ServerChoice {
   readonly onSwitchDeploymentType: (deploymentType: DeploymentType) => void
 }
 
-/** What the user signs in to; dark in both colour modes. */
+/** What the user signs in to. */
 export function ProductBanner({ deploymentType, onSwitchDeploymentType }: ServerChoice) {
   return (
-    <div className="dark flex flex-col items-center gap-2.5 bg-canvas px-6 py-5 text-ink">
+    <div className="flex flex-col items-center gap-2.5 border-b border-line bg-sunken px-6 py-5">
       <AppLogo size={56} />
-      <VersionBadge variant="dark" />
+      <VersionBadge variant="light" />
       <DeploymentSwitch deploymentType={deploymentType} onSwitch={onSwitchDeploymentType} />
     </div>
   )

@@ -27,7 +27,7 @@ export function WorkspaceMembersSection({ teamMembers, onInvite, ...facts }: Wor
       aria-labelledby="workspace-members"
       className="flex max-h-[38%] shrink-0 flex-col border-t border-line bg-surface"
     >
-      <header className="flex shrink-0 items-center justify-between gap-3 px-5 py-2">
+      <header className="flex shrink-0 items-center gap-3 px-5 py-2">
         <h2 id="workspace-members" className="font-semibold">
           Workspace Members ({teamMembers.length})
         </h2>
