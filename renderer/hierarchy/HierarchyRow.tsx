@@ -67,6 +67,8 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
   const { lockedBy, viewers, actions } = props
   const { node, level } = row
   const [isDropTarget, setDropTarget] = useState(false)
+  const instances =
+    props.countsInstances && node.totalInstanceCount ? node.totalInstanceCount.toLocaleString() : undefined
   return (
     <div
       id={rowId(row)}
@@ -76,6 +78,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       aria-posinset={row.position}
       aria-setsize={row.siblings}
       aria-label={props.text}
+      aria-description={instances && `${instances} instances`}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
       aria-checked={isChecked}
@@ -158,9 +161,9 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences node={node} kind={kind} isShown={props.showsInferences} />
-      {props.countsInstances && Boolean(node.totalInstanceCount) && (
-        <span title="Instances" className="ml-auto shrink-0 pl-2 text-xs text-faint tabular-nums">
-          {node.totalInstanceCount?.toLocaleString()}
+      {instances && (
+        <span aria-hidden title="Instances" className="ml-auto shrink-0 pl-2 text-xs text-faint tabular-nums">
+          {instances}
         </span>
       )}
       {lockedBy !== undefined && (

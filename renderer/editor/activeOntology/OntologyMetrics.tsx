@@ -101,23 +101,25 @@ function MetricRow({ label, field }: { readonly label: string; readonly field: k
       availableCounts: showsAvailable ? fields.filter(other => other !== field) : [...fields, field],
     }))
   return (
-    <div className="flex h-6 items-center gap-1">
-      <dt className="min-w-0 truncate text-muted">{label}</dt>
-      {name && (
-        <IconButton
-          size="small"
-          label={`${label}: show all that are available`}
-          tooltip={
-            showsAvailable
-              ? `Showing all ${name} available to pick from. Click to see only what's used in this file.`
-              : `Showing ${name} used in this file. Click to see all ${name} available to pick from.`
-          }
-          pressed={showsAvailable}
-          icon={showsAvailable ? <CirclePlus size={13} /> : <CircleDot size={13} />}
-          className="rounded-full"
-          onClick={toggle}
-        />
-      )}
+    <div className="flex h-6 items-center">
+      <dt className="flex min-w-0 items-center gap-1 text-muted">
+        <span className="truncate">{label}</span>
+        {name && (
+          <IconButton
+            size="small"
+            label={`${label}: show all that are available`}
+            tooltip={
+              showsAvailable
+                ? `Showing all ${name} available to pick from. Click to see only what's used in this file.`
+                : `Showing ${name} used in this file. Click to see all ${name} available to pick from.`
+            }
+            pressed={showsAvailable}
+            icon={showsAvailable ? <CirclePlus size={13} /> : <CircleDot size={13} />}
+            className="rounded-full"
+            onClick={toggle}
+          />
+        )}
+      </dt>
       <dd className="ml-auto tabular-nums select-text">{count.toLocaleString()}</dd>
     </div>
   )
