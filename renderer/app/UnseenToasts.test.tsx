@@ -14,6 +14,20 @@ test("a notice that no screen shows appears for its time", () => {
   expect(screen.queryByRole("alert")).toBeNull()
 })
 
+test("a notice of work that is under way stays until that has ended", async () => {
+  let fail = () => {}
+  const during = new Promise((_, reject) => {
+    fail = () => reject(new Error("refused"))
+  })
+  vi.useFakeTimers()
+  render(<UnseenToasts />)
+  act(() => notificationService.notify({ title: "Saving…", message: "", type: "info", during }))
+  act(() => vi.advanceTimersByTime(60_000))
+  expect(screen.getByRole("status").textContent).toContain("Saving…")
+  await act(async () => fail())
+  expect(screen.queryByRole("status")).toBeNull()
+})
+
 test("what has been overtaken or is said again goes, and no failure goes for it", () => {
   render(<UnseenToasts />)
   act(() => {

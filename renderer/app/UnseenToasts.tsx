@@ -12,15 +12,20 @@ export function UnseenToasts() {
 
   useEffect(() => {
     const timers = new Set<ReturnType<typeof setTimeout>>()
-    const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration }) => {
+    const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration, during }) => {
       const id = newOperationId()
       // Otherwise a row of quick edits would cover the screen.
       const isOutdated = (toast: Toast) =>
         toast.tone === type && (type === "success" || toast.message === message)
       setToasts(shown => [...shown.filter(toast => !isOutdated(toast)), { id, tone: type, title, message }])
+      const end = () => setToasts(shown => shown.filter(toast => toast.id !== id))
+      if (during) {
+        during.then(end, end)
+        return
+      }
       const timer = setTimeout(() => {
         timers.delete(timer)
-        setToasts(shown => shown.filter(toast => toast.id !== id))
+        end()
       }, duration ?? DEFAULT_DURATION)
       timers.add(timer)
     })

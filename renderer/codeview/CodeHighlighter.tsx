@@ -9,12 +9,14 @@ import {
   useRef,
   useState,
 } from "react"
+import { isDialogOpen } from "../editing/textFields.ts"
 import { Button } from "../ui/Button.tsx"
+import { isPressed } from "../ui/command.ts"
 import { CodeToolbar } from "./CodeToolbar.tsx"
 import type { CodeFormat } from "./codeFormats.ts"
 import { copyDoiLink, copyText } from "./copyDoiLink.ts"
 import { downloadSource } from "./downloadSource.ts"
-import { EditHistory } from "./EditHistory.ts"
+import type { EditHistory } from "./EditHistory.ts"
 import { parseErrorLines } from "./errorLines.ts"
 import { type FoldRegions, visibleLines } from "./folding.ts"
 import { type ChangedLineMark, citationBlockLines } from "./lineMarks.ts"
@@ -51,6 +53,8 @@ export interface CodeHighlighterHandle {
 export interface CodeHighlighterProps {
   readonly ref?: Ref<CodeHighlighterHandle>
   readonly source: SourceText
+  /** What was done to the source. */
+  readonly history: EditHistory
   readonly format: CodeFormat
   readonly readOnly: boolean
   /** The content is only a page or the beginning of a larger text. */
@@ -61,7 +65,7 @@ export interface CodeHighlighterProps {
   /** By line, counted from 1. */
   readonly highlightedLineNumbers: ReadonlyMap<number, ChangedLineMark> | null
   readonly onContentChange: (source: SourceText) => void
-  readonly onSaveContent: (source: SourceText) => void
+  readonly onSaveContent: () => void
   readonly onSelectionChange: (selection: CodeViewSelection | null) => void
   readonly citationMode?: CitationMode
   /** Called with the line, counted from 0, that was chosen in a citation mode. */
@@ -72,6 +76,7 @@ export interface CodeHighlighterProps {
 export function CodeHighlighter({
   ref,
   source,
+  history,
   format,
   readOnly,
   isPartial,
@@ -85,11 +90,6 @@ export function CodeHighlighter({
   citationMode = null,
   onCitationLine,
 }: CodeHighlighterProps) {
-  // What was typed here comes back as the source; any other text begins a history of its own.
-  const latest = useRef<{ source: SourceText; history: EditHistory }>(undefined)
-  if (latest.current?.source !== source) latest.current = { source, history: new EditHistory() }
-  const { history } = latest.current
-
   // Who comes back to unsaved text goes on with it.
   const [wantsEdit, setWantsEdit] = useState(hasUnsavedChanges)
   const [wraps, setWraps] = useState(false)
@@ -113,6 +113,8 @@ export function CodeHighlighter({
   /** Nothing can be typed while lines are hidden: what the field holds must be the text. */
   const hasField = isEditing && visible === null
   const field = useRef<SourceFieldHandle>(null)
+  /** Escape has led out of the text, where Tab writes blanks. */
+  const [hasLeftField, setLeftField] = useState(false)
   /** Where the user has pressed while the field was away. */
   const pressedLine = useRef<number>(null)
 
@@ -154,7 +156,11 @@ export function CodeHighlighter({
   // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches and of the lines shown
   useEffect(() => {
     const line = matches[current]
-    if (line !== undefined) showLine(line)
+    if (line === undefined) return
+    showLine(line)
+    const fold = (text: string) => (search.isCaseSensitive ? text : text.toLowerCase())
+    const column = fold(source.line(line)).indexOf(fold(search.term))
+    field.current?.selectInLine(line, column, search.term.length)
   }, [matches, current, limit])
 
   const { setListOpen } = search
@@ -171,6 +177,22 @@ export function CodeHighlighter({
     pressedLine.current = null
   }, [hasField])
 
+  const enterText = () => {
+    if (hasField) field.current?.focus(view.topRow(), null)
+    else view.scroller.current?.focus()
+  }
+
+  const searchField = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (!isPressed("Ctrl+F", event) || isDialogOpen()) return
+      event.preventDefault()
+      searchField.current?.select()
+    }
+    window.addEventListener("keydown", onKeyDown)
+    return () => window.removeEventListener("keydown", onKeyDown)
+  }, [])
+
   const toggleEdit = () => {
     // The lines in sight stay there.
     const top = view.topRow()
@@ -180,15 +202,10 @@ export function CodeHighlighter({
     setFolded(nothingFolded)
   }
 
-  const edit = (next: SourceText) => {
-    latest.current = { source: next, history }
-    onContentChange(next)
-  }
-
   const save = () => {
     if (!hasUnsavedChanges) return
     if (errorLines.length > 0) setShowsErrors(true)
-    else onSaveContent(source)
+    else onSaveContent()
   }
 
   const loadMore = () => {
@@ -233,7 +250,7 @@ export function CodeHighlighter({
         onToggleEdit={readOnly || citationMode ? undefined : toggleEdit}
         onSave={hasUnsavedChanges ? save : undefined}
       >
-        <SearchBox search={search} scopeNote={searchScopeNote} />
+        <SearchBox field={searchField} search={search} scopeNote={searchScopeNote} onLeave={enterText} />
       </CodeToolbar>
       {search.isListOpen && matches.length > 0 && (
         <SearchResults
@@ -249,7 +266,7 @@ export function CodeHighlighter({
           ref={view.scroller}
           role="region"
           aria-label="Source"
-          tabIndex={hasField ? -1 : 0}
+          tabIndex={hasField && !hasLeftField ? -1 : 0}
           className="code-area"
           data-wraps={wraps && !isEditing}
           data-citation-mode={citationMode ?? undefined}
@@ -258,6 +275,11 @@ export function CodeHighlighter({
           onMouseDown={onPress}
           onFocus={({ target, currentTarget }) => {
             if (isEditing && target === currentTarget) setFolded(nothingFolded)
+          }}
+          onKeyDown={event => {
+            if (event.key !== "Enter" || event.target !== event.currentTarget || !hasField) return
+            event.preventDefault()
+            enterText()
           }}
           onContextMenu={event => copyDoiLink(event, format)}
           onCopy={copyLines}
@@ -292,15 +314,20 @@ export function CodeHighlighter({
                 source={source}
                 history={history}
                 isUnsaved={hasUnsavedChanges}
+                isLeft={hasLeftField}
                 first={first}
                 end={end}
                 rowsInSight={view.inSight}
                 isHeld={view.isHeld}
-                onEdit={edit}
+                onEdit={onContentChange}
                 onSave={save}
                 onCaretMove={setCaret}
                 onReveal={view.showRow}
-                onLeave={() => view.scroller.current?.focus()}
+                onEnter={() => setLeftField(false)}
+                onLeave={() => {
+                  setLeftField(true)
+                  view.scroller.current?.focus()
+                }}
                 onRelease={view.followScroll}
               />
             )}

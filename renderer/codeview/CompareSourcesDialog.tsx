@@ -51,7 +51,7 @@ export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSo
       {differences.length === 0 && <p className="text-muted">The two texts say the same.</p>}
       {differences.slice(0, MOST_SHOWN).map(difference => (
         <Difference
-          key={difference.start}
+          key={`${difference.start} ${difference.changedBy}`}
           difference={difference}
           isMine={mine.has(difference)}
           onChoose={isMine => choose(difference, isMine)}

@@ -5,6 +5,10 @@ export interface TextEdit {
   readonly inserted: string
 }
 
+interface Step extends TextEdit {
+  readonly onTravel?: (() => void) | undefined
+}
+
 /** Typing that pauses for longer becomes a step of its own. */
 const PAUSE = 1000
 
@@ -13,11 +17,12 @@ const PAUSE = 1000
  * given other lines while the user scrolls.
  */
 export class EditHistory {
-  #done: TextEdit[] = []
-  #undone: TextEdit[] = []
+  #done: Step[] = []
+  #undone: Step[] = []
   #lastAt = 0
 
-  add(edit: TextEdit, now = Date.now()): void {
+  /** `onTravel` is called whenever the step is taken back or made again. */
+  add(edit: Step, now = Date.now()): void {
     const last = this.#done.at(-1)
     const joined =
       last && this.#undone.length === 0 && now - this.#lastAt < PAUSE ? join(last, edit) : undefined
@@ -31,23 +36,21 @@ export class EditHistory {
   undo(): TextEdit | undefined {
     const edit = this.#done.pop()
     if (edit) this.#undone.push(edit)
+    edit?.onTravel?.()
     return edit && { start: edit.start, removed: edit.inserted, inserted: edit.removed }
   }
 
   redo(): TextEdit | undefined {
     const edit = this.#undone.pop()
     if (edit) this.#done.push(edit)
+    edit?.onTravel?.()
     return edit
-  }
-
-  clear(): void {
-    this.#done = []
-    this.#undone = []
   }
 }
 
 /** Letters typed or deleted one after the other are one step. */
-function join(last: TextEdit, next: TextEdit): TextEdit | undefined {
+function join(last: Step, next: Step): Step | undefined {
+  if (last.onTravel || next.onTravel) return undefined
   const isTyping = next.removed === "" && next.inserted.length === 1 && next.inserted !== "\n"
   if (isTyping && last.inserted !== "" && next.start === last.start + last.inserted.length)
     return { ...last, inserted: last.inserted + next.inserted }

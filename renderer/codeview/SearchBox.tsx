@@ -1,4 +1,5 @@
 import { ChevronDown, ChevronUp, Search, X } from "lucide-react"
+import type { Ref } from "react"
 import { IconButton } from "../ui/IconButton.tsx"
 import { ProgressBar } from "../ui/ProgressBar.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
@@ -6,24 +7,32 @@ import { Tooltip } from "../ui/Tooltip.tsx"
 import type { CodeSearch } from "./useCodeSearch.ts"
 
 export function SearchBox({
+  field,
   search,
   scopeNote,
+  onLeave,
 }: {
+  readonly field: Ref<HTMLInputElement>
   readonly search: CodeSearch
   readonly scopeNote: string | null
+  /** Leads back to the text. */
+  readonly onLeave: () => void
 }) {
   const { input, matches, current, progress, isSearching } = search
   return (
     <>
       <TextInput
+        ref={field}
         aria-label="Search in code"
         placeholder="Search in code..."
         value={input}
         onChange={event => search.setInput(event.target.value)}
         onKeyDown={event => {
-          if (event.key !== "Enter") return
+          if (event.key !== "Enter" && event.key !== "Escape") return
           event.preventDefault()
-          event.shiftKey ? search.previous() : search.next()
+          if (event.key === "Escape") onLeave()
+          else if (event.shiftKey) search.previous()
+          else search.next()
         }}
         isQuiet
         icon={<Search size={13} />}

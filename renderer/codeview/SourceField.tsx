@@ -12,6 +12,7 @@ import {
 } from "react"
 import { flushSync } from "react-dom"
 import { type EditHistory, editBetween, type TextEdit } from "./EditHistory.ts"
+import { followCaret } from "./followCaret.ts"
 import type { SourceText } from "./SourceText.ts"
 
 /** Both counted from 1. */
@@ -23,6 +24,8 @@ export interface CaretPosition {
 export interface SourceFieldHandle {
   /** The caret goes to the given line, else to the first one in sight unless it is in sight already. */
   focus(firstInSight: number, line: number | null): void
+  /** Selects a part of a line, and leaves the focus where it is. */
+  selectInLine(line: number, column: number, length: number): void
   /** Selects a whole line. */
   selectLine(line: number): void
   /** The selection's offsets in the whole text, when the node is the field. */
@@ -37,6 +40,8 @@ interface SourceFieldProps {
   readonly rowsInSight: number
   readonly history: EditHistory
   readonly isUnsaved: boolean
+  /** The keyboard passes it by until the user comes back. */
+  readonly isLeft: boolean
   /** Set while the lines must not change under the browser's hands. */
   readonly isHeld: RefObject<boolean>
   readonly handle: Ref<SourceFieldHandle>
@@ -45,6 +50,7 @@ interface SourceFieldProps {
   readonly onCaretMove: (position: CaretPosition) => void
   /** Brings a line into sight, and so into the field. */
   readonly onReveal: (line: number, place: "middle" | "inSight") => void
+  readonly onEnter: () => void
   readonly onLeave: () => void
   readonly onRelease: () => void
 }
@@ -57,7 +63,15 @@ interface Selection {
 }
 
 /** These do nothing at the caret. */
-const keysThatStay = ["shift", "alt", "command control", "command meta", "command a", "command c"]
+const keysThatStay = [
+  "shift",
+  "alt",
+  "command control",
+  "command meta",
+  "command a",
+  "command c",
+  "command f",
+]
 
 /** Larger pastes go straight into the text: the browser would lay them out as a whole first. */
 const LONGEST_PASTE = 20_000
@@ -73,17 +87,21 @@ export function SourceField({
   rowsInSight,
   history,
   isUnsaved,
+  isLeft,
   isHeld,
   handle,
   onEdit,
   onSave,
   onCaretMove,
   onReveal,
+  onEnter,
   onLeave,
   onRelease,
 }: SourceFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const selection = useRef<Selection>({ start: 0, end: 0, isBackward: false })
+  /** The text in which the selection is counted. */
+  const selectedIn = useRef(source)
   /** The part of the selection that lies in the field, as it was last set or read. */
   const shown = useRef({ start: 0, end: 0 })
   const text = source.lines(first, end).join("\n")
@@ -120,6 +138,18 @@ export function SourceField({
   }
   useLayoutEffect(showSelection, [text, from])
 
+  /** Keeps the caret in its line when the text was replaced from outside. */
+  const followText = useEffectEvent((next: SourceText) => {
+    const before = selectedIn.current
+    if (before === next) return
+    selectedIn.current = next
+    const { start, end, isBackward } = selection.current
+    select({ start: followCaret(before, next, start), end: followCaret(before, next, end), isBackward })
+    showSelection()
+    if (document.activeElement === field.current) onReveal(source.lineAt(selection.current.start), "inSight")
+  })
+  useLayoutEffect(() => followText(source), [source])
+
   /** What the user has selected. The field's edges lie out of sight, so whoever gets there means the text's own. */
   const readSelection = () => {
     const element = field.current
@@ -143,6 +173,7 @@ export function SourceField({
     const next = source.replace(start, start + removed.length, inserted)
     const caret = start + inserted.length
     selection.current = { start: caret, end: caret, isBackward: false }
+    selectedIn.current = next
     const line = next.lineAt(caret)
     onCaretMove({ line: line + 1, column: caret - next.startOf(line) + 1 })
     onEdit(next)
@@ -193,6 +224,7 @@ export function SourceField({
       end: from + target.selectionEnd,
       isBackward: target.selectionDirection === "backward",
     }
+    selectedIn.current = next
     const line = next.lineAt(selection.current.start)
     onCaretMove({ line: line + 1, column: selection.current.start - next.startOf(line) + 1 })
     onEdit(next)
@@ -274,6 +306,11 @@ export function SourceField({
       showSelection()
       field.current?.focus({ preventScroll: true })
     },
+    selectInLine(line, column, length) {
+      const start = source.startOf(line) + column
+      select({ start, end: start + length, isBackward: false })
+      showSelection()
+    },
     selectLine(line) {
       const start = source.startOf(line)
       select({ start, end: start + source.line(line).length, isBackward: false })
@@ -295,6 +332,8 @@ export function SourceField({
       spellCheck={false}
       autoComplete="off"
       autoCapitalize="off"
+      tabIndex={isLeft ? -1 : 0}
+      onFocus={onEnter}
       onChange={onChange}
       onSelect={readSelection}
       onKeyDown={onKeyDown}

@@ -25,8 +25,16 @@ test.each([
     ["both"],
     "a\nb\n\nMINE\nd\n\ne\nf\n",
   ],
+  [
+    "additions in one place, and beside a changed line",
+    `${base}mine\n`,
+    "a\nb\n\nc\nd\n\ne\nF\ntheirs\n",
+    ["others", "me"],
+    "a\nb\n\nc\nd\n\ne\nF\ntheirs\nmine\n",
+  ],
+  ["the same addition", `${base}new\n`, `${base}new\n`, ["others"], `${base}new\n`],
   ["deleted and moved lines", "e\nf\n\na\nb\n", base, ["me"], "e\nf\n\na\nb\n"],
-  ["an emptied text", "", `${base}more\n`, ["both"], ""],
+  ["an emptied text", "", `${base}more\n`, ["me", "others"], "more\n"],
   ["nothing changed", base, base, [], base],
 ])("with %s nobody's edit is lost", (_, mine, latest, changedBy, merged) => {
   const comparison = compareSources(base, mine, latest)

@@ -28,21 +28,29 @@ export function compareSources(baseText: string, mineText: string, latestText: s
   const differences: SourceDifference[] = []
   const all = [...mine, ...latest].toSorted((a, b) => a.start - b.start || a.end - b.end)
   for (let index = 0; index < all.length; ) {
-    const { start } = all[index]!
-    let { end } = all[index]!
-    // Changes that touch belong together: nobody can tell in which order they should stand.
-    for (; index < all.length && all[index]!.start <= end; index++) end = Math.max(end, all[index]!.end)
-    const ofMine = mine.filter(change => change.start >= start && change.end <= end)
-    const ofLatest = latest.filter(change => change.start >= start && change.end <= end)
-    const result = {
-      mine: withChanges(base, start, end, ofMine),
-      latest: withChanges(base, start, end, ofLatest),
+    const first = all[index]!
+    let { end } = first
+    const together = new Set<Change>()
+    // What both have put into one place stands there once when it is the same, else one after the other.
+    for (; index < all.length && (all[index]!.start < end || isSame(all[index]!, first)); index++) {
+      together.add(all[index]!)
+      end = Math.max(end, all[index]!.end)
     }
-    const isSame = result.mine.join("\n") === result.latest.join("\n")
-    const changedBy = isSame || ofMine.length === 0 ? "others" : ofLatest.length === 0 ? "me" : "both"
-    differences.push({ start, end, ...result, changedBy })
+    const ofMine = mine.filter(change => together.has(change))
+    const ofLatest = latest.filter(change => together.has(change))
+    const result = {
+      mine: withChanges(base, first.start, end, ofMine),
+      latest: withChanges(base, first.start, end, ofLatest),
+    }
+    const isAgreed = result.mine.join("\n") === result.latest.join("\n")
+    const changedBy = isAgreed || ofMine.length === 0 ? "others" : ofLatest.length === 0 ? "me" : "both"
+    differences.push({ start: first.start, end, ...result, changedBy })
   }
   return { base, differences }
+}
+
+function isSame(one: Change, other: Change): boolean {
+  return one.start === other.start && one.end === other.end && one.lines.join("\n") === other.lines.join("\n")
 }
 
 /** The text that results when some of the differences are taken from the user and the others from the latest text. */

@@ -8,6 +8,8 @@ export interface NotificationRequest {
   readonly type: NotificationType
   /** In milliseconds. */
   readonly duration?: number
+  /** It tells of this work, and stays until that has ended. */
+  readonly during?: Promise<unknown>
   readonly actions?: readonly { readonly label: string }[]
 }
 
@@ -95,7 +97,7 @@ export class NotificationService {
   }
 }
 
-function showBrowserNotification({ title, message, duration }: NotificationRequest): void {
+function showBrowserNotification({ title, message, duration, during }: NotificationRequest): void {
   const notification = new Notification(title, {
     body: message,
     icon: "/icon.svg",
@@ -105,7 +107,9 @@ function showBrowserNotification({ title, message, duration }: NotificationReque
     window.focus()
     notification.close()
   }
-  if (duration) setTimeout(() => notification.close(), duration)
+  const close = () => notification.close()
+  if (during) during.then(close, close)
+  else if (duration) setTimeout(close, duration)
 }
 
 export const notificationService = NotificationService.getInstance()

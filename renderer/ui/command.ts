@@ -60,7 +60,8 @@ export function commandOfKey<Context>(
   )
 }
 
-function isPressed(key: string, event: KeyboardEvent): boolean {
+/** Whether a key is pressed that is written as in "Ctrl+Shift+E". */
+export function isPressed(key: string, event: KeyboardEvent): boolean {
   const name = key.slice(key.lastIndexOf("+") + 1)
   if (event.key.toLowerCase() !== name.toLowerCase()) return false
   if ((event.ctrlKey || event.metaKey) !== key.includes("Ctrl+")) return false

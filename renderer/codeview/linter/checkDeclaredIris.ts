@@ -23,21 +23,28 @@ export interface FoundIris {
 
 const LINT_MAX_ISSUES = 200
 
-/** Finds entities outside the ontology's namespace, and names that nothing declares. */
-export function checkDeclaredIris({
-  declared,
-  referenced,
-  knownNamespaces,
-}: FoundIris): readonly LintIssue[] {
+const nothing: FoundIris = { declared: [], referenced: [], knownNamespaces: new Set() }
+
+/**
+ * Finds entities outside the ontology's namespace, and names that nothing declares; not those that were so in the
+ * text `before` the user's edits.
+ */
+export function checkDeclaredIris(
+  { declared, referenced, knownNamespaces }: FoundIris,
+  before: FoundIris = nothing,
+): readonly LintIssue[] {
   const own = declared.filter(({ iri }) => !isCitation(iri))
   const dominant = dominantNamespace(own.map(({ iri }) => iri))
+  const declaredBefore = new Set(before.declared.map(({ iri }) => iri))
+  const referencedBefore = new Set(before.referenced.map(({ iri }) => iri))
   const issues: LintIssue[] = []
   const report = ({ iri, line }: IriOccurrence, message: string) =>
     issues.push({ line, severity: "warning", message, iri })
 
   for (const occurrence of own) {
     const namespace = iriNamespace(occurrence.iri)
-    if (namespace === dominant || knownNamespaces.has(namespace)) continue
+    if (namespace === dominant || knownNamespaces.has(namespace) || declaredBefore.has(occurrence.iri))
+      continue
     report(
       occurrence,
       `This IRI resolves to "${occurrence.iri}", outside the ontology's namespace ("${dominant}"). If this was meant to be a local entity, check for a missing '#' or '/'.`,
@@ -50,6 +57,7 @@ export function checkDeclaredIris({
     if (known.has(iri) || isCitation(iri) || /#(?:Thing|Nothing)$|^https?:\/\/www\.w3\.org\//.test(iri))
       continue
     known.add(iri)
+    if (referencedBefore.has(iri) && !declaredBefore.has(iri)) continue
     report(
       occurrence,
       `"${iri}" is used here but never declared as a class, property, or individual anywhere in this document.`,

@@ -108,6 +108,18 @@ test.each([
   },
 )
 
+test("says nothing of what the text had before", () => {
+  const before = documents.turtle
+  const changed = before.replace(":Bird a owl:Class", ":Bird rdfs:subClassOf :Pet , :Wings ; a owl:Thing")
+  expect(lintOntologyText(before, "turtle", before)).toEqual([])
+  expect(lintOntologyText(changed, "turtle", before).map(({ iri }) => iri)).toEqual(["http://x.org/p#Wings"])
+  // Whoever deletes a declaration hears of what still uses it.
+  const deleted = before
+    .replace(/:Cat a owl:Class ;/, ":Cat rdfs:subClassOf :Bird ;")
+    .replace(":Bird a owl:Class .", "")
+  expect(lintOntologyText(deleted, "turtle", before).map(({ iri }) => iri)).toEqual(["http://x.org/p#Bird"])
+})
+
 test("stops at 200 findings, in the order in which they were made, and passes over what it cannot read", () => {
   const uses = Array.from({ length: 300 }, (_, index) => `SubClassOf(:A :B${index})`)
   const text = [

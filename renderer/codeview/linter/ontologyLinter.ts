@@ -9,7 +9,16 @@ import { findTurtleIris } from "./findTurtleIris.ts"
 
 export type { LintIssue }
 
-const scanner = (find: (text: string) => FoundIris) => (text: string) => checkDeclaredIris(find(text))
+/** What looks suspicious in a text and did not in the one that the user began with. */
+type Scanner = (text: string, before?: string) => readonly LintIssue[]
+
+const scanner =
+  (find: (text: string) => FoundIris): Scanner =>
+  (text, before = "") => {
+    const found = find(text)
+    const issues = checkDeclaredIris(found)
+    return issues.length > 0 && before !== "" ? checkDeclaredIris(found, find(before)) : issues
+  }
 
 export const scanTurtleIris = scanner(findTurtleIris)
 export const scanRdfXmlIris = scanner(findRdfXmlIris)
@@ -18,7 +27,7 @@ export const scanManchesterIris = scanner(findManchesterIris)
 export const scanFunctionalIris = scanner(findFunctionalIris)
 export const scanJsonLdIris = scanner(findJsonLdIris)
 
-const scanners: Readonly<Record<CodeFormat, (text: string) => readonly LintIssue[]>> = {
+const scanners: Readonly<Record<CodeFormat, Scanner>> = {
   turtle: scanTurtleIris,
   ntriples: scanTurtleIris,
   rdfxml: scanRdfXmlIris,
@@ -31,13 +40,13 @@ const scanners: Readonly<Record<CodeFormat, (text: string) => readonly LintIssue
 }
 
 /**
- * A quick look at a text before it is saved. It reads the usual layouts line by line, never blocks a save and
- * never fails: what it does not recognise, it passes over.
+ * A quick look at a text before it is saved, at what the user has made of the text `before`. It reads the usual
+ * layouts line by line, never blocks a save and never fails: what it does not recognise, it passes over.
  */
-export function lintOntologyText(text: string, format: string): readonly LintIssue[] {
+export function lintOntologyText(text: string, format: string, before?: string): readonly LintIssue[] {
   if (text.trim() === "" || !Object.hasOwn(scanners, format)) return []
   try {
-    return scanners[format as CodeFormat](text)
+    return scanners[format as CodeFormat](text, before)
   } catch (error) {
     console.warn("[ontologyLinter] Lint pass failed, skipping:", error)
     return []

@@ -18,6 +18,7 @@ export function CodeViewTab() {
   const highlighter = useRef<CodeHighlighterHandle>(null)
   const view = useEditorScreen(model => ({
     source: model.codeViewContent,
+    history: model.codeViewHistory,
     format: model.codeViewFormat,
     page: model.codeViewPage,
     preview: model.codeViewPreview,
@@ -103,6 +104,7 @@ export function CodeViewTab() {
         <CodeHighlighter
           ref={highlighter}
           source={source}
+          history={view.history}
           format={format}
           readOnly={view.isViewOnly || page !== null || preview !== null}
           isPartial={page !== null || preview !== null}
@@ -111,7 +113,7 @@ export function CodeViewTab() {
           searchScopeNote={buildSearchScopeNote(page, preview)}
           highlightedLineNumbers={highlightedLineNumbers}
           onContentChange={model.handleCodeViewEdit}
-          onSaveContent={text => void model.saveCodeView(text)}
+          onSaveContent={() => void model.saveWork()}
           onSelectionChange={codeViewSelection => store.setState({ codeViewSelection })}
         />
       )}

@@ -7,6 +7,7 @@ import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { draftMode, isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
+import { isUnsaved } from "../model/drafts/unsavedChanges.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** What concerns the screen as a whole, at the right end of its header. */
@@ -14,24 +15,22 @@ export function ActionStrip() {
   const store = useEditorScreenStore()
   const { appearance } = editorCommands
   const { user, logout } = useAuth()
-  const { activeFileName, isUnsaved, projectName, canGoBack, isViewer, hasDraft } = useEditorScreen(
-    model => ({
-      activeFileName: model.activeFileName,
-      isUnsaved: model.hasUnsavedChanges,
-      projectName: model.projectName,
-      canGoBack: model.onBackToProjects !== undefined,
-      isViewer: isProjectViewer(model),
-      hasDraft: draftMode(model) && model.currentProjectId !== null,
-    }),
-  )
+  const { activeFileName, hasEdits, projectName, canGoBack, isViewer, hasDraft } = useEditorScreen(model => ({
+    activeFileName: model.activeFileName,
+    hasEdits: isUnsaved(model),
+    projectName: model.projectName,
+    canGoBack: model.onBackToProjects !== undefined,
+    isViewer: isProjectViewer(model),
+    hasDraft: draftMode(model) && model.currentProjectId !== null,
+  }))
   return (
     <div className="flex min-w-0 shrink-0 items-center gap-1.5">
       <span className="hidden text-sm text-muted xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
-        <Badge title={isUnsaved ? `${activeFileName} has unsaved changes` : activeFileName}>
+        <Badge title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}>
           <span aria-hidden className="relative">
             <FileText size={13} />
-            {isUnsaved && (
+            {hasEdits && (
               <span className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border border-canvas bg-warning" />
             )}
           </span>

@@ -4,6 +4,7 @@ import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
+import { isUnsaved } from "../model/drafts/unsavedChanges.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { CommandItem } from "./CommandItem.tsx"
 import { MenuCaption, MenuPanel } from "./MenuPanel.tsx"
@@ -13,7 +14,7 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
   const store = useEditorScreenStore()
   const file = useEditorScreen(model => ({
     isOpen: model.currentProjectId !== null,
-    hasUnsavedChanges: model.hasUnsavedChanges,
+    isUnsaved: isUnsaved(model),
     isViewOnly: isViewOnly(model),
   }))
   const exportingFormat = useEditorScreen(model => model.exportingFormat)
@@ -24,7 +25,7 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
       <CommandItem command={editorCommands.openFile} close={close} />
       <MenuDivider />
       <CommandItem command={editorCommands.save} close={close} isAwaited>
-        {file.hasUnsavedChanges && <span className="ml-1 text-warning">•</span>}
+        {file.isUnsaved && <span className="ml-1 text-warning">•</span>}
       </CommandItem>
       <MenuItem
         icon={<Download size={14} />}

@@ -2,6 +2,7 @@ import { Code, FolderOpen, Info, LayoutDashboard, Palette, Save, Search, Users }
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
 import { draftMode } from "./access.ts"
+import { isUnsaved } from "./drafts/unsavedChanges.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 export interface EditorCommand extends Command<EditorScreenModel> {
@@ -36,7 +37,7 @@ export const editorCommands = {
     name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
     tooltip: model => {
       if (draftMode(model)) return draftSaveDisabledMessage
-      return isDesktopApp() || model.hasUnsavedChanges ? undefined : sharedSaveMessage
+      return isDesktopApp() || isUnsaved(model) ? undefined : sharedSaveMessage
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
     icon: Save,
@@ -44,8 +45,17 @@ export const editorCommands = {
     worksInFields: true,
     isBusy: model => model.isSaving,
     isEnabled: model =>
-      !draftMode(model) && model.hasUnsavedChanges && !model.isSaving && model.currentProjectId !== null,
-    run: model => model.handleSave(),
+      !draftMode(model) && isUnsaved(model) && !model.isSaving && model.currentProjectId !== null,
+    run: model => model.saveWork(),
+  },
+  /** In a draft there is nothing else to save. */
+  saveSource: {
+    name: "Save source text",
+    icon: Save,
+    keys: ["Ctrl+S"],
+    worksInFields: true,
+    isOffered: model => draftMode(model) && model.hasUnsavedCodeViewChanges,
+    run: model => model.saveWork(),
   },
   searchOntology: {
     name: "Search ontology",

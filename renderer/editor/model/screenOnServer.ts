@@ -14,7 +14,9 @@ export async function startOwnServer(): Promise<void> {
   for (const level of ["debug", "log"] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const server = await startServer({ dataFolder: await temporaryFolder() })
   onTestFinished(() => server.close())
-  vi.stubGlobal("desktopBridge", {})
+  // jsdom brings one of its own, and the server would not know its buffers again.
+  vi.stubGlobal("Uint8Array", Object.getPrototypeOf(Buffer))
+  vi.stubGlobal("desktopBridge", { setUnsavedSource: async () => {} })
   vi.stubGlobal("__DESKTOP_API_URL__", `http://127.0.0.1:${server.port}`)
   onTestFinished(() => {
     vi.unstubAllGlobals()

@@ -9,6 +9,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
 
 /** An edited text beside the ontology's latest one. */
 export interface LatestComparison extends SourceComparison {
@@ -58,13 +59,20 @@ export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
     editMergedSource(comparison, mine) {
       const { latest, sourceVersion } = comparison
       const merged = mergeSources(comparison, difference => mine.has(difference))
-      get().handleCodeViewEdit(new SourceText(merged))
-      set({
+      let other: Partial<EditorScreenModel> = {
         codeViewBase: latest,
         codeViewSourceVersion: sourceVersion,
         codeViewStale: false,
-        hasUnsavedCodeViewChanges: merged !== latest.text,
-      })
+      }
+      // Whoever takes this back has a text again that does not know what others have done.
+      const changeOrigin = () => {
+        const { codeViewBase, codeViewSourceVersion, codeViewStale } = get()
+        set(other)
+        other = { codeViewBase, codeViewSourceVersion, codeViewStale }
+      }
+      get().handleCodeViewEdit(get().changeWholeSource(merged, changeOrigin))
+      changeOrigin()
+      set({ hasUnsavedCodeViewChanges: merged !== latest.text, preSaveIssues: [] })
     },
   }),
 }

@@ -3,6 +3,7 @@ import type { SourceRefusal } from "../../../../protocol/routes/source.ts"
 import type { CodeFormat } from "../../../codeview/codeFormats.ts"
 import { describeJsonError } from "../../../codeview/describeJsonError.ts"
 import { findXmlError } from "../../../codeview/findXmlError.ts"
+import { lineNaming } from "../../../codeview/lineNaming.ts"
 import type { LintIssue } from "../../../codeview/linter/checkDeclaredIris.ts"
 import type { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
@@ -59,6 +60,8 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
   operations: (set, get) => {
     let lastSave: Promise<boolean> = Promise.resolve(false)
     let lastSaved: SourceText | undefined
+    /** The version that the last save has made. */
+    let lastVersion: number | null = null
 
     /** Why nothing can be saved now; null when it can. */
     function obstacle(): readonly [title: string, message: string] | null {
@@ -87,22 +90,28 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       }
       if (!skipLint) {
         const { lintOntologyText } = await import("../../../codeview/linter/ontologyLinter.ts")
-        const preSaveIssues = lintOntologyText(source.text, format)
+        const preSaveIssues = lintOntologyText(source.text, format, get().codeViewBase?.text)
         if (preSaveIssues.length > 0) {
           request.set({ preSaveIssues, issuesAreSaveWarnings: false, pendingSaveText: source })
           return false
         }
       }
       if (!request.set({ preSaveIssues: [] })) return false
-      notificationService.info("Saving…", "Checking consistency and syncing changes.")
-      return send(request, attempt)
+      const sent = send(request, attempt)
+      notificationService.notify({
+        title: "Saving…",
+        message: "Checking consistency and syncing changes.",
+        type: "info",
+        during: sent,
+      })
+      return sent
     }
 
     async function send(
       request: ScreenRequest,
       { source, format, confirmLargeReduction }: Attempt,
     ): Promise<boolean> {
-      const { user, codeViewBase, codeViewSourceVersion, isCodeViewDraft } = get()
+      const { user, codeViewHistory, codeViewSourceVersion, isCodeViewDraft } = get()
       const { userId } = resolveUserIdentity(user?.userId, user?.username)
       // Whoever leaves the ontology has not taken the save back.
       const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
@@ -122,18 +131,21 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       if (!request.isCurrent()) return true
       lastSaved = source
       firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
-      const version = readField(answer, "sourceVersion")
+      const answered = readField(answer, "sourceVersion")
+      const version = answered == null ? codeViewSourceVersion : Number(answered)
+      lastVersion = version
       request.set(model =>
         // A text that was loaded meanwhile does not know of this save.
-        model.codeViewBase !== codeViewBase
+        model.codeViewHistory !== codeViewHistory || model.codeViewSourceVersion !== codeViewSourceVersion
           ? { codeViewStale: true }
           : {
               syntaxError: null,
               codeViewStale: false,
               codeViewBase: source,
+              isCodeViewAsTyped: true,
               // What was typed during the save is still to be saved.
               hasUnsavedCodeViewChanges: model.codeViewContent !== source,
-              ...(version != null && { codeViewSourceVersion: Number(version) }),
+              codeViewSourceVersion: version,
             },
       )
       void checkUnsatisfiableAfterSave(request, source, userId)
@@ -184,27 +196,27 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       const fresh = classes.filter(iri => !get().reportedUnsatisfiable.has(iri))
       request.set({ reportedUnsatisfiable: new Set(classes) })
       if (fresh.length === 0) return
-      const { text } = source
+      const text = get().codeViewContent ?? source
       request.set({
         issuesAreSaveWarnings: true,
-        preSaveIssues: fresh.map(iri => {
-          const name = iri.replace(/^.*[#/]/, "")
-          // The first line with either of them is the first with the name, which every IRI ends with.
-          const at = text.indexOf(name)
-          return {
-            line: at < 0 ? 1 : source.lineAt(at) + 1,
-            severity: "warning",
-            message: `${name} is unsatisfiable (equivalent to owl:Nothing) — it can never have any instances.`,
-            iri,
-          }
-        }),
+        preSaveIssues: fresh.map(iri => ({
+          line: lineNaming(text, iri),
+          severity: "warning",
+          message: `${iri.replace(/^.*[#/]/, "")} is unsatisfiable (equivalent to owl:Nothing) — it can never have any instances.`,
+          iri,
+        })),
       })
     }
 
     return {
       saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
         const request = get().startRequest()
-        const { codeViewFormat: format, codeViewBase, isCodeViewDraft } = get()
+        const {
+          codeViewFormat: format,
+          codeViewHistory,
+          codeViewSourceVersion: version,
+          isCodeViewDraft,
+        } = get()
         if (isViewOnly(get())) {
           get().showViewOnlyNotice()
           return Promise.resolve(false)
@@ -219,8 +231,9 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
-          // The user has discarded this text for another one while it waited.
-          if (get().codeViewBase !== codeViewBase && get().codeViewBase !== lastSaved) return false
+          // The user has discarded this text for another one while it waited, or put it together with a later one.
+          if (get().codeViewHistory !== codeViewHistory) return false
+          if (![version, lastVersion].includes(get().codeViewSourceVersion)) return false
           const attempt = { source, format, ...options }
           return save(request, attempt).catch(error => {
             if (request.isCurrent()) explainFailure(error, attempt)

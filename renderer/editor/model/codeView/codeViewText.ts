@@ -8,6 +8,8 @@ import {
   toContentPageInfo,
 } from "../../../codeview/contentPages.ts"
 import { describeJsonError } from "../../../codeview/describeJsonError.ts"
+import { EditHistory, editBetween } from "../../../codeview/EditHistory.ts"
+import { lineNaming } from "../../../codeview/lineNaming.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
@@ -26,8 +28,10 @@ export interface CodeViewTextGroup {
   readonly ofOntology: {
     /** Null until a text has been loaded: an empty one may be what the user wants. */
     readonly codeViewContent: SourceText | null
-    /** The text as it was loaded or last saved, before the user's edits. */
+    /** The ontology's text before the user's edits, as the server writes it: loaded, or read after the last save. */
     readonly codeViewBase: SourceText | null
+    /** What was done to the text. Every text that is loaded begins one of its own. */
+    readonly codeViewHistory: EditHistory
     /** Set when the text is one page of a larger one, which cannot be edited. */
     readonly codeViewPage: CodeViewPage | null
     /** Set when the text is only the beginning, which cannot be edited. */
@@ -38,6 +42,8 @@ export interface CodeViewTextGroup {
     readonly isCodeViewDraft: boolean
     /** The ontology has changed since the text was loaded. */
     readonly codeViewStale: boolean
+    /** The text was saved as it was typed; how the server writes it is not known yet. */
+    readonly isCodeViewAsTyped: boolean
     /** When it last changed: a text that was asked for before that is out of date when it comes. */
     readonly codeViewChangedAt: number
     readonly hasUnsavedCodeViewChanges: boolean
@@ -55,26 +61,33 @@ export interface CodeViewTextGroup {
     /** Loads the page that begins at a line, counted from 0. */
     loadCodeViewPage(startLine: number, background?: boolean): Promise<void>
     handleCodeViewEdit(source: SourceText): void
+    /**
+     * Puts another text in the place of the shown one, in one step of its history. `onTravel` is called whenever the
+     * user takes the step back or makes it again.
+     */
+    changeWholeSource(text: string, onTravel?: () => void): SourceText
     /** Does what replaces the text, after a question when something typed would go. */
     replaceSourceSafely(onReplace: () => void): void
   }
 }
 
-const noText = {
+const noText = () => ({
   codeViewContent: null,
   codeViewBase: null,
+  codeViewHistory: new EditHistory(),
   codeViewPage: null,
   codeViewPreview: null,
   codeViewSourceVersion: null,
   isCodeViewDraft: false,
   codeViewStale: false,
+  isCodeViewAsTyped: false,
   codeViewChangedAt: 0,
   hasUnsavedCodeViewChanges: false,
   isCodeViewLoading: false,
   isCodeViewRefreshing: false,
   codeViewLoadFailure: null,
   syntaxError: null,
-}
+})
 
 /** A longer JSON text is checked only when typing pauses. */
 const LONG_TEXT = 500_000
@@ -98,22 +111,38 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 
     /** While a text is refreshed it can be edited: what was typed by then stays. */
     function show(request: ScreenRequest, text: string, fields: Partial<EditorScreenModel>): void {
+      if (!request.isCurrent()) return
+      const model = get()
+      const { codeViewContent, isCodeViewRefreshing, codeViewSourceVersion: version } = model
       // A text field knows line feeds only.
-      const source = new SourceText(text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text)
-      request.set(({ isCodeViewRefreshing, hasUnsavedCodeViewChanges, codeViewChangedAt }) =>
-        isCodeViewRefreshing && hasUnsavedCodeViewChanges
-          ? { codeViewStale: true }
-          : {
-              codeViewPage: null,
-              codeViewPreview: null,
-              ...fields,
-              codeViewContent: source,
-              codeViewBase: source,
-              isCodeViewDraft: isDraftRequestMode(),
-              codeViewStale: codeViewChangedAt > request.startedAt,
-              hasUnsavedCodeViewChanges: false,
-            },
-      )
+      const written = text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text
+      const isSameVersion =
+        isCodeViewRefreshing && version !== null && version === fields.codeViewSourceVersion
+      if (isCodeViewRefreshing && model.hasUnsavedCodeViewChanges) {
+        set({
+          isCodeViewAsTyped: false,
+          ...(isSameVersion ? { codeViewBase: new SourceText(written) } : { codeViewStale: true }),
+        })
+        return
+      }
+      const isShown = codeViewContent?.length === written.length && codeViewContent.text === written
+      const source =
+        codeViewContent && (isShown || isSameVersion)
+          ? get().changeWholeSource(written)
+          : new SourceText(written)
+      set({
+        codeViewPage: null,
+        codeViewPreview: null,
+        ...fields,
+        codeViewContent: source,
+        codeViewBase: source,
+        ...(!isShown && !isSameVersion && { codeViewHistory: new EditHistory() }),
+        ...(!isShown && { syntaxError: null, preSaveIssues: warningsIn(source, model) }),
+        isCodeViewDraft: isDraftRequestMode(),
+        codeViewStale: model.codeViewChangedAt > request.startedAt,
+        isCodeViewAsTyped: false,
+        hasUnsavedCodeViewChanges: false,
+      })
     }
 
     /** Shows the first page of a text that is too large; tells whether it did. */
@@ -166,7 +195,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       async fetchCodeViewContent(format, reload = false, background = false) {
         const { currentProjectId, codeViewContent, codeViewFormat } = get()
         if (!currentProjectId) return
-        set({ syntaxError: null, preSaveIssues: [], reportedUnsatisfiable: new Set() })
+        if (!background) set({ syntaxError: null, preSaveIssues: [], reportedUnsatisfiable: new Set() })
         if (format === codeViewFormat && !reload && codeViewContent) {
           get().cancelRequest("codeView")
           set(idle)
@@ -222,6 +251,15 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
       },
 
+      changeWholeSource(text, onTravel) {
+        const { codeViewContent: source, codeViewHistory } = get()
+        if (!source) return new SourceText(text)
+        const edit = editBetween(source.text, text)
+        if (edit.removed === "" && edit.inserted === "") return source
+        codeViewHistory.add({ ...edit, onTravel })
+        return source.replace(edit.start, edit.start + edit.removed.length, edit.inserted)
+      },
+
       replaceSourceSafely(onReplace) {
         if (!get().hasUnsavedCodeViewChanges) {
           onReplace()
@@ -263,7 +301,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         if (!model.codeViewContent || model.isCodeViewDraft === isDraftRequestMode()) return
         model.cancelRequest("codeView")
         keepUnsavedSource(model)
-        store.setState(noText)
+        store.setState(noText())
       },
     },
     {
@@ -272,6 +310,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         model.currentProjectId,
         model.codeViewContent === null,
         model.codeViewStale,
+        model.isCodeViewAsTyped,
         model.hasUnsavedCodeViewChanges,
         isBusy(model),
       ],
@@ -287,12 +326,18 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         if (kept)
           store.setState({ ...kept, hasUnsavedCodeViewChanges: true, isCodeViewDraft: isDraftRequestMode() })
         else if (!codeViewContent) void model.fetchCodeViewContent(codeViewFormat)
-        else if (!model.codeViewStale || model.hasUnsavedCodeViewChanges) return
+        else if (!model.isCodeViewAsTyped && (!model.codeViewStale || model.hasUnsavedCodeViewChanges)) return
         else if (codeViewPage) void model.loadCodeViewPage(codeViewPage.startLine, true)
         else void model.fetchCodeViewContent(codeViewFormat, true, true)
       },
     },
   ],
+}
+
+/** What was found after a save stands on other lines now; what was found before one is settled. */
+function warningsIn(source: SourceText, model: EditorScreenModel): EditorScreenModel["preSaveIssues"] {
+  if (!model.issuesAreSaveWarnings) return []
+  return model.preSaveIssues.map(issue => ({ ...issue, line: lineNaming(source, issue.iri) }))
 }
 
 function isBusy(model: EditorScreenModel): boolean {

@@ -29,7 +29,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
         set({ activeEditorTab: "CodeView" })
         return false
       }
-      if (canSave(get())) await get().handleSave()
+      if (get().hasUnsavedChanges && canSave(get())) await get().handleSave()
       return !hasUnsavedWork(get())
     },
   }),

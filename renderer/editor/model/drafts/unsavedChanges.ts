@@ -10,6 +10,7 @@ import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasoner
 import { forgetConflicts } from "../../../entities/classes/conflictIriCache.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
 
 export interface UnsavedChangesGroup {
   readonly ofOntology: {
@@ -107,6 +108,11 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       },
     },
   ],
+}
+
+/** Whether "Save" has something to do: edits of the ontology, or source text that it does not know yet. */
+export function isUnsaved(model: EditorScreenModel): boolean {
+  return model.hasUnsavedChanges || model.hasUnsavedCodeViewChanges
 }
 
 /** These bring a draft and the shared ontology together, or take a change back: nothing is to be saved after them. */
