@@ -52,7 +52,7 @@ test("an OBO file is opened, edited in tree and source, and stays what it was ap
   await page.keyboard.press("End")
   await page.keyboard.type(" humilis")
   await page.keyboard.press("Control+s")
-  await expect(page.getByText("Code content saved").first()).toBeVisible()
+  await expect(page.getByText("Your changes were saved.").first()).toBeVisible()
   await page.getByRole("tab", { name: "Entities" }).click()
   await expect(row("cumulus humilis")).toBeVisible()
 })

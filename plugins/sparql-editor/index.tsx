@@ -6,7 +6,7 @@ import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
 import { Button } from "../../renderer/ui/Button.tsx"
 import { Notice } from "../../renderer/ui/Notice.tsx"
 import { Spinner } from "../../renderer/ui/Spinner.tsx"
-import { type Desk, useDesk } from "./desks.ts"
+import { useOutcome } from "./outcomes.ts"
 import { ResultView } from "./ResultView.tsx"
 import { withPrefixes } from "./withPrefixes.ts"
 
@@ -15,6 +15,9 @@ const sparqlRoute = "POST /api/ontology/{pid}/sparql"
 interface SparqlEditorProps {
   readonly projectId: string
   readonly prefixes: readonly PrefixMapping[]
+  /** Null until something is typed. */
+  readonly query: string | null
+  readonly onQueryChange: (query: string) => void
   readonly context: {
     readonly apiClient: {
       request(route: typeof sparqlRoute, request: RouteRequest<typeof sparqlRoute>): Promise<SparqlAnswer>
@@ -22,32 +25,35 @@ interface SparqlEditorProps {
   }
 }
 
-const empty: Desk = {
-  query: `# Ctrl+Enter runs the query
+const example = `# Ctrl+Enter runs the query
 SELECT ?class ?label
 WHERE {
   ?class a owl:Class .
   OPTIONAL { ?class rdfs:label ?label }
 }
 ORDER BY ?label
-LIMIT 100`,
-  outcome: {},
-}
+LIMIT 100`
 
-export default function SparqlEditor({ projectId, prefixes, context }: SparqlEditorProps) {
-  const [{ query, outcome }, change] = useDesk(projectId, empty)
-  const { answer, error, isRunning } = outcome
+export default function SparqlEditor({
+  projectId,
+  prefixes,
+  query: typed,
+  onQueryChange,
+  context,
+}: SparqlEditorProps) {
+  const query = typed ?? example
+  const [{ answer, error, isRunning }, setOutcome] = useOutcome(projectId)
 
   async function run() {
-    change({ outcome: { isRunning: true } })
+    setOutcome({ isRunning: true })
     try {
       const answer = await context.apiClient.request(sparqlRoute, {
         params: { pid: projectId },
         body: { query: withPrefixes(query, prefixes) },
       })
-      change({ outcome: { answer } })
+      setOutcome({ answer })
     } catch (failure) {
-      change({ outcome: { error: failure instanceof Error ? failure.message : String(failure) } })
+      setOutcome({ error: failure instanceof Error ? failure.message : String(failure) })
     }
   }
 
@@ -74,7 +80,7 @@ export default function SparqlEditor({ projectId, prefixes, context }: SparqlEdi
         aria-label="Query"
         spellCheck={false}
         value={query}
-        onChange={event => change({ query: event.target.value })}
+        onChange={event => onQueryChange(event.target.value)}
         onKeyDown={onKeyDown}
         className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
       />

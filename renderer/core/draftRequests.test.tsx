@@ -31,7 +31,15 @@ test("whoever works in a draft asks for its names, and queries it", async () => 
   })
   await readExpressions("p", ["has some Draft"], "")
   renderHook(() => useExpressionOffers("p", "has"))
-  render(<SparqlEditor projectId="p" prefixes={[]} context={{ apiClient }} />)
+  render(
+    <SparqlEditor
+      projectId="p"
+      prefixes={[]}
+      query={null}
+      onQueryChange={() => {}}
+      context={{ apiClient }}
+    />,
+  )
   await userEvent.click(screen.getByRole("button", { name: "Run" }))
   expect(requests.map(({ name, params }) => [name.split("/").at(-1), params])).toEqual([
     ["parse", draft],

@@ -11,6 +11,7 @@ import {
   isSkipWorkspaceMode,
   readStoredDeploymentType,
 } from "../sessionCleanup.ts"
+import { forgetUnsavedTexts } from "../unsavedTexts.ts"
 import {
   computeNeedsWorkspaceSelection,
   isAdminRole,
@@ -44,6 +45,8 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     clearSessionCache()
     clearLastOpenedState()
     forgetSpreadsheetImport()
+    // Whose session has run out goes on where it ended.
+    if (!isExpired) forgetUnsavedTexts()
     set(({ user, signOuts }) => ({
       user: null,
       suspendedUser: isExpired ? user : null,

@@ -58,6 +58,7 @@ import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
 import { navigationGroup } from "./trees/navigation.ts"
 import { shownKindGroup } from "./trees/shownKind.ts"
 import { tripleStoreGroup } from "./tripleStore.ts"
+import { typedQueryGroup } from "./typedQueries.ts"
 import type { CurrentProject, EditorScreenInputs, EditorScreenModel } from "./types.ts"
 
 /** Everything that the model is made of. The effects run in this order. */
@@ -125,6 +126,7 @@ export const screenGroups = [
 
   releaseNotesGroup,
   pluginGroup,
+  typedQueryGroup,
   tripleStoreGroup,
 ] as const
 

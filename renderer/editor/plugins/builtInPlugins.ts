@@ -184,10 +184,11 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
     },
     whilePreparing: "banner",
     inputs: inputsFrom(
-      model => ({ ...plain(model), prefixes: model.metadata?.prefixes }),
-      ({ prefixes = [], ...values }) => ({
+      model => ({ ...plain(model), prefixes: model.metadata?.prefixes, query: model.sparqlQuery }),
+      ({ prefixes = [], ...values }, store) => ({
         ...values,
         prefixes,
+        onQueryChange: (sparqlQuery: string) => store.setState({ sparqlQuery }),
         context: {
           apiClient,
           showNotification: (message: string, type: string) => console.log(`[${type}] ${message}`),

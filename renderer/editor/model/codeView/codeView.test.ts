@@ -1,3 +1,4 @@
+import { IDBFactory } from "fake-indexeddb"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { SourceText } from "../../../codeview/SourceText.ts"
 import { publishCommittedChange } from "../../../core/committedChanges.ts"
@@ -139,20 +140,21 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   await until("p turtle 3.")
 })
 
-test("typed text outlives reloads of the page, also when nobody has opened the editor in between", async () => {
+test("typed text outlives the page with what it began from, until it is saved", async () => {
+  vi.stubGlobal("indexedDB", new IDBFactory())
+  onTestFinished(() => void vi.unstubAllGlobals())
   const { store, until, type } = codeView()
   await until("p rdfxml 1.")
   type("p <mine/> 1.")
   window.dispatchEvent(new Event("pagehide"))
   vi.resetModules()
-  await import("./keptSources.ts")
-  store.setState({ hasUnsavedCodeViewChanges: false })
-  window.dispatchEvent(new Event("pagehide"))
-  vi.resetModules()
-  const { takeKeptSource } = await import("./keptSources.ts")
-  const source = takeKeptSource(store.getState())
+  const { readKeptSource } = await import("./keptSources.ts")
+  const source = await readKeptSource(store.getState())
   expect([source?.codeViewContent?.text, source?.codeViewBase?.text]).toEqual(["p <mine/> 1.", "p rdfxml 1."])
   expect(source).toMatchObject({ codeViewFormat: "rdfxml", codeViewSourceVersion: 1 })
+  type("<mine/>")
+  expect(await store.getState().saveCodeView()).toBe(true)
+  await expect.poll(() => readKeptSource(store.getState())).toBeNull()
 })
 
 test("saves follow each other with the latest version, and what is typed meanwhile is still to be saved", async () => {

@@ -21,7 +21,7 @@ import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { keepUnsavedSource, keptSourceEffects, takeKeptSource } from "./keptSources.ts"
+import { keptSourceEffects, readKeptSource } from "./keptSources.ts"
 
 /** The open ontology as text, and what is typed into it. */
 export interface CodeViewTextGroup {
@@ -47,6 +47,8 @@ export interface CodeViewTextGroup {
     /** When it last changed: a text that was asked for before that is out of date when it comes. */
     readonly codeViewChangedAt: number
     readonly hasUnsavedCodeViewChanges: boolean
+    /** It is known whether an earlier visit has left unsaved text behind. */
+    readonly isKeptSourceRead: boolean
     readonly isCodeViewLoading: boolean
     /** The text stays shown while a newer one is loaded. */
     readonly isCodeViewRefreshing: boolean
@@ -83,6 +85,7 @@ const noText = () => ({
   isCodeViewAsTyped: false,
   codeViewChangedAt: 0,
   hasUnsavedCodeViewChanges: false,
+  isKeptSourceRead: false,
   isCodeViewLoading: false,
   isCodeViewRefreshing: false,
   codeViewLoadFailure: null,
@@ -298,16 +301,31 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       // Another version of the ontology: the text is not its source.
       reads: model => [model.syncMode],
       run(model, store) {
-        if (!model.codeViewContent || model.isCodeViewDraft === isDraftRequestMode()) return
-        model.cancelRequest("codeView")
-        keepUnsavedSource(model)
-        store.setState(noText())
+        if (!model.codeViewContent) store.setState({ isKeptSourceRead: false })
+        else if (model.isCodeViewDraft !== isDraftRequestMode()) {
+          model.cancelRequest("codeView")
+          store.setState(noText())
+        }
+      },
+    },
+    {
+      reads: model => [model.currentProjectId, model.isKeptSourceRead, isFileOpenInProgress(model)],
+      run(model, store) {
+        if (!model.currentProjectId || model.isKeptSourceRead || isFileOpenInProgress(model)) return
+        const request = model.startRequest({ name: "keptSource" })
+        void readKeptSource(model).then(kept => {
+          if (!request.set({ isKeptSourceRead: true }) || !kept || store.getState().hasUnsavedCodeViewChanges)
+            return
+          model.cancelRequest("codeView")
+          request.set({ ...kept, isCodeViewLoading: false, isCodeViewRefreshing: false })
+        })
       },
     },
     {
       reads: model => [
         model.activeEditorTab,
         model.currentProjectId,
+        model.isKeptSourceRead,
         model.codeViewContent === null,
         model.codeViewStale,
         model.isCodeViewAsTyped,
@@ -321,11 +339,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           if (model.codeViewLoadFailure) store.setState({ codeViewLoadFailure: null })
           return
         }
-        if (!currentProjectId || isBusy(model) || model.codeViewLoadFailure) return
-        const kept = codeViewContent ? undefined : takeKeptSource(model)
-        if (kept)
-          store.setState({ ...kept, hasUnsavedCodeViewChanges: true, isCodeViewDraft: isDraftRequestMode() })
-        else if (!codeViewContent) void model.fetchCodeViewContent(codeViewFormat)
+        if (!currentProjectId || !model.isKeptSourceRead || isBusy(model) || model.codeViewLoadFailure) return
+        if (!codeViewContent) void model.fetchCodeViewContent(codeViewFormat)
         else if (!model.isCodeViewAsTyped && (!model.codeViewStale || model.hasUnsavedCodeViewChanges)) return
         else if (codeViewPage) void model.loadCodeViewPage(codeViewPage.startLine, true)
         else void model.fetchCodeViewContent(codeViewFormat, true, true)

@@ -1,0 +1,65 @@
+import { clear, createStore, del, get, promisifyRequest, type UseStore } from "idb-keyval"
+
+/**
+ * What was typed and no server has yet. It lies on the user's disk, so that no reload, crash or kill takes it. Keys
+ * begin with the user's id: nobody meets the texts of others. Signing out deletes them.
+ */
+
+const PAUSE = 1000
+
+/** Not on the disk yet, or never where the browser offers none: then it outlives its screen at least. */
+const waiting = new Map<
+  string,
+  { readonly value: () => unknown; readonly timer: ReturnType<typeof setTimeout> }
+>()
+let hasSignedOut = false
+let opened: UseStore | undefined
+
+const disk: UseStore = async (mode, callback) => {
+  opened ??= createStore("kelvarin-unsaved-texts", "texts")
+  return opened(mode, callback)
+}
+
+/** Keeps a value, which is asked for when typing pauses. */
+export function keepUnsavedText(key: string, value: () => unknown, pause = PAUSE): void {
+  // A screen that closes because its user has signed out leaves nothing behind.
+  if (hasSignedOut) return
+  clearTimeout(waiting.get(key)?.timer)
+  waiting.set(key, { value, timer: setTimeout(() => write(key), pause) })
+}
+
+export async function readUnsavedText(key: string): Promise<unknown> {
+  hasSignedOut = false
+  return waiting.has(key) ? waiting.get(key)?.value() : get(key, disk).catch(() => undefined)
+}
+
+export function dropUnsavedText(key: string): void {
+  clearTimeout(waiting.get(key)?.timer)
+  waiting.delete(key)
+  void del(key, disk).catch(() => {})
+}
+
+export function forgetUnsavedTexts(): void {
+  hasSignedOut = true
+  for (const { timer } of waiting.values()) clearTimeout(timer)
+  waiting.clear()
+  void clear(disk).catch(() => {})
+}
+
+function write(key: string): void {
+  const text = waiting.get(key)
+  if (!text) return
+  disk("readwrite", store => {
+    store.put(text.value(), key)
+    // A page that goes away would not come to it.
+    store.transaction.commit()
+    return promisifyRequest(store.transaction)
+  }).then(
+    () => waiting.get(key) === text && waiting.delete(key),
+    error => console.warn("An unsaved text could not be written to the disk:", error),
+  )
+}
+
+window.addEventListener("pagehide", () => {
+  for (const key of waiting.keys()) write(key)
+})
