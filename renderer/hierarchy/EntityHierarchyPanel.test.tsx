@@ -124,6 +124,13 @@ test("letters switch the view, unless they are typed somewhere", async () => {
   await userEvent.click(screen.getByText("Soup"))
   await userEvent.keyboard("i")
   expect(onViewModeChange.mock.calls).toEqual([["inferred"]])
+  render(<div role="listbox" tabIndex={0} aria-label="Datatypes" />)
+  screen.getByRole("listbox").focus()
+  await userEvent.keyboard("ia")
+  render(<div role="dialog" />)
+  screen.getByRole("tree").focus()
+  await userEvent.keyboard("ia")
+  expect(onViewModeChange).toHaveBeenCalledOnce()
 })
 
 test("keys do what the buttons do, but never while something is typed", async () => {

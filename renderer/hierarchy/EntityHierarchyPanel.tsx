@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { shortenIri } from "../core/iriNames.ts"
-import { hasOntologyFocus } from "../editing/textFields.ts"
+import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type HierarchyNode,
@@ -90,9 +90,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     isViewOnly ? props.onViewOnlyAction?.() : command.run(context)
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement
     const mode = hierarchyViews.find(({ key }) => key === event.key.toUpperCase())?.mode
-    if (mode && !isTyping) props.onViewModeChange?.(mode)
+    if (mode && !takesLetters(event.target)) props.onViewModeChange?.(mode)
     if (hideToolbarActions || !hasOntologyFocus()) return
     const command = commandOfKey(commandsOf(kind), event, contextOf())
     if (!command) return
@@ -259,6 +258,12 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       )}
     </section>
   )
+}
+
+/** Fields do, and lists, where letters find an entry; a dialog stands before the tree. */
+function takesLetters(target: EventTarget | null): boolean {
+  const places = "input, textarea, select, [contenteditable], [role=listbox], [role=menu]"
+  return isDialogOpen() || (target instanceof Element && target.closest(places) !== null)
 }
 
 function isIn(searched: string, text: string): boolean {

@@ -18,6 +18,14 @@ test("after many edits and savings, Back asks once and Leave leaves at once", as
   expect(window.location.pathname).toBe("/file")
   store.getState().dialogs.leave?.onLeave()
   await expect.poll(() => window.location.pathname).toBe("/library")
+
+  // There the screen shows another file, in which the user goes on.
+  store.getState().setCurrentProjectId("other")
+  window.history.pushState(null, "", "/other")
+  store.setState({ hasUnsavedChanges: true, draftCount: 1 })
+  window.history.back()
+  await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
+  expect(window.location.pathname).toBe("/other")
 })
 
 test("nothing is asked once all is saved", async () => {

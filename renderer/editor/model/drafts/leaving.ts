@@ -15,6 +15,9 @@ export interface LeavingGroup {
   }
 }
 
+/** How long the browser may take for a step back. */
+const BACK_TIME = 1000
+
 export const leavingGroup: ScreenGroup<LeavingGroup> = {
   ofOntology: { isLeaveAgreed: false },
   operations: (set, get) => ({
@@ -40,13 +43,12 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
       run(_model, store) {
         let placeWithSecond: string | null = null
         const secure = () => {
-          if (!hasUnsavedWork(store.getState()) || placeWithSecond === window.location.href) return
+          const model = store.getState()
+          // After "Leave" the address is ahead of the ontology that is still open.
+          if (model.isLeaveAgreed || !hasUnsavedWork(model) || placeWithSecond === window.location.href)
+            return
           placeWithSecond = window.location.href
           window.history.pushState(null, "", placeWithSecond)
-        }
-        const stop = () => {
-          window.removeEventListener("popstate", onPopState)
-          unsubscribe()
         }
         const onPopState = () => {
           if (placeWithSecond !== window.location.href) return
@@ -54,15 +56,23 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
           if (!hasUnsavedWork(store.getState())) return window.history.back()
           secure()
           store.getState().leaveSafely(() => {
-            stop()
+            const place = window.location.href
+            placeWithSecond = null
             store.setState({ isLeaveAgreed: true })
             window.history.go(-2)
+            // Whoever came straight here has nothing to go back to.
+            setTimeout(() => {
+              if (window.location.href === place) store.setState({ isLeaveAgreed: false })
+            }, BACK_TIME)
           })
         }
         window.addEventListener("popstate", onPopState)
         const unsubscribe = store.subscribe(secure)
         secure()
-        return stop
+        return () => {
+          window.removeEventListener("popstate", onPopState)
+          unsubscribe()
+        }
       },
     },
   ],
