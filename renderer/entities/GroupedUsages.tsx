@@ -60,7 +60,8 @@ function searchedText({ type, subjectLabel, subject, targetLabel, target, value 
 }
 
 function UsageRow({ entry, onNavigate }: { readonly entry: UsageEntry } & Pick<ShownUsages, "onNavigate">) {
-  const { subject, subjectLabel, subjectType, target, targetLabel, targetType, value, context } = entry
+  const { subject, subjectLabel, subjectType, target, targetLabel, targetType, context } = entry
+  const value = entry.value || (target ? undefined : context)
   return (
     <div title={context} className="px-4 py-0.5 pl-7 select-text hover:bg-hover">
       {subject && (

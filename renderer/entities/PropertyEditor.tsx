@@ -48,6 +48,11 @@ const propertyUsage: UsageSource = {
     ["equivalent", "Equivalent properties"],
     ["disjoint", "Disjoint properties"],
     ["propertyChain", "Property chains"],
+    ["restriction", "Restrictions"],
+    ["key", "Keys"],
+    ["union", "Disjoint unions"],
+    ["rule", "Rules"],
+    ["annotation", "Annotations"],
   ]),
 }
 

@@ -15,6 +15,7 @@ Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
 Ontology(<http://x.org/p>
 Declaration(Class(:Person)) AnnotationAssertion(rdfs:label :Person "person")
 Declaration(ObjectProperty(:knows)) ObjectPropertyDomain(:knows :Person)
+SubClassOf(:Person ObjectSomeValuesFrom(:knows :Person)) HasKey(:Person (:knows) ())
 Declaration(DataProperty(:age)) DataPropertyRange(:age DataOneOf("young" "old"))
 DataPropertyRange(:age DatatypeRestriction(xsd:integer xsd:minInclusive "0"^^xsd:integer))
 Declaration(NamedIndividual(:ann)) ClassAssertion(:Person :ann) AnnotationAssertion(rdfs:label :ann "Ann"@en)
@@ -115,4 +116,14 @@ test("values are taken back as they are, the empty one too", async () => {
   }
   values.getByRole("button", { name: "Remove size 5" })
   values.getByText("en")
+})
+
+test("whoever is about to delete a property sees all that needs it", async () => {
+  const { select } = await openPeople()
+  await select("ObjectProperties", "knows")
+  fireEvent.click(screen.getByRole("tab", { name: "Usage" }))
+  await screen.findByRole("heading", { name: "Restrictions (1)" })
+  const headings = screen.getAllByRole("heading", { name: /\(\d+\)$/ }).map(({ textContent }) => textContent)
+  expect(headings).toEqual(["Domain (1)", "Restrictions (1)", "Keys (1)"])
+  screen.getByText(/knows some person/)
 })
