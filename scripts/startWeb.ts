@@ -13,8 +13,9 @@ import { buildPage } from "./pageBundle.ts"
  * Switches are passed on to the server.
  */
 const root = fileURLToPath(new URL("..", import.meta.url))
-const folder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
+export const folder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
 const port = process.env.KELVARIN_SERVER_PORT ?? "8080"
+export const address = `http://localhost:${port}`
 
 await mkdir(folder, { recursive: true, mode: 0o700 })
 const passwordFile = join(folder, "administrator-password.txt")
@@ -45,9 +46,9 @@ const server = spawn(
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => server.kill(signal))
 server.once("exit", code => process.exit(code ?? 1))
 
-while (!(await fetch(`http://localhost:${port}/actuator/health`).catch(() => null))?.ok)
+while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok)
   await new Promise(resolve => setTimeout(resolve, 100))
-console.log(`Kelvarin Studio for teams: http://localhost:${port}`)
+console.log(`Kelvarin Studio for teams: ${address}`)
 if (
   await access(passwordFile).then(
     () => true,
@@ -60,10 +61,10 @@ if (!process.env.APP_EMAIL_SMTP && !process.argv.some(argument => argument.start
   console.log(`Without a mail server (--app.email.smtp=…) all mails lie in ${join(folder, "mail")}.`)
 
 /** A secret that is made at the first start. */
-async function kept(path: string, ending = ""): Promise<string> {
+export async function kept(path: string, ending = "", size = 32): Promise<string> {
   const present = await readFile(path, "utf8").catch(() => "")
   if (present.trim()) return present.trim()
-  const secret = randomBytes(32).toString("base64url") + ending
+  const secret = randomBytes(size).toString("base64url") + ending
   await writeFile(path, `${secret}\n`, { mode: 0o600, flush: true })
   return secret
 }
