@@ -52,7 +52,6 @@ const propertyUsage: UsageSource = {
     ["key", "Keys"],
     ["union", "Disjoint unions"],
     ["rule", "Rules"],
-    ["annotation", "Annotations"],
   ]),
 }
 
