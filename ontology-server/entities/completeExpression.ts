@@ -49,7 +49,7 @@ export function completeExpression(open: NamedOntology, text: string): Expressio
   }
 
   try {
-    new ExpressionReader(new TokenReader(text), names, offerWords).readClass()
+    new ExpressionReader(new TokenReader(text), names, { onWords: offerWords }).readClass()
   } catch (error) {
     // An unfinished text ends somewhere; what was offered until then counts.
     if (!(error instanceof SyntaxFault || error instanceof Refusal)) throw error

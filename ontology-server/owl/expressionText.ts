@@ -7,17 +7,11 @@ import type {
   Literal,
   ObjectPropertyExpression,
 } from "./axioms.ts"
+import { facetWord } from "./datatypeMap.ts"
 import { owl, rdfs, xsd } from "./vocabulary.ts"
 
 /** How a text shall name an entity. */
 export type NameWriter = (iri: Iri) => string
-
-const facetSigns = new Map([
-  [xsd("minInclusive"), ">="],
-  [xsd("minExclusive"), ">"],
-  [xsd("maxInclusive"), "<="],
-  [xsd("maxExclusive"), "<"],
-])
 
 /** A class expression, data range or property expression in Manchester syntax, with single blanks. */
 export function expressionText(
@@ -103,11 +97,12 @@ export function factText(axiom: Assertion, nameOf: NameWriter): string {
 
 /** A value of the restricted datatype stands without quotes. */
 function facetText({ facet, value }: Facet, datatype: Iri, nameOf: NameWriter): string {
-  const sign = facetSigns.get(facet) ?? facet.slice(facet.indexOf("#") + 1)
+  const sign = facetWord(facet)
+  const isLimit = /[<>]/.test(sign)
   const isPlain = value.datatype === datatype && /^[\w.+:-]+$/.test(value.value)
-  if (isPlain && facetSigns.has(facet)) return `${sign} ${value.value}`
+  if (isPlain && isLimit) return `${sign} ${value.value}`
   const text = literalText(value, nameOf)
   // Quotes alone would mean the restricted datatype.
-  const isOtherText = text.endsWith('"') && datatype !== xsd("string")
+  const isOtherText = isLimit && text.endsWith('"') && datatype !== xsd("string")
   return `${sign} ${text}${isOtherText ? `^^${nameOf(xsd("string"))}` : ""}`
 }

@@ -182,6 +182,7 @@ FunctionalObjectProperty(ObjectInverseOf(<u:p>))
 HasKey(ObjectComplementOf(<u:A>) (<u:p>) ())
 AnnotationAssertion(<u:undeclared> <u:A> <u:B>)
 AnnotationPropertyRange(<u:n> <u:B>)
+DatatypeDefinition(<u:D> DatatypeRestriction(rdf:PlainLiteral rdf:langRange "en"))
 DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
 DLSafeRule(Annotation(rdfs:comment "over
 #| two lines") Body(ClassAtom(<u:A> Variable(<urn:x>)) DataRangeAtom(xsd:integer Variable(<urn:y>))) Head())
@@ -201,6 +202,8 @@ test("Manchester syntax: others can read the text, and what they cannot know is 
       "AnnotationProperty: :n",
       "    Range: <u:B>",
       "AnnotationProperty: :undeclared",
+      "Datatype: :D",
+      "    EquivalentTo: rdf:PlainLiteral[langRange "en"]",
       "ObjectProperty: :p",
       "    SubPropertyOf: owl:topObjectProperty",
       "Class: :A",

@@ -1,4 +1,4 @@
-import { facetWords, quantifierWords } from "../../protocol/expressionNames.ts"
+import { quantifierWords } from "../../protocol/expressionNames.ts"
 import type {
   ClassExpression,
   DataRange,
@@ -9,6 +9,7 @@ import type {
   Literal,
   ObjectPropertyExpression,
 } from "./axioms.ts"
+import { facetNamed, facetsOf, faultInLimit, faultInLiteral, faultInRestriction } from "./datatypeMap.ts"
 import { plainLiteral } from "./languageTag.ts"
 import { quoted } from "./SyntaxFault.ts"
 import type { TokenReader } from "./TokenReader.ts"
@@ -31,24 +32,29 @@ export interface NameMatch {
 
 const cardinalities = { min: "MinCardinality", max: "MaxCardinality", exactly: "ExactCardinality" } as const
 type Quantifier = (typeof quantifierWords)[number]
-const facetNames = new Map([
-  [">=", "minInclusive"],
-  [">", "minExclusive"],
-  ["<=", "maxInclusive"],
-  ["<", "maxExclusive"],
-  ...facetWords.map(word => [word, word] as const),
-])
+
+export interface ReadingOptions {
+  readonly onWords?: WordListener
+  /** Files open with whatever values they hold; people are told which ones a datatype does not have. */
+  readonly takesAnyValue?: boolean
+}
 
 /** Reads class expressions, data ranges and property expressions of the Manchester syntax at the reader's token. */
 export class ExpressionReader {
   readonly #tokens: TokenReader
   readonly #names: NameSource
   readonly #onWords: WordListener | undefined
+  readonly #takesAnyValue: boolean
 
-  constructor(tokens: TokenReader, names: NameSource, onWords?: WordListener) {
+  constructor(
+    tokens: TokenReader,
+    names: NameSource,
+    { onWords, takesAnyValue = false }: ReadingOptions = {},
+  ) {
     this.#tokens = tokens
     this.#names = names
     this.#onWords = onWords
+    this.#takesAnyValue = takesAnyValue
   }
 
   readClass(): ClassExpression {
@@ -85,6 +91,17 @@ export class ExpressionReader {
 
   /** Numbers and truth values need no quotes. */
   readLiteral(): Literal {
+    const { start } = this.#tokens
+    const literal = this.#readValue()
+    this.#refuse(faultInLiteral(literal), start)
+    return literal
+  }
+
+  #refuse(fault: string | undefined, position: number): void {
+    if (fault !== undefined && !this.#takesAnyValue) throw this.#tokens.fault(fault, position)
+  }
+
+  #readValue(): Literal {
     const tokens = this.#tokens
     if (tokens.kind === "word") {
       const word = tokens.value
@@ -201,17 +218,19 @@ export class ExpressionReader {
   /** "= 5" stands for both bounds. */
   #readFacet(datatype: Iri): Facet[] {
     const tokens = this.#tokens
-    const isEqual = tokens.skip("=")
-    const name = facetNames.get(tokens.value)
-    this.#onWords?.(tokens.start, facetWords)
-    if (!isEqual) {
-      if (!name || (tokens.kind !== "sign" && tokens.kind !== "word"))
-        throw tokens.unexpected("one of >=, >, <=, < and =")
-      tokens.advance()
-    }
-    const value = this.#readFacetValue(name && /length|digits/i.test(name) ? xsd("integer") : datatype)
-    const names = isEqual || !name ? ["minInclusive", "maxInclusive"] : [name]
-    return names.map(facet => ({ type: "Facet", facet: xsd(facet), value }))
+    this.#onWords?.(tokens.start, facetsOf(datatype))
+    const words = tokens.isSign("=") ? [">=", "<="] : [tokens.value]
+    const facets = words.flatMap(word => facetNamed(word) ?? [])
+    if (facets.length === 0 || (tokens.kind !== "sign" && tokens.kind !== "word"))
+      throw tokens.unexpected("one of >=, >, <=, < and =")
+    this.#refuse(faultInRestriction(datatype, facets[0]!), tokens.start)
+    tokens.advance()
+    const { start } = tokens
+    const value = this.#readFacetValue(datatypeOfLimit(words[0]!) ?? datatype)
+    return facets.map(facet => {
+      this.#refuse(faultInLimit(datatype, facet, value), start)
+      return { type: "Facet", facet, value }
+    })
   }
 
   #readFacetValue(datatype: Iri): Literal {
@@ -295,6 +314,12 @@ export class ExpressionReader {
     if (isThere) this.#tokens.advance()
     return isThere
   }
+}
+
+/** Patterns, lengths and their like have the same kind of value whatever they restrict. */
+function datatypeOfLimit(word: string): Iri | undefined {
+  if (/length|digits/i.test(word)) return xsd("integer")
+  return /^[a-z]/i.test(word) ? xsd("string") : undefined
 }
 
 function quantifierOf(word: string): Quantifier | undefined {

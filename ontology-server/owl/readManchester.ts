@@ -53,7 +53,7 @@ export function readManchester(text: string, address = ""): Ontology {
   const tokens = new TokenReader(text, address, ownMark)
   const prefixes = new Prefixes()
   const names = new FileNames(prefixes, address)
-  const expressions = new ExpressionReader(tokens, names)
+  const expressions = new ExpressionReader(tokens, names, { takesAnyValue: true })
   /** Frames about several things at once. */
   const general: Readonly<Record<string, () => OwlAxiom>> = {
     "EquivalentClasses:": () => equivalentOrSubClass(listOf(readClass)),
