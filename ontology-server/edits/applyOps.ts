@@ -1,10 +1,11 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import { type Axiom, type AxiomChanges, type Iri, isLogicalAxiom } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Edit } from "../store/ChangeSet.ts"
 import { localName } from "../store/EntityIndex.ts"
+import { outdated } from "../store/formerEntities.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
@@ -23,12 +24,13 @@ export async function applyOps(
   ops: readonly EditOp[],
   user: User,
 ): Promise<AppliedChange | undefined> {
-  const first = ops[0] && subjectOf(open, ops[0])
+  const replaced = replacedIn(ops)
+  const main = replaced ?? ops[0]
+  const subject = main && subjectOf(open, main)
   const origin = {
     user,
-    ...(first && { entityIri: first.iri, entityLabel: first.name }),
-    ...(first &&
-      isReplacement(ops) && { label: `${titleOf(ops[0])?.replace("Delete", "Change")} ${first.name}` }),
+    ...(subject && { entityIri: subject.iri, entityLabel: subject.name }),
+    ...(subject && replaced && { label: `${changeTitle(replaced)} ${subject.name}` }),
   }
   const isLarge =
     (ops.length > mostOps && !allDisjoint(ops)) ||
@@ -36,26 +38,32 @@ export async function applyOps(
   return isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin)
 }
 
-function titleOf(op: EditOp | undefined): string | undefined {
-  return op && isEditType(op.type) ? editRules[op.type].title : undefined
+/** What a statement that is deleted and gets a successor is called in the history. */
+function changeTitle({ type }: EditOp): string {
+  return isEditType(type) ? editRules[type].title.replace("Delete", "Change") : type
 }
 
-/** The page replaces a statement by taking the old one away and adding the new one. */
-function isReplacement(ops: readonly EditOp[]): boolean {
-  const [old, replacement] = ops
-  return (
-    ops.length === 2 &&
-    old?.iri === replacement?.iri &&
-    /^(delete|remove)/.test(old?.type ?? "") &&
-    /^add/.test(replacement?.type ?? "")
-  )
+/**
+ * The page replaces a statement by taking the old one away and adding those that take its place; whom they name for the
+ * first time is created before. Gives the edit that takes the old one away.
+ */
+function replacedIn(ops: readonly EditOp[]): EditOp | undefined {
+  const [old, ...others] = ops.filter(({ type }) => !type.startsWith("create"))
+  const takesPlace = (op: EditOp) =>
+    op.type.startsWith("add") &&
+    // Another individual can take the place of one in a class.
+    (op.iri === old?.iri || (op.classIri !== "" && op.classIri === old?.classIri))
+  return old && /^(delete|remove)/.test(old.type) && others.length > 0 && others.every(takesPlace)
+    ? old
+    : undefined
 }
 
 /** What was said about the old statement is said about the new one. */
 function withAnnotationsOf(old: readonly Axiom[], { added, removed }: AxiomChanges): AxiomChanges {
   const annotations = old.flatMap(axiom => ("annotations" in axiom && axiom.annotations) || [])
+  const isStatement = (axiom: Axiom): axiom is OwlAxiom => isOwlAxiom(axiom) && axiom.type !== "Declaration"
   if (annotations.length === 0) return { added, removed }
-  return { added: added.map(axiom => (isLogicalAxiom(axiom) ? { ...axiom, annotations } : axiom)), removed }
+  return { added: added.map(axiom => (isStatement(axiom) ? { ...axiom, annotations } : axiom)), removed }
 }
 
 /** The classes of which the page sends every pair as disjoint, which is one statement about all of them. */
@@ -82,18 +90,22 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
     }
     return
   }
-  let replaced: readonly Axiom[] = []
+  const replaced = replacedIn(ops)
+  let old: readonly Axiom[] = []
   for (const op of ops) {
     const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
     if (!rule) throw new Refusal("invalid", `There is no edit “${op.type}”.`)
     checkSubject(open, op)
     const subject = subjectOf(open, op)
     const value = rule.value?.(open, op)
-    const changes = withAnnotationsOf(replaced, rule.changes(open, op))
-    if (isReplacement(ops)) replaced = changes.removed
+    const changes = withAnnotationsOf(old, rule.changes(open, op))
+    if (op === replaced) old = changes.removed
+    const title = op === replaced ? changeTitle(op) : rule.title
     yield {
-      label: `${rule.title} ${subject.name}`,
+      label: `${title} ${subject.name}`,
       changes,
+      // Undone alone, either half would leave something that nobody has made.
+      isContinuation: replaced !== undefined && ops.indexOf(op) > ops.indexOf(replaced),
       operations: [
         {
           operationType: op.type,
@@ -125,5 +137,5 @@ function checkSubject({ names, ontology }: NamedOntology, { type, iri }: Pick<Ed
   if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
   const isOffered = isStandardIri(iri) || offeredAnnotationProperties.includes(iri)
   if (/^(add|update)/.test(type) && !isOffered && ontology.naming(iri).length === 0)
-    throw new Refusal("conflict", `${localName(iri)} does not exist any more.`)
+    throw new Refusal("conflict", `${localName(iri)} does not exist any more.`, outdated)
 }

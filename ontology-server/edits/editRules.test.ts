@@ -694,6 +694,29 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "invalid",
     "“Bread” is not the name of a class (line 1, column 1)",
   ],
+  [
+    { type: "addObjectPropertyAssertion", iri: ":lunch", property: ":price", target: ":dinner" },
+    "invalid",
+    "“price” is a data property.",
+  ],
+  [{ type: "addSubClassOf", iri: ":Pizza", target: "xsd:integer" }, "invalid", "is not the name of a class"],
+  [{ type: "addSubClassOf", iri: ":Pizza", target: ":Size" }, "invalid", "“Size” is a datatype."],
+  [
+    { type: "addObjectPropertyAssertion", iri: ":lunch", property: "dish:eats", target: ":dinner" },
+    "invalid",
+    "The prefix “dish:” is not declared.",
+  ],
+  [
+    {
+      type: "addDataPropertyAssertion",
+      iri: ":lunch",
+      property: ":price",
+      value: "abc",
+      datatype: "xsd:integer",
+    },
+    "invalid",
+    "“abc” is no xsd:integer.",
+  ],
   [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, "conflict", "Gone does not exist any more."],
   [
     { type: "addAnnotation", iri: "_:nobody", property: "rdfs:label", value: "x" },
@@ -766,23 +789,185 @@ test.each(refusals)("$type of $iri is refused", async (op, kind, text) => {
   expect(open.history.nextUndos(1)).toEqual([])
 })
 
-test("a statement that takes the place of another one keeps what was said about that", async () => {
+const alphabet = `
+Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+Ontology(<http://x.org/p>
+Declaration(Class(:A)) Declaration(Class(:B)) Declaration(Class(:C)) Declaration(Class(:D))
+Declaration(ObjectProperty(:o)) Declaration(ObjectProperty(:p)) Declaration(ObjectProperty(:q))
+Declaration(DataProperty(:d)) Declaration(DataProperty(:e)) Declaration(DataProperty(:f))
+Declaration(AnnotationProperty(:m)) Declaration(AnnotationProperty(:n)) Declaration(AnnotationProperty(:l))
+Declaration(NamedIndividual(:i)) Declaration(NamedIndividual(:j)) Declaration(NamedIndividual(:k))`
+const why = 'Annotation(rdfs:comment "why")'
+/** The same relation to another end, as the page replaces it. */
+const toward = (relation: string, iri: string, old: string, next: string) => [
+  { type: `delete${relation}`, iri, target: old },
+  { type: `add${relation}`, iri, target: next },
+]
+const told = (assertion: string, old: object, next: object) => [
+  { type: `delete${assertion}`, iri: ":i", ...old },
+  { type: `add${assertion}`, iri: ":i", ...next },
+]
+
+test.each<[before: string, after: string, ops: Record<string, string>[]]>([
+  ["SubClassOf(:A :B)", "SubClassOf(:A :C)", toward("SubClassOf", ":A", ":B", ":C")],
+  ["EquivalentClasses(:A :B)", "EquivalentClasses(:A :C)", toward("EquivalentClass", ":A", ":B", ":C")],
+  [
+    "DisjointClasses(:A :B)",
+    "DisjointClasses(:A :C)\nDisjointClasses(:A :D)",
+    [...toward("DisjointWith", ":A", ":B", ":C"), { type: "addDisjointWith", iri: ":A", target: ":D" }],
+  ],
+  [
+    "DisjointUnion(:A :B :C)",
+    "DisjointUnion(:A :B :D)",
+    [
+      { type: "deleteDisjointUnion", iri: ":A", target: "row B, C" },
+      { type: "addDisjointUnion", iri: ":A", value: ":B,:D" },
+    ],
+  ],
+  [
+    "HasKey(:A (:o) ())",
+    "HasKey(:A (:p) (:d))",
+    [
+      { type: "deleteHasKey", iri: ":A", target: "row o" },
+      { type: "addHasKey", iri: ":A", value: ":p,:d" },
+    ],
+  ],
+  ["SubObjectPropertyOf(:o :p)", "SubObjectPropertyOf(:o :q)", toward("SubPropertyOf", ":o", ":p", ":q")],
+  ["SubDataPropertyOf(:d :e)", "SubDataPropertyOf(:d :f)", toward("SubPropertyOf", ":d", ":e", ":f")],
+  [
+    "SubAnnotationPropertyOf(:m :n)",
+    "SubAnnotationPropertyOf(:m :l)",
+    toward("SubPropertyOf", ":m", ":n", ":l"),
+  ],
+  [
+    "SubObjectPropertyOf(ObjectPropertyChain(:p :q) :o)",
+    "SubObjectPropertyOf(ObjectPropertyChain(:q :p) :o)",
+    [
+      { type: "deletePropertyChain", iri: ":o", value: ":p o :q" },
+      { type: "addPropertyChain", iri: ":o", value: ":q o :p" },
+    ],
+  ],
+  ["ObjectPropertyDomain(:o :A)", "ObjectPropertyDomain(:o :B)", toward("PropertyDomain", ":o", ":A", ":B")],
+  ["ObjectPropertyRange(:o :A)", "ObjectPropertyRange(:o :B)", toward("PropertyRange", ":o", ":A", ":B")],
+  ["DataPropertyDomain(:d :A)", "DataPropertyDomain(:d :B)", toward("PropertyDomain", ":d", ":A", ":B")],
+  [
+    "DataPropertyRange(:d xsd:int)",
+    "DataPropertyRange(:d xsd:long)",
+    toward("PropertyRange", ":d", "xsd:int", "xsd:long"),
+  ],
+  [
+    "AnnotationPropertyDomain(:m :A)",
+    "AnnotationPropertyDomain(:m :B)",
+    toward("PropertyDomain", ":m", ":A", ":B"),
+  ],
+  [
+    "AnnotationPropertyRange(:m :A)",
+    "AnnotationPropertyRange(:m :B)",
+    toward("PropertyRange", ":m", ":A", ":B"),
+  ],
+  [
+    "InverseObjectProperties(:o :p)",
+    "InverseObjectProperties(:o :q)",
+    toward("InverseProperty", ":o", ":p", ":q"),
+  ],
+  [
+    "EquivalentDataProperties(:d :e)",
+    "EquivalentDataProperties(:d :f)",
+    toward("EquivalentProperty", ":d", ":e", ":f"),
+  ],
+  [
+    "DisjointObjectProperties(:o :p)",
+    "DisjointObjectProperties(:o :q)",
+    toward("DisjointProperty", ":o", ":p", ":q"),
+  ],
+  [
+    "ClassAssertion(:A :i)",
+    "ClassAssertion(:A :j)",
+    [
+      { type: "removeClassAssertion", iri: ":i", classIri: ":A" },
+      { type: "addClassAssertion", iri: ":j", classIri: ":A" },
+    ],
+  ],
+  [
+    "ObjectPropertyAssertion(:o :i :j)",
+    "Declaration(NamedIndividual(:new))\nObjectPropertyAssertion(:p :i :new)",
+    [
+      { type: "createIndividual", iri: ":new", classIri: owl("Thing") },
+      ...told(
+        "ObjectPropertyAssertion",
+        { property: ":o", target: ":j" },
+        { property: ":p", target: ":new" },
+      ),
+    ],
+  ],
+  [
+    'DataPropertyAssertion(:d :i "1")',
+    'DataPropertyAssertion(:e :i "2")',
+    told("DataPropertyAssertion", { property: ":d", value: "1" }, { property: ":e", value: "2" }),
+  ],
+  ["SameIndividual(:i :j)", "SameIndividual(:i :k)", toward("SameIndividual", ":i", ":j", ":k")],
+  [
+    "DifferentIndividuals(:i :j)",
+    "DifferentIndividuals(:i :k)",
+    toward("DifferentIndividual", ":i", ":j", ":k"),
+  ],
+  [
+    'AnnotationAssertion(rdfs:label :i "eye")',
+    'AnnotationAssertion(rdfs:label :i "eye"@en)',
+    told(
+      "Annotation",
+      { property: "rdfs:label", value: "eye" },
+      { property: "rdfs:label", value: "eye", language: "en" },
+    ),
+  ],
+])("%s, replaced by %s, keeps what was said about it", async (before, after, ops) => {
+  const annotated = (axiom: string) =>
+    axiom.startsWith("Declaration") ? axiom : axiom.replace("(", `(${why} `)
+  await openText(`${alphabet} ${annotated(before)})`)
+  const all = axioms(open.ontology)
+  await edit(...ops)
+  expect(changesSince(all).toSorted()).toEqual([
+    ...after.split("\n").map(axiom => `+ ${annotated(axiom)}`),
+    `- ${annotated(before)}`,
+  ])
+})
+
+test("who was deleted or renamed does not come back by being named", async () => {
+  const x = (name: string) => `http://x.org/p#${name}`
+  await edit({ type: "deleteClass", iri: ":Tomato" })
+  await edit({ type: "createIndividual", iri: ":party" })
+  await step("undo")
+  await renameEntity(open, x("Food"), x("Meal"), desktopUser)
   const before = axioms(open.ontology)
-  const restriction = { axiomType: "SubClassOf", property: ":hasTopping", restrictionType: "min" }
+  for (const [op, text] of [
+    [{ type: "createClass", iri: ":Salsa", parent: ":Tomato" }, "Tomato does not exist any more."],
+    [{ type: "addSubClassOf", iri: ":Drink", target: ":Food" }, "Food was given another IRI meanwhile."],
+    [{ type: "addSameIndividual", iri: ":lunch", target: ":party" }, "party does not exist any more."],
+  ] as const)
+    await expect(edit(op)).rejects.toMatchObject({
+      kind: "conflict",
+      message: text,
+      extra: { outdated: true },
+    })
+  expect(axioms(open.ontology)).toEqual(before)
+  // Who is created anew, was never here or gets its old name back is welcome.
+  await edit(
+    { type: "createClass", iri: ":Tomato" },
+    { type: "addSubClassOf", iri: ":Drink", target: ":Tomato" },
+  )
+  await edit({ type: "addSubClassOf", iri: ":Drink", target: "http://elsewhere.org/Liquid" })
+  await renameEntity(open, x("snack"), x("bite"), desktopUser)
+  await renameEntity(open, x("bite"), x("snack"), desktopUser)
+})
+
+test("a replaced statement is one change in the history", async () => {
+  const restriction = { axiomType: "SubClassOf", property: ":hasTopping", restrictionType: "some" }
   await edit(
     { type: "deleteSubClassOf", iri: ":Pizza", target: ":Food" },
-    { type: "addObjectRestriction", iri: ":Pizza", ...restriction, cardinality: "2", target: ":Tomato" },
+    { type: "addObjectRestriction", iri: ":Pizza", ...restriction, target: ":Tomato" },
   )
-  expect(changesSince(before)).toEqual([
-    '- SubClassOf(Annotation(:source "me") :Pizza :Food)',
-    '+ SubClassOf(Annotation(:source "me") :Pizza ObjectMinCardinality(2 :hasTopping :Tomato))',
-  ])
   expect(open.history.nextUndos(1)).toMatchObject([{ set: { label: "Change superclass of Pizza" } }])
-  await edit(
-    { type: "removeClassAssertion", iri: ":lunch", classIri: ":Pizza" },
-    { type: "addClassAssertion", iri: ":lunch", classIri: ":hasTopping some :Tomato" },
-  )
-  expect(open.history.nextUndos(1)).toMatchObject([{ set: { label: "Change type of lunch" } }])
 })
 
 test("a condition can be named by the row that shows it, also an inherited one", async () => {

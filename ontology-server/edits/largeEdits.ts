@@ -43,6 +43,6 @@ function edit(surroundings: Surroundings, request: LargeEditRequest): LargeEdit 
   }
   const open = { ontology, imports, names, entities }
   const edits = "ops" in request ? editsOf(open, request.ops) : [renaming(open, request.oldIri, request.iri)]
-  const { parts, made } = makeEdits(ontology, edits, surroundings.format, apply)
-  return { parts, ...copy.changedBy(made) }
+  const { made, ...edited } = makeEdits(ontology, edits, surroundings.format, apply)
+  return { ...edited, ...copy.changedBy(made) }
 }

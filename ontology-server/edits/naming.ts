@@ -15,6 +15,15 @@ const schemes = "(?:[a-z][a-z0-9+.-]*:\\/\\/|(?:urn|tag|info|doi|mailto|ark|did|
 const scheme = new RegExp(`^${schemes}`, "i")
 const listSeparator = new RegExp(`,\\s*(?=${schemes})`, "i")
 
+const nameOfKind: Readonly<Record<EntityKind, string>> = {
+  Class: "a class",
+  ObjectProperty: "an object property",
+  DataProperty: "a data property",
+  AnnotationProperty: "an annotation property",
+  Datatype: "a datatype",
+  NamedIndividual: "an individual",
+}
+
 /** Whether a text is a full IRI, and no name with a colon in it. */
 export function isFullIri(text: string): boolean {
   return scheme.test(text) && isAbsoluteIri(text)
@@ -22,31 +31,38 @@ export function isFullIri(text: string): boolean {
 
 /** An entity by any of its names; a full IRI need not be known here. */
 export function readEntity(
-  { names }: NamedOntology,
+  open: NamedOntology,
   text: string,
   kinds: readonly EntityKind[] = entityKinds,
 ): Iri {
+  const { names } = open
   const name = text.trim()
   const bare = /^<([^<>]*)>$/.exec(name)?.[1] ?? name
-  if (scheme.test(bare)) {
-    if (isAbsoluteIri(bare)) return bare
-    throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
-  }
-  const found = names.find(name, kinds) ?? names.find(name, entityKinds)
-  if (found !== undefined) return found
-  throw new Refusal(
-    "invalid",
-    name === "" ? "A name is missing." : `“${name}” is not known in this ontology.`,
-  )
+  const iri = scheme.test(bare) ? bare : (names.find(name, kinds) ?? names.find(name, entityKinds))
+  if (iri === undefined) throw new Refusal("invalid", whyUnknown(open, name))
+  if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
+  const [kind, ...others] = names.kindsOf(iri)
+  // Anything may be an individual as well.
+  const isFitting =
+    kind === undefined || [kind, ...others, "NamedIndividual" as const].some(each => kinds.includes(each))
+  if (!isFitting) throw new Refusal("invalid", `“${names.label(iri)}” is ${nameOfKind[kind]}.`)
+  return iri
+}
+
+function whyUnknown({ names }: NamedOntology, name: string): string {
+  if (name === "") return "A name is missing."
+  const prefix = /^([\w.-]*:)\S+$/.exec(name)?.[1]
+  const isDeclared = prefix === undefined || ![undefined, name].includes(names.expand(name))
+  return isDeclared ? `“${name}” is not known in this ontology.` : `The prefix “${prefix}” is not declared.`
 }
 
 /** A class by name, or an expression in Manchester syntax. */
 export function readClass(open: NamedOntology, text: string): ClassExpression {
-  return isFullIri(text) ? text : readClassExpression(open, text)
+  return isFullIri(text) ? readEntity(open, text, ["Class"]) : readClassExpression(open, text)
 }
 
 export function readRange(open: NamedOntology, text: string): DataRange {
-  if (isFullIri(text)) return text
+  if (isFullIri(text)) return readEntity(open, text, ["Datatype"])
   return readWhole(open, text, reader => reader.readRange())
 }
 

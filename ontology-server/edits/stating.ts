@@ -1,5 +1,6 @@
 import type { AxiomChanges, AxiomOf, AxiomType } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
+import { outdated } from "../store/formerEntities.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
 export const nothing: AxiomChanges = { added: [], removed: [] }
@@ -25,7 +26,7 @@ export function refuseImported(iri: string): never {
 
 /** For an edit whose old value is gone. */
 export function refuseStale(): never {
-  throw new Refusal("conflict", "This was changed or removed meanwhile. Reload and try again.")
+  throw new Refusal("conflict", "This was changed or removed meanwhile. Reload and try again.", outdated)
 }
 
 export function joined(...changes: readonly AxiomChanges[]): AxiomChanges {

@@ -153,16 +153,21 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   }
 
   function makeTag(iri: Iri): Tag {
-    const local = iri === description ? "Description" : elementName(iri)
-    if (!local)
-      throw new UnwritableFault(
-        `RDF/XML has no way to write the property <${iri}>: its name must end in a word that the format does not use itself.`,
-      )
+    const local = iri === description ? "Description" : tagOfProperty(iri)
     const namespace = iri.slice(0, iri.length - local.length)
     const prefix = prefixes.prefixOf(namespace)
     if (prefix !== undefined) return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
     return { name: `${own}:${local}`, declaration: ` xmlns:${own}="${attributeText(namespace)}"` }
   }
+}
+
+/** The name of its element without a prefix. */
+export function tagOfProperty(iri: Iri): string {
+  const name = elementName(iri)
+  if (name) return name
+  throw new UnwritableFault(
+    `RDF/XML has no way to write the property <${iri}>: its name must end in a word that the format does not use itself.`,
+  )
 }
 
 /** Other formats allow labels that XML does not. */

@@ -9,6 +9,7 @@ import type { Router } from "../http/Router.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { laterIri } from "../store/formerEntities.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { orWarming, whenOpen } from "./whenOpen.ts"
@@ -105,8 +106,8 @@ export function classRoutes(router: Router, services: Services): void {
 }
 
 /** For an entity that has another IRI now the answer names it. */
-export function refuseUnknown({ history, names }: OpenOntology, iri: Iri): never {
-  const renamedTo = history.irisOf(iri).find(known => known !== iri && names.kindsOf(known).length > 0)
+export function refuseUnknown(open: OpenOntology, iri: Iri): never {
+  const renamedTo = laterIri(open, iri)
   throw new Refusal(
     "missing",
     "This entity does not exist any more.",

@@ -64,6 +64,17 @@ test.each([
   ["Thing", { success: true, manchester: "Thing", type: "Class", isAnonymous: false }],
   ["age some integer[>= 0, <= 100]", { success: true, manchester: "age some xsd:integer[>= 0, <= 100]" }],
   ["eats some Bird", { success: false, error: "“Bird” is not the name of a class (line 1, column 11)" }],
+  ["age value abc", { success: false, error: "Expected a value instead of “abc” (line 1, column 11)" }],
+  ['age value "abc"^^xsd:integer', { success: false, error: "“abc” is no xsd:integer (line 1, column 11)" }],
+  [
+    "age some integer[>= 1, <= abc]",
+    { success: false, error: "“abc” is no xsd:integer (line 1, column 27)" },
+  ],
+  ["age some xsd:string[length -5]", { success: false, error: "“-5” is no length (line 1, column 28)" }],
+  [
+    "age some xsd:string[> b]",
+    { success: false, error: "xsd:string cannot be restricted by “>” (line 1, column 21)" },
+  ],
 ])("the expression %s", async (expression, answer) => {
   const { ask } = await serverWith(pets)
   expect((await ask("POST", "/api/ontology/{pid}/expression/parse", { expression })).body).toMatchObject(
@@ -86,7 +97,8 @@ test.each([
   ["hasPrice s", ["some"]],
   ["hasPart value ", ["Mia"]],
   ["hasPrice some xsd:int", ["xsd:int", "xsd:integer"]],
-  ["hasPrice some xsd:integer[m", ["minLength", "maxLength"]],
+  ["hasPrice some xsd:integer[", [">=", ">", "<=", "<"]],
+  ["hasPrice some xsd:string[m", ["minLength", "maxLength"]],
   ["Red", ["Red", "'Red and green salad'", "'Red wine'"]],
   ["Red ", ["and", "or", "'Red and green salad'", "'Red wine'"]],
   ["Red a", ["and", "'Red and green salad'"]],
@@ -190,18 +202,15 @@ test("what is said of properties that only an import declares is the same after 
   expect((await restarted.ask("POST", `/api/ontology/${pid}/undo`)).status).toBe(200)
 })
 
-test("a save says why the file's format cannot hold an edit, and works once that is mended", async () => {
+test("an edit that the file's format has no way to write is refused, so that every save works", async () => {
   const empty = `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"/>`
   const { ask } = await serverWith(empty, "numbers.owl")
   const one = "http://x.org/1"
-  const ops = [
-    { type: "createObjectProperty", iri: one },
-    { type: "createIndividual", iri: x("a") },
-    { type: "addObjectPropertyAssertion", iri: x("a"), property: one, target: x("a") },
-  ]
-  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops })).status).toBe(200)
-  const save = () => ask("POST", "/api/desktop/save/{pid}")
-  expect(await save()).toMatchObject({ status: 422, body: { error: expect.stringContaining(one) } })
-  await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: one, newIri: x("one") })
-  expect((await save()).body).toEqual({ saved: true })
+  const edit = (...ops: object[]) => ask("POST", "/api/ontology/mutations/{pid}", { ops })
+  await edit({ type: "createObjectProperty", iri: one }, { type: "createIndividual", iri: x("a") })
+  const assertion = { type: "addObjectPropertyAssertion", iri: x("a"), property: one, target: x("a") }
+  expect(await edit(assertion)).toMatchObject({ status: 422, body: { error: expect.stringContaining(one) } })
+  const note = { type: "addAnnotation", iri: x("a"), property: "http://x.org/2", value: "x" }
+  expect((await edit(note)).status).toBe(422)
+  expect((await ask("POST", "/api/desktop/save/{pid}")).body).toEqual({ saved: true })
 })

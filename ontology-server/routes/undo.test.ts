@@ -143,6 +143,29 @@ test.each([
   expect(await labels()).toBe(before)
 })
 
+test("a moved class is never below its old and its new place, whatever is undone and made again", async () => {
+  const { post, edit, create, read } = await serverWithEdits()
+  for (const name of ["X", "Y"]) await create(name)
+  await create("E", "Food")
+  const move = (to: string) =>
+    edit(
+      { type: "deleteSubClassOf", iri: x("E"), target: x("Food") },
+      { type: "addSubClassOf", iri: x("E"), target: x(to) },
+    )
+  const parents = async () => {
+    const { subClassOfAxioms } = await read("/api/ontology/classes/details/{pid}", { classIri: x("E") })
+    return subClassOfAxioms.map((row: { definition: string }) => row.definition)
+  }
+  const first = await move("Y")
+  await post("undo")
+  const second = await move("X")
+  await post("undo")
+  await post(`change-sets/${second}/redo`)
+  expect(await parents()).toEqual(["X"])
+  expect((await post(`change-sets/${first}/redo`)).status).toBe(409)
+  expect(await parents()).toEqual(["X"])
+})
+
 test("an old name that is in use again is not taken back", async () => {
   const { post, ask, create } = await serverWithEdits()
   const renamed = await ask("POST", "/api/ontology/entity/{pid}/rename", {

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import type { Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
+import type { ChangePart, ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
 import type { LoggedContent } from "./LoggedContent.ts"
 
 /** A change set with its place in the history. */
@@ -12,6 +12,8 @@ export interface HistoryEntry {
   /** The numbers of the parts that are undone at present. */
   readonly undone: ReadonlySet<number>
   readonly content: LoggedContent
+  /** Grows with each step: which of two change sets was made, undone or redone later. */
+  readonly latestStep: number
 }
 
 export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" | "begins" | "settles" }>
@@ -33,6 +35,7 @@ export class ChangeHistory {
   #entries = new Map<string, HistoryEntry>()
   #undoable: string[] = []
   #redoable: string[] = []
+  #steps = 0
   readonly #answers = new Map<string, StepAnswer>()
 
   /** All of them, in the order in which they were made. */
@@ -66,6 +69,20 @@ export class ChangeHistory {
     return [...iris]
   }
 
+  /** Whether an entity was here that was deleted or renamed, or whose creation was undone. */
+  tellsOfEnd(iri: Iri): boolean {
+    const hasEnded = ({ operations, gone }: ChangePart, isUndone: boolean) =>
+      isUndone
+        ? operations.some(
+            ({ operationType, operationData }) =>
+              operationType.startsWith("create") && operationData.iri === iri,
+          )
+        : gone?.includes(iri)
+    return [...this.#entries.values()].some(({ set, undone }) =>
+      set.parts.some((part, index) => hasEnded(part, undone.has(index))),
+    )
+  }
+
   /** What the next undos take, the next one first. */
   nextUndos(count: number): HistoryEntry[] {
     return this.#last(this.#undoable, count)
@@ -80,21 +97,21 @@ export class ChangeHistory {
     return this.#existing(this.#undoable.slice(this.#undoable.lastIndexOf(set.id) + 1))
   }
 
-  /** Change sets that were made later than this one and are in force, at least in part. */
-  madeAfter({ set }: HistoryEntry): HistoryEntry[] {
+  /**
+   * What has happened since a change set was undone: change sets that are in force since, and those that were taken back,
+   * each at least in part.
+   */
+  changedSince({ set, latestStep }: HistoryEntry): {
+    readonly entry: HistoryEntry
+    readonly isTakenBack: boolean
+  }[] {
     const entries = [...this.#entries.values()]
-    const later = entries.slice(entries.findIndex(entry => entry.set.id === set.id) + 1)
-    return later.filter(({ set, undone }) => undone.size < set.parts.length)
-  }
-
-  /** Change sets that were made earlier and are undone, at least in part. */
-  undoneBefore({ set }: HistoryEntry): HistoryEntry[] {
-    const entries = [...this.#entries.values()]
-    const earlier = entries.slice(
-      0,
-      entries.findIndex(entry => entry.set.id === set.id),
-    )
-    return earlier.filter(({ undone }) => undone.size > 0)
+    const place = entries.findIndex(entry => entry.set.id === set.id)
+    return entries.flatMap((entry, index) => {
+      if (entry.latestStep <= latestStep) return []
+      const isTakenBack = index < place && entry.undone.size > 0
+      return isTakenBack || entry.undone.size < entry.set.parts.length ? { entry, isTakenBack } : []
+    })
   }
 
   /** What a request with this id was answered. */
@@ -106,7 +123,7 @@ export class ChangeHistory {
     if (record.type === "refused") this.#remember(record.opId, { refusal: record.refusal })
     else if (record.type === "change") {
       const { type: _, auditId, ...set } = record
-      this.#entries.set(set.id, { set, auditId, undone: new Set(), content })
+      this.#entries.set(set.id, { set, auditId, undone: new Set(), content, latestStep: ++this.#steps })
       this.#undoable.push(set.id)
       this.#redoable = []
     } else {
@@ -143,7 +160,7 @@ export class ChangeHistory {
       if (type === "undo") undone.add(part)
       else undone.delete(part)
     }
-    this.#entries.set(id, { ...entry, auditId, undone })
+    this.#entries.set(id, { ...entry, auditId, undone, latestStep: ++this.#steps })
     if (type === "undo") {
       if (undone.size === entry.set.parts.length) take(this.#undoable, id)
       take(this.#redoable, id)

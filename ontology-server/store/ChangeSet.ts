@@ -13,6 +13,8 @@ export interface ChangePart {
   /** For the user: "Create class Pizza". */
   readonly label: string
   readonly operations: readonly RecordedOperation[]
+  /** Entities that it has deleted or renamed; missing when there are very many. */
+  readonly gone?: readonly Iri[]
 }
 
 /** What was changed by one request, of whatever kind. */
@@ -35,6 +37,8 @@ export interface Edit extends ChangePart {
   readonly changes: AxiomChanges
   /** Entities that nothing names afterwards may go, as with a text that says it all. */
   readonly forgets?: boolean | undefined
+  /** Belongs to the edit before it: they are undone together or not at all. */
+  readonly isContinuation?: boolean
 }
 
 /** What whoever makes an edit says about it. */

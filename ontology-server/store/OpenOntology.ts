@@ -24,11 +24,12 @@ import {
 import { DraftBase } from "./DraftBase.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
+import { refuseFormer } from "./formerEntities.ts"
 import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
 import type { LargeEdit, threadTasks } from "./largeChanges.ts"
 import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
-import { makeEdits } from "./makeEdits.ts"
+import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
 import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -327,6 +328,7 @@ export class OpenOntology {
     const { revision } = this.ontology
     const edit = await make(this.ontology.pack(false), this.format)
     if (edit.parts.length === 0) return undefined
+    refuseFormer(this, edit.strangers, origin)
     const set = changeSetOf(edit.parts, origin)
     return this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
   }
@@ -347,9 +349,10 @@ export class OpenOntology {
       changes.push(made)
       return made
     }
-    let edited: ReturnType<typeof makeEdits>
+    let edited: MadeEdits
     try {
       edited = makeEdits(this.ontology, edits, this.format, apply)
+      refuseFormer(this, edited.strangers, origin)
     } catch (error) {
       this.#takeBack(changes)
       throw error
@@ -459,16 +462,13 @@ export class OpenOntology {
 
   /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
   async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
-    const read = async (each: HistoryEntry, isTakenBack: boolean) => ({
-      content: await this.contentOf(each),
-      undone: each.undone,
-      isTakenBack,
-    })
+    const since =
+      type === "undo"
+        ? this.history.appliedAfter(entry).map(entry => ({ entry, isTakenBack: false }))
+        : this.history.changedSince(entry)
     const changes: LaterContent[] = []
-    const made = type === "undo" ? this.history.appliedAfter(entry) : this.history.madeAfter(entry)
-    for (const each of made) changes.push(await read(each, false))
-    if (type === "redo")
-      for (const each of this.history.undoneBefore(entry)) changes.push(await read(each, true))
+    for (const { entry, isTakenBack } of since)
+      changes.push({ content: await this.contentOf(entry), undone: entry.undone, isTakenBack })
     return changes
   }
 

@@ -3,18 +3,16 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { type PackedChanges, unpackChanges } from "../owl/PackedChanges.ts"
 import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangePart, Edit } from "./ChangeSet.ts"
+import type { Edit } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
 import { inTurn } from "./makeChanges.ts"
-import { makeEdits } from "./makeEdits.ts"
+import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 
-export interface LargeEdit extends ChangedCopy {
-  /** None when nothing was changed. */
-  readonly parts: readonly ChangePart[]
-}
+/** Without parts when nothing was changed. */
+export interface LargeEdit extends ChangedCopy, Omit<MadeEdits, "made"> {}
 
 interface LargeStep extends Pick<Step, "type" | "undone"> {
   readonly log: string
@@ -31,8 +29,8 @@ export const threadTasks = {
   ): LargeEdit {
     const copy = new OntologyCopy(packed)
     const edits = [{ ...edit, changes: unpackChanges(changes) }]
-    const { parts, made } = makeEdits(copy.ontology, edits, format, copy.apply)
-    return { parts, ...copy.changedBy(made) }
+    const { made, ...edited } = makeEdits(copy.ontology, edits, format, copy.apply)
+    return { ...edited, ...copy.changedBy(made) }
   },
 
   /** Undoes or redoes a change set. */

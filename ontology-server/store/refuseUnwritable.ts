@@ -1,18 +1,21 @@
-import type { AxiomChanges, Literal } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, AxiomType, Iri, Literal } from "../owl/axioms.ts"
+import { faultInLiteral } from "../owl/datatypeMap.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { languageTag } from "../owl/languageTag.ts"
+import { tagOfProperty } from "../owl/writeRdfXml.ts"
 import { Refusal } from "../Refusal.ts"
 
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
 
 /**
- * Refuses what an ontology's file would lose, and texts and language tags that not every format can hold: a file with
- * those could not be read again. What the ontology had before may stay.
+ * Refuses what an ontology's file would lose or has no way to write, and texts and language tags that not every format can
+ * hold: a file with those could not be read again. What the ontology had before may stay.
  */
 export function refuseUnwritable({ added, removed }: AxiomChanges, format: OntologyFormat): void {
   if (axiomFormats.includes(format) && added.some(({ type }) => type === "Triple"))
     throw new Refusal("invalid", "This ontology's file can only hold OWL axioms, no other RDF data.")
+  if (format === "rdfxml") for (const property of new Set(predicatesIn(added))) tagOfProperty(property)
   const old = new Set<string | undefined>()
   for (const { value, language } of literalsIn(removed)) old.add(value).add(language)
   for (const { value, language } of literalsIn(added)) {
@@ -21,6 +24,31 @@ export function refuseUnwritable({ added, removed }: AxiomChanges, format: Ontol
     if (unwritable.test(value) && !old.has(value))
       throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
   }
+}
+
+/** Refuses values that their datatype does not have. Those that were there before may stay. */
+export function refuseWrongValues({ added, removed }: AxiomChanges): void {
+  const faultsIn = (axioms: readonly Axiom[]) =>
+    [...literalsIn(axioms)].map(faultInLiteral).filter(fault => fault !== undefined)
+  const old = new Set(faultsIn(removed))
+  const fault = faultsIn(added).find(each => !old.has(each))
+  if (fault !== undefined) throw new Refusal("invalid", `${fault}.`)
+}
+
+const saying: ReadonlySet<unknown> = new Set<AxiomType>([
+  "AnnotationAssertion",
+  "OntologyAnnotation",
+  "ObjectPropertyAssertion",
+  "DataPropertyAssertion",
+])
+
+/** Properties by which something is said, and not those of which something is said. */
+function* predicatesIn(part: unknown): Generator<Iri> {
+  if (typeof part !== "object" || part === null) return
+  const says = !("type" in part) || saying.has(part.type)
+  if (says && "property" in part && typeof part.property === "string") yield part.property
+  if ("predicate" in part && typeof part.predicate === "string") yield part.predicate
+  for (const member of Object.values(part)) yield* predicatesIn(member)
 }
 
 function* literalsIn(part: unknown): Generator<Literal> {

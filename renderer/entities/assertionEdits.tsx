@@ -1,5 +1,5 @@
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { expandPrefixedName, isIriText, shortIriName } from "../core/iriNames.ts"
+import { expandPrefixedName, isAbsoluteIri, shortIriName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { Assertion, NewEntity } from "../editing/combinedEdits.ts"
 import { mutationService } from "../editing/mutationService.ts"
@@ -133,7 +133,7 @@ async function resolveEntityIriByLabel(
 ): Promise<string | undefined> {
   const { kind, known, projectId } = where
   const name = text.trim()
-  if (isIriText(name)) return name
+  if (isAbsoluteIri(name)) return name
   const called = (entities: readonly Named[]) => {
     const labelled = entities.filter(({ label }) => label.toLowerCase() === name.toLowerCase())
     return labelled.length > 0
@@ -154,7 +154,8 @@ async function resolveEntityIriByLabel(
   }
   if (found.length > 1)
     throw new Error(`Several entities are called “${name}”. Choose one of them from the list.`)
-  return found[0]?.id
+  // The server reads these as it does in expressions, and knows the prefixes.
+  return found[0]?.id ?? (/^<.*>$|^[\w.-]*:\S+$/.test(name) ? name : undefined)
 }
 
 function isSame(one: Assertion, other: Assertion): boolean {

@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { mutationService } from "../editing/mutationService.ts"
 import { undoRunController } from "../editing/undo/UndoRunController.ts"
+import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { createProject, showScreen, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
 import { entitiesOf } from "../editor/model/trees/heldEntities.ts"
 import { RDFS_LABEL } from "../ontology/annotationMap.ts"
@@ -126,4 +127,23 @@ test("whoever is about to delete a property sees all that needs it", async () =>
   const headings = screen.getAllByRole("heading", { name: /\(\d+\)$/ }).map(({ textContent }) => textContent)
   expect(headings).toEqual(["Domain (1)", "Restrictions (1)", "Keys (1)"])
   screen.getByText(/knows some person/)
+})
+
+test("names typed for a relation mean what they mean in expressions", async () => {
+  const { store, select } = await openPeople()
+  drawEntityPane(store, <ScreenDialogs />)
+  await select("Individuals", "ann")
+  const relations = section("Object property assertions")
+  fireEvent.click(relations.getAllByRole("button")[0]!)
+  const dialog = within(await screen.findByRole("dialog"))
+  const type = (label: string, value: string) =>
+    fireEvent.change(dialog.getByLabelText(label), { target: { value } })
+  type("Object Property", "dish:knows")
+  type("Individual", `<${iri("ann")}>`)
+  fireEvent.click(dialog.getByRole("button", { name: "OK" }))
+  await dialog.findByText("The prefix “dish:” is not declared.")
+  type("Object Property", ":knows")
+  fireEvent.click(dialog.getByRole("button", { name: "OK" }))
+  await relations.findByText("Ann")
+  relations.getByText("knows")
 })
