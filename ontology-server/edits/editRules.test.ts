@@ -1010,16 +1010,18 @@ test("a class that thousands of axioms name is renamed, deleted and brought back
   const subclasses = Array.from({ length: 4_000 }, (_, number) => `SubClassOf(:Dish${number} :Dish)`)
   await openText(`Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p> ${subclasses.join("\n")})`)
   const before = axioms(open.ontology)
-  await renameEntity(open, "http://x.org/p#Dish", "http://x.org/p#Food", desktopUser)
-  expect(axioms(open.ontology).filter(axiom => axiom.endsWith(" :Food)"))).toHaveLength(4_000)
+  const renaming = renameEntity(open, "http://x.org/p#Dish", "http://x.org/p#Food", desktopUser)
+  // Somebody else does not know of that yet.
+  await edit({ type: "createClass", iri: ":Last", parent: ":Dish" })
+  await renaming
+  expect(axioms(open.ontology).filter(axiom => axiom.endsWith(" :Food)"))).toHaveLength(4_001)
   await edit({ type: "deleteClass", iri: ":Food" }, { type: "createClass", iri: ":Food" })
   expect(open.ontology.count("SubClassOf")).toBe(0)
-  expect(open.entities.topLevelCount).toBe(4_001)
+  expect(open.entities.topLevelCount).toBe(4_002)
   expect(open.history.nextUndos(2).map(({ set }) => set)).toMatchObject([
     { label: "Delete class Food and 1 more" },
     { label: "Rename Dish", previousIri: "http://x.org/p#Dish" },
   ])
-  await step("undo")
-  await step("undo")
+  for (let steps = 0; steps < 3; steps++) await step("undo")
   expect(changesSince(before)).toEqual([])
 })

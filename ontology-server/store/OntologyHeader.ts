@@ -237,7 +237,8 @@ export function headerChanges(ontology: Ontology, changes: Int32Array): AxiomCha
   )
 }
 
-function changesOf(ontology: Ontology, changed: Iterable<number>): AxiomChanges {
+/** What has come and gone, of axioms with these numbers that did one or the other. */
+export function changesOf(ontology: Ontology, changed: Iterable<number>): AxiomChanges {
   const added: Axiom[] = []
   const removed: Axiom[] = []
   for (const node of changed) (ontology.isStated(node) ? added : removed).push(ontology.read(node))

@@ -172,19 +172,27 @@ test("a very large edit is seen as a whole or not at all, and undone and restore
   }
 })
 
-test("a very large edit comes to nothing when somebody else edits meanwhile, or when the disk refuses it", async () => {
+test("a very large edit and others' edits meanwhile are all made; it comes to nothing when the disk refuses it", async () => {
   const { restart, folders } = await ontologies()
   const open = await restart().open("a")
+  const old = labels("old")
+  await open.commit({ added: old, removed: [] }, note)
   const { size } = open.ontology
-  const large = expect(open.commit({ added: labels("new"), removed: [] }, note)).rejects.toThrow("meanwhile")
-  const small = await open.commit({ added: [food], removed: [] }, note)
-  await large
+  const editing = open.commit({ added: labels("new"), removed: old }, note)
+  await open.commit({ added: [food], removed: [] }, note)
+  // This one is about the same axioms, so that the large one is worked out again.
+  await open.commit({ added: [], removed: [old[0]!] }, note)
+  await editing
+  const isWhole = ({ ontology, entities }: typeof open) => {
+    expect(ontology.size).toBe(size + 1)
+    expect(ontology.has(food)).toBe(true)
+    expect(entities.ownLabel(x("Pizza"))).toMatch(/^new/)
+  }
+  isWhole(open)
+  isWhole(await restart().open("a"))
   await rm(folders.get("a")!, { recursive: true })
-  await expect(open.commit({ added: labels("new"), removed: [food] }, note)).rejects.toThrow()
-  expect(open.ontology.size).toBe(size + 1)
-  expect(open.ontology.has(food)).toBe(true)
-  expect(open.entities.ownLabel(x("Pizza"))).toBeUndefined()
-  expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: small?.version })
+  await expect(open.commit({ added: old, removed: [food] }, note)).rejects.toThrow()
+  isWhole(open)
 })
 
 test("an undo is not held up by a declaration that came with the saved file", async () => {

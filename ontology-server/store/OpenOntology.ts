@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { join } from "node:path"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
@@ -25,6 +26,7 @@ import { DraftBase } from "./DraftBase.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { refuseFormer } from "./formerEntities.ts"
+import { joinOthers } from "./joinOthers.ts"
 import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
 import type { LargeEdit, threadTasks } from "./largeChanges.ts"
 import { makeAgain } from "./makeAgain.ts"
@@ -66,11 +68,15 @@ type Content = readonly AxiomChanges[]
 /** It gets its time when it is written down. */
 type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Step, "time"> : never) : never
 
+/** Nobody edits the same thing so often by hand while a large change of it is made. */
+const mostTries = 20
+
 const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
 
 /** An undo or redo that is worked out, to be made or not. */
 interface Attempt extends Omit<TakenStep, "made"> {
-  readonly keep: (step: NewStep) => Promise<AppliedChange>
+  /** Undefined when others have changed the same meanwhile. */
+  readonly keep: (step: NewStep) => Promise<AppliedChange | undefined>
   readonly drop: () => void
 }
 
@@ -304,7 +310,7 @@ export class OpenOntology {
   /**
    * Makes one edit and answers when it is on disk, with what differs since; undefined when it changes
    * nothing. The change is visible to everybody at once: work it out and commit it without waiting in between. A very
-   * large one takes a while, and is refused when somebody else changes the ontology meanwhile.
+   * large one takes a while.
    */
   commit(changes: AxiomChanges | PackedChanges, note: ChangeNote): Promise<AppliedChange | undefined> {
     const { label, operations, forgets, ...origin } = note
@@ -318,19 +324,32 @@ export class OpenOntology {
 
   /**
    * An edit that takes long, so that `make` works it out and makes it on a copy, which then takes the place of the
-   * ontology. It is refused when somebody else edits meanwhile.
+   * ontology. It is worked out anew when others have edited the same meanwhile.
    */
   async commitLarge(
     make: (ontology: PackedOntology, format: OntologyFormat) => Promise<LargeEdit>,
     origin: ChangeOrigin & { readonly label?: string },
   ): Promise<AppliedChange | undefined> {
-    this.#refuseClosed()
-    const { revision } = this.ontology
-    const edit = await make(this.ontology.pack(false), this.format)
-    if (edit.parts.length === 0) return undefined
-    refuseFormer(this, edit.strangers, origin)
-    const set = changeSetOf(edit.parts, origin)
-    return this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, revision)
+    const { change } = await this.#untilMade(async () => {
+      this.#refuseClosed()
+      const since = this.ontology.changesFromNow()
+      const edit = await make(this.ontology.pack(false), this.format)
+      if (edit.parts.length === 0) return { change: undefined }
+      refuseFormer(this, edit.strangers, origin)
+      const set = changeSetOf(edit.parts, origin)
+      const change = await this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, since)
+      return change && { change }
+    })
+    return change
+  }
+
+  /** Tries a large change until nobody else changes the same meanwhile. */
+  async #untilMade<Result>(attempt: () => Promise<Result | undefined>): Promise<Result> {
+    for (let tries = 0; tries < mostTries; tries++) {
+      const result = await attempt()
+      if (result) return result
+    }
+    throw new Refusal("conflict", "Others are changing the same all the time. Please try again later.")
   }
 
   /**
@@ -370,26 +389,35 @@ export class OpenOntology {
    */
   async step(
     type: "undo" | "redo",
-    { set, undone }: HistoryEntry,
+    { set, ...entry }: HistoryEntry,
     content: LoggedContent,
     { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
   ): Promise<StepResult> {
-    this.#refuseClosed()
-    const isShort = isRead(content) && later.every(each => isRead(each.content))
-    const attempt = isShort
-      ? this.#attempt({ type, content, undone, later: later.flatMap(changesIn) })
-      : await this.#attemptLarge(type, undone, content, later)
-    const done = attempt.parts.map(part => set.parts[part]!)
-    const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
-    if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
-      attempt.drop()
-      return { done: dryRun ? done : [], skipped }
-    }
-    const auditId = randomUUID()
-    const by = { id: user.id, name: user.name }
-    const { parts } = attempt
-    const record = { type, id: set.id, auditId, user: by, parts, ...(opId && { opId }) }
-    return { done, skipped, change: await attempt.keep(record) }
+    let { undone } = entry
+    let since = later
+    return this.#untilMade(async () => {
+      this.#refuseClosed()
+      const isShort = isRead(content) && since.every(each => isRead(each.content))
+      const attempt = isShort
+        ? this.#attempt({ type, content, undone, later: since.flatMap(changesIn) })
+        : await this.#attemptLarge(type, undone, content, since)
+      const done = attempt.parts.map(part => set.parts[part]!)
+      const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
+      if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
+        attempt.drop()
+        return { done: dryRun ? done : [], skipped }
+      }
+      const auditId = randomUUID()
+      const by = { id: user.id, name: user.name }
+      const { parts } = attempt
+      const record = { type, id: set.id, auditId, user: by, parts, ...(opId && { opId }) }
+      const change = await attempt.keep(record)
+      if (change) return { done, skipped, change }
+      const latest = this.history.get(set.id)!
+      undone = latest.undone
+      since = await this.changesSince(type, latest)
+      return undefined
+    })
   }
 
   #attempt(step: Step): Attempt {
@@ -408,10 +436,10 @@ export class OpenOntology {
     content: LoggedContent,
     later: readonly LaterContent[],
   ): Promise<Attempt> {
-    const { revision } = this.ontology
+    const since = this.ontology.changesFromNow()
     const log = this.#logPath
     const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
-    return { ...step, drop() {}, keep: record => this.#replace(step, record, revision) }
+    return { ...step, drop() {}, keep: record => this.#replace(step, record, since) }
   }
 
   /** Keeps the refusal of a request, so that the same request gets it again. */
@@ -488,27 +516,26 @@ export class OpenOntology {
     if (!this.#unsaved.delete(changeSetId)) this.#unsaved.add(changeSetId)
   }
 
-  #refuseOutdated(revision: number): void {
-    if (this.ontology.revision !== revision)
-      throw new Refusal("conflict", "Somebody else has changed this ontology meanwhile. Please try again.")
-  }
-
-  /** Makes the change beside the ontology and then puts that in its place, with all that is known of it: nobody sees a half. */
+  /**
+   * Makes the change beside the ontology and then puts that in its place, with all that is known of it: nobody sees a half.
+   * Undefined, and without effect, when it does not go with what others have changed `since` it was begun.
+   */
   async #replace(
     { ontology, content }: ChangedCopy,
     step: NewStep,
-    revision: number,
-  ): Promise<AppliedChange> {
-    this.#refuseOutdated(revision)
+    since: ChangesSince,
+  ): Promise<AppliedChange | undefined> {
     const copy = this.ontology.copy()
-    const since = copy.changesFromNow()
+    const sinceCopy = this.ontology.changesFromNow()
+    const made = copy.changesFromNow()
     await inSlices(copy.follow(ontology))
+    const large = made.steps
     await OntologyHeader.prepare(copy)
     this.#refuseClosed()
-    this.#refuseOutdated(revision)
-    const { steps } = since
-    this.#exchange(copy, steps)
-    return this.#store(step, content, anything, () => this.#exchange(copy, steps))
+    const meanwhile = { byOthers: since.changed, missing: sinceCopy.changed, large }
+    if (!joinOthers(this.ontology, copy, meanwhile)) return undefined
+    this.#exchange(copy, large)
+    return this.#store(step, content, anything, () => this.#exchange(copy, large))
   }
 
   /** Takes over all that a copy says; it gets in return what was said here. `changes` lead from one to the other. */
