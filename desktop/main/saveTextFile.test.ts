@@ -1,19 +1,34 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from "node:fs"
+import { chmod, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test } from "vitest"
 import { saveTextFile } from "./saveTextFile.ts"
 
-test("a file is replaced whole or not at all", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "save-"))
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "save-"))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test("a file is replaced whole or not at all, and keeps its rights", async () => {
   const path = join(folder, "wine.owl")
-  writeFileSync(path, "old", { mode: 0o640 })
+  await writeFile(path, "old")
+  await chmod(path, 0o666)
   await saveTextFile(path, "ä")
   expect(readFileSync(path, "utf8")).toBe("ä")
-  expect(statSync(path).mode & 0o777).toBe(0o640)
+  expect(statSync(path).mode & 0o777).toBe(0o666)
 
   mkdirSync(join(folder, "taken.owl", "inside"), { recursive: true })
   await expect(saveTextFile(join(folder, "taken.owl"), "new")).rejects.toThrow()
   expect(readdirSync(folder).sort()).toEqual(["taken.owl", "wine.owl"])
-  rmSync(folder, { recursive: true })
+})
+
+test("the longest name can be saved, and the file that a link has lost", async () => {
+  const name = "x".repeat(255)
+  await saveTextFile(join(folder, name), "long")
+  symlinkSync("lost.owl", join(folder, "link.owl"))
+  await saveTextFile(join(folder, "link.owl"), "found")
+  expect(readFileSync(join(folder, "lost.owl"), "utf8")).toBe("found")
+  expect(readdirSync(folder).sort()).toEqual(["link.owl", "lost.owl", name])
 })

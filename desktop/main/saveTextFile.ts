@@ -1,15 +1,19 @@
 import { randomUUID } from "node:crypto"
-import { open, realpath, rename, rm, stat } from "node:fs/promises"
+import { open, readlink, realpath, rename, rm, stat } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
 
 /** Writes beside the file first, so that a full disk leaves the old one as it was. */
 export async function saveTextFile(chosenPath: string, content: string): Promise<void> {
   // A link keeps leading to its file, and the file keeps its readers.
-  const path = await realpath(chosenPath).catch(() => chosenPath)
+  const path = await endOfLinks(chosenPath)
   const mode = (await stat(path).catch(() => undefined))?.mode
-  const beside = `${path}.${randomUUID().slice(0, 8)}.part`
+  // A name of its own, because that of the file may be as long as names can be.
+  const beside = join(dirname(path), `.${randomUUID()}.part`)
   try {
     const file = await open(beside, "wx", mode)
     try {
+      // What is new gets only the rights that new files have here; some disks know none.
+      if (mode !== undefined) await file.chmod(mode).catch(() => {})
       await file.writeFile(content)
       await file.sync()
     } finally {
@@ -19,5 +23,17 @@ export async function saveTextFile(chosenPath: string, content: string): Promise
   } catch (error) {
     await rm(beside, { force: true })
     throw error
+  }
+}
+
+/** Also for a link whose file is gone: there it comes back. */
+async function endOfLinks(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    const isMissing = error instanceof Error && "code" in error && error.code === "ENOENT"
+    if (!isMissing) throw error
+    const target = await readlink(path).catch(() => undefined)
+    return target === undefined ? path : endOfLinks(resolve(dirname(path), target))
   }
 }

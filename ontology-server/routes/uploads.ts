@@ -17,7 +17,7 @@ const largestPiece = 20_971_520
 /** Ontologies of people without a workspace: each is known by a plain id. */
 export function uploadRoutes(router: Router, services: Services): void {
   const { projects, dataFolder } = services
-  const chunks = new ChunkedUploads(dataFolder)
+  const chunks = new ChunkedUploads(dataFolder, LARGEST_FILE)
 
   const store = async (
     id: string,
@@ -55,7 +55,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       await chunks.keep(folder, piece.path, index, fields.text("chunkHash"))
       if (index < count - 1) return undefined
       const join = async (path: string) => {
-        await chunks.join(folder, count, path, LARGEST_FILE)
+        await chunks.join(folder, count, path)
         return fields.text("fileName")
       }
       const stored = await store(params.id, user, fields.text("action", ""), join, uploadKey)

@@ -13,9 +13,12 @@ const lifetime = 24 * 60 * 60 * 1000
 /** The pieces of large uploads until the last one has come. Each upload belongs to whoever sends it. */
 export class ChunkedUploads {
   readonly #folder: string
+  readonly #sizeLimit: number
 
-  constructor(dataFolder: string) {
+  /** `sizeLimit` is for a whole upload. */
+  constructor(dataFolder: string, sizeLimit: number) {
     this.#folder = join(dataFolder, "chunks")
+    this.#sizeLimit = sizeLimit
   }
 
   /** Where the pieces of an upload lie; uploads that nobody has gone on with for a day are removed. */
@@ -43,17 +46,19 @@ export class ChunkedUploads {
       throw new Refusal("invalid", "A part of the upload arrived damaged. Please send it again.")
     }
     await rename(received, join(folder, `piece-${index}`))
+    let size = 0
+    for (const name of await readdir(folder)) size += (await stat(join(folder, name))).size
+    if (size <= this.#sizeLimit) return
+    await rm(folder, { recursive: true })
+    throw new Refusal("tooLarge", "This file is too large.")
   }
 
   /** Puts all pieces together at `target` and flushes them there. */
-  async join(folder: string, count: number, target: string, sizeLimit: number): Promise<void> {
+  async join(folder: string, count: number, target: string): Promise<void> {
     const names = new Set(await readdir(folder))
     const pieces = Array.from({ length: count }, (_, index) => `piece-${index}`)
     if (!pieces.every(piece => names.has(piece)))
       throw new Refusal("invalid", "A part of the upload is missing. Please upload the file again.")
-    let size = 0
-    for (const piece of pieces) size += (await stat(join(folder, piece))).size
-    if (size > sizeLimit) throw new Refusal("tooLarge", "This file is too large.")
     await pipeline(
       async function* () {
         for (const piece of pieces) yield* createReadStream(join(folder, piece))
