@@ -43,22 +43,25 @@ test("finds its entries around one that is longer than what is read at a time", 
   ).toEqual([{ n: 1 }, long, { n: 3 }])
 })
 
-test("drops a half-written end, wherever the writing stopped, and goes on behind the last whole entry", async () => {
-  const { log } = await AppendLog.open<object, object>(path)
-  await log.append({ n: 1 }, {}, unexpected)
-  const { size } = await stat(path)
-  await log.append({ n: 2 }, { text: "second" }, unexpected)
-  const whole = await readFile(path)
-  for (let length = size; length < whole.length; length++) {
-    await truncate(path, length)
-    const reopened = await AppendLog.open<object, object>(path)
-    expect(reopened.entries).toHaveLength(1)
-    await reopened.log.append({ n: 3 }, undefined, unexpected)
-    expect(await heads()).toEqual([{ n: 1 }, { n: 3 }])
-    await truncate(path, size)
-    await appendFile(path, whole.subarray(size))
-  }
-})
+test.each(["short", "long ".repeat(10_000)])(
+  "drops a half-written end, wherever the writing of %.5s text stopped, and goes on behind the last whole entry",
+  async text => {
+    const { log } = await AppendLog.open<object, object>(path)
+    await log.append({ n: 1 }, {}, unexpected)
+    const { size } = await stat(path)
+    await log.append({ n: 2 }, { text }, unexpected)
+    const whole = await readFile(path)
+    for (let length = size; length < whole.length; length++) {
+      await truncate(path, length)
+      const reopened = await AppendLog.open<object, object>(path)
+      expect(reopened.entries).toHaveLength(1)
+      await reopened.log.append({ n: 3 }, undefined, unexpected)
+      expect(await heads()).toEqual([{ n: 1 }, { n: 3 }])
+      await truncate(path, size)
+      await appendFile(path, whole.subarray(size))
+    }
+  },
+)
 
 test("what was written but refused is not there at the next start", async () => {
   const { log } = await AppendLog.open<object, object>(path)

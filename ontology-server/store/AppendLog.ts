@@ -1,7 +1,9 @@
+import { existsSync } from "node:fs"
 import { type FileHandle, open } from "node:fs/promises"
 import { dirname } from "node:path"
-import { crc32 } from "node:zlib"
-import { timeSlices } from "../timeSlices.ts"
+import { promisify } from "node:util"
+import { constants, crc32, deflate, inflate } from "node:zlib"
+import { Refusal } from "../Refusal.ts"
 
 /** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
 export interface LogEntry<Head> {
@@ -12,11 +14,22 @@ export interface LogEntry<Head> {
 export interface BodyPosition {
   readonly offset: number
   readonly length: number
+  readonly isPacked?: true
 }
 
-interface PendingEntry {
+export interface OpenedLog<Head extends object, Body extends object> {
+  readonly log: AppendLog<Head, Body>
+  readonly entries: LogEntry<Head>[]
+  /** Something in it could not be read. */
+  readonly isDamaged: boolean
+}
+
+interface EncodedEntry {
   readonly head: Buffer
   readonly body: Uint8Array
+}
+
+interface PendingEntry extends EncodedEntry {
   readonly revert: () => void
   readonly resolve: (body: BodyPosition) => void
   readonly reject: (error: unknown) => void
@@ -27,8 +40,15 @@ const tab = 9
 /** A line is `{checksum in 8 hex digits}{head}\t{body}\n`; JSON texts hold neither raw tabs nor line ends. */
 const checksumLength = 8
 const lineEnd = Buffer.from([newline])
-/** So much is read through in no time. */
+/**
+ * Of a longer body the line has only a number: that of the packed bytes which follow, with a line end of their own. Whoever wants the
+ * heads passes them by.
+ */
+const longestPlain = 20_000
+const mostDigits = 20
 const pieceLength = 4_000_000
+const pack = promisify(deflate)
+const unpack = promisify(inflate)
 
 /**
  * An append-only file whose entries count once they are flushed to disk. Entries that arrive while one is
@@ -41,6 +61,8 @@ export class AppendLog<Head extends object, Body extends object> {
   #exists: boolean
   #pending: PendingEntry[] = []
   #flushing: Promise<void> | undefined
+  /** Somebody has deleted the file: gives what has to stand in a new one first. */
+  onDeleted: () => Promise<readonly (readonly [head: Head, body?: Body])[]> = async () => []
 
   private constructor(path: string, length: number, exists: boolean) {
     this.#path = path
@@ -49,21 +71,20 @@ export class AppendLog<Head extends object, Body extends object> {
   }
 
   /** Opens the log at `path`, made by the first append, and gives what it holds. A half-written end is dropped. */
-  static async open<Head extends object, Body extends object>(
-    path: string,
-  ): Promise<{ log: AppendLog<Head, Body>; entries: LogEntry<Head>[] }> {
+  static async open<Head extends object, Body extends object>(path: string): Promise<OpenedLog<Head, Body>> {
     const file = await openExisting(path)
-    if (!file) return { log: new AppendLog(path, 0, false), entries: [] }
+    if (!file) return { log: new AppendLog(path, 0, false), entries: [], isDamaged: false }
     try {
       const entries: LogEntry<Head>[] = []
       let length = 0
+      let isDamaged = false
       for await (const { head, isWhole, body } of readLines(file)) {
-        // It is skipped, so that it cannot take the changes behind it away.
+        // A damaged line is skipped, so that it cannot take the changes behind it away.
         if (isWhole) entries.push({ head: JSON.parse(head), body })
-        else console.error("A damaged line of a change log was skipped.")
+        else isDamaged = true
         length = body.offset + body.length + lineEnd.length
       }
-      return { log: new AppendLog(path, length, true), entries }
+      return { log: new AppendLog(path, length, true), entries, isDamaged }
     } finally {
       await file.close()
     }
@@ -76,9 +97,7 @@ export class AppendLog<Head extends object, Body extends object> {
   append(head: Head, body: Body | Uint8Array | undefined, revert: () => void): Promise<BodyPosition> {
     return new Promise((resolve, reject) => {
       try {
-        const bytes = body instanceof Uint8Array ? body : Buffer.from(body ? JSON.stringify(body) : "")
-        const headBytes = Buffer.from(`${JSON.stringify(head)}\t`)
-        this.#pending.push({ head: headBytes, body: bytes, revert, resolve, reject })
+        this.#pending.push({ ...encoded(head, body), revert, resolve, reject })
       } catch (error) {
         // Too long for one text.
         revert()
@@ -131,16 +150,29 @@ export class AppendLog<Head extends object, Body extends object> {
     }
   }
 
-  async #write(batch: readonly PendingEntry[]): Promise<BodyPosition[]> {
+  async #write(batch: readonly EncodedEntry[]): Promise<BodyPosition[]> {
+    if (this.#exists && !existsSync(this.#path)) {
+      const first = await this.onDeleted()
+      this.#exists = false
+      this.#length = 0
+      if (first.length > 0) await this.#write(first.map(([head, body]) => encoded(head, body)))
+    }
     const positions: BodyPosition[] = []
     const parts: Uint8Array[] = []
     let offset = this.#length
+    const add = (...pieces: readonly Uint8Array[]) => {
+      parts.push(...pieces)
+      for (const { length } of pieces) offset += length
+    }
     for (const { head, body } of batch) {
-      const checksum = await checksumOf(head, body)
-      parts.push(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), head, body, lineEnd)
-      offset += checksumLength + head.length
-      positions.push({ offset, length: body.length })
-      offset += body.length + lineEnd.length
+      const isPacked = body.length > longestPlain
+      const packed = isPacked ? await pack(body, { level: constants.Z_BEST_SPEED }) : body
+      const line = isPacked ? Buffer.from(String(packed.length)) : body
+      const checksum = crc32(line, crc32(head))
+      add(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), head)
+      if (isPacked) add(line, lineEnd)
+      positions.push({ offset, length: packed.length, ...(isPacked && { isPacked }) })
+      add(packed, lineEnd)
     }
     const file = await open(this.#path, this.#exists ? "r+" : "w+")
     try {
@@ -157,6 +189,11 @@ export class AppendLog<Head extends object, Body extends object> {
     this.#length = offset
     return positions
   }
+}
+
+function encoded(head: object, body: object | undefined): EncodedEntry {
+  const bytes = body instanceof Uint8Array ? body : Buffer.from(body ? JSON.stringify(body) : "")
+  return { head: Buffer.from(`${JSON.stringify(head)}\t`), body: bytes }
 }
 
 /** Makes new, renamed and removed names in a folder survive a power cut. */
@@ -189,25 +226,18 @@ async function writeFully(file: FileHandle, parts: readonly Uint8Array[], offset
   while (done < length) done += (await file.write(bytes, done, length - done, offset + done)).bytesWritten
 }
 
-/** Large bodies take a while. */
-async function checksumOf(head: Uint8Array, body: Uint8Array): Promise<number> {
-  const pause = timeSlices()
-  let checksum = crc32(head)
-  for (let start = 0; start < body.length; start += pieceLength) {
-    checksum = crc32(body.subarray(start, start + pieceLength), checksum)
-    if (pause.isDue) await pause.take()
-  }
-  return checksum
-}
-
 /** The body of an entry, of which only the position is known. */
 export async function readBody<Body>(path: string, body: BodyPosition): Promise<Body> {
   const [only] = await readBodies<Body>(path, [body])
-  return only!
+  if (only === undefined) throw new Refusal("failed", "This part of the change history is damaged.")
+  return only
 }
 
-/** The same for entries that follow each other. */
-export async function readBodies<Body>(path: string, bodies: readonly BodyPosition[]): Promise<Body[]> {
+/** The same for entries that follow each other; undefined for what is damaged. */
+export async function readBodies<Body>(
+  path: string,
+  bodies: readonly BodyPosition[],
+): Promise<(Body | undefined)[]> {
   const [first] = bodies
   const last = bodies.at(-1)
   if (!first || !last) return []
@@ -215,12 +245,20 @@ export async function readBodies<Body>(path: string, bodies: readonly BodyPositi
   try {
     const bytes = Buffer.allocUnsafe(last.offset + last.length - first.offset)
     await readFully(file, bytes, first.offset)
-    return bodies.map(({ offset, length }) =>
-      JSON.parse(bytes.toString("utf8", offset - first.offset, offset - first.offset + length)),
-    )
+    const read = async ({ offset, length, isPacked }: BodyPosition): Promise<Body> => {
+      const start = offset - first.offset
+      const body = bytes.subarray(start, start + length)
+      return JSON.parse((isPacked ? await unpack(body) : body).toString())
+    }
+    return await Promise.all(bodies.map(body => read(body).catch(() => undefined)))
   } finally {
     await file.close()
   }
+}
+
+/** About how long the text of bodies is. */
+export function lengthOf(bodies: readonly BodyPosition[]): number {
+  return bodies.reduce((total, { length, isPacked }) => total + length * (isPacked ? 15 : 1), 0)
 }
 
 async function readFully(file: FileHandle, bytes: Buffer, offset: number): Promise<void> {
@@ -241,38 +279,46 @@ interface Line {
 /** Every line with an end. Bodies may be very long, so they are only passed by. */
 async function* readLines(file: FileHandle): AsyncGenerator<Line> {
   const chunk = Buffer.allocUnsafe(pieceLength)
-  let offset = 0
-  /** The checksum and the head, as soon as the tab behind them is there. */
+  const { size } = await file.stat()
+  let start = 0
+  /** The checksum and the head, and behind the tab at least the number of a packed body. */
   let beginning = Buffer.alloc(0)
   let headLength = 0
+  let passed = 0
   let checksum = 0
-  let start = 0
-  for (;;) {
+  for (let offset = 0; ; ) {
     const { bytesRead } = await file.read(chunk, 0, chunk.length, offset)
     if (bytesRead === 0) return
+    let next = offset + bytesRead
     for (let from = 0; from < bytesRead; ) {
       const found = chunk.subarray(0, bytesRead).indexOf(newline, from)
-      const end = found < 0 ? bytesRead : found
-      let piece = chunk.subarray(from, end)
-      if (headLength === 0) {
+      const piece = chunk.subarray(from, found < 0 ? bytesRead : found)
+      if (headLength === 0 || beginning.length < headLength + mostDigits) {
         beginning = Buffer.concat([beginning, piece])
         headLength = beginning.indexOf(tab) + 1
-        piece = beginning.subarray(checksumLength)
       }
-      if (headLength > 0) checksum = crc32(piece, checksum)
-      from = end + 1
+      checksum = crc32(piece.subarray(Math.max(0, checksumLength - passed)), checksum)
+      passed += piece.length
+      from += piece.length + lineEnd.length
       if (found < 0) continue
       const expected = Number.parseInt(beginning.toString("latin1", 0, checksumLength), 16)
-      yield {
-        head: beginning.toString("utf8", checksumLength, headLength - 1),
-        isWhole: headLength > 0 && expected === checksum,
-        body: { offset: start + headLength, length: offset + end - start - headLength },
-      }
+      const isWhole = headLength > 0 && expected === checksum
+      const head = beginning.toString("utf8", checksumLength, headLength - 1)
+      const length = passed - headLength
+      const packed = isWhole && length < mostDigits ? Number(beginning.toString("latin1", headLength)) : 0
+      const body = { offset: start + headLength, length }
       start = offset + from
       beginning = Buffer.alloc(0)
-      headLength = 0
-      checksum = 0
+      headLength = passed = checksum = 0
+      if (packed > 0) {
+        next = start + packed + lineEnd.length
+        if (next > size) return
+        yield { head, isWhole, body: { offset: start, length: packed, isPacked: true } }
+        start = next
+        break
+      }
+      yield { head, isWhole, body }
     }
-    offset += bytesRead
+    offset = next
   }
 }

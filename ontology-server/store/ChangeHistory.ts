@@ -138,6 +138,16 @@ export class ChangeHistory {
     if (entry) this.#entries.set(id, { ...entry, content })
   }
 
+  /** The log is gone, and with it the content of every change set that was in it. */
+  forgetLogged(): void {
+    for (const [id, { content }] of this.#entries) {
+      if (!("offset" in content)) continue
+      this.#entries.delete(id)
+      take(this.#undoable, id)
+      take(this.#redoable, id)
+    }
+  }
+
   /** The way back to how things are now, for when the next step does not reach the disk. */
   remember(id: string): () => void {
     const entry = this.#entries.get(id)

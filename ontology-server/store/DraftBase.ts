@@ -31,6 +31,11 @@ export class DraftBase {
     this.#known = knownNow(shared, draft)
   }
 
+  /** The `sourceVersion` of the shared ontology that the draft knows. */
+  get version(): number {
+    return this.#known.version
+  }
+
   /** Axioms that the draft states otherwise than its base. */
   get mine(): ReadonlySet<number> {
     return this.#known.mine.changed

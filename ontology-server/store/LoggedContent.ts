@@ -1,5 +1,5 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
-import { type BodyPosition, readBody } from "./AppendLog.ts"
+import { type BodyPosition, lengthOf, readBody } from "./AppendLog.ts"
 import { opposite } from "./makeChanges.ts"
 
 /**
@@ -13,7 +13,7 @@ export const longestAtOnce = 2_000_000
 
 /** Reads what is no trouble to read. */
 export async function readShort(log: string, content: LoggedContent): Promise<LoggedContent> {
-  return "offset" in content && content.length <= longestAtOnce ? readBody(log, content) : content
+  return "offset" in content && lengthOf([content]) <= longestAtOnce ? readBody(log, content) : content
 }
 
 export function isRead(content: LoggedContent): content is readonly AxiomChanges[] {

@@ -195,6 +195,42 @@ test("a very large edit and others' edits meanwhile are all made; it comes to no
   isWhole(open)
 })
 
+test.each([
+  ["short", [{ type: "Declaration", kind: "Class", entity: x("Soup") }]],
+  ["long", labels("long")],
+] satisfies [string, Axiom[]][])(
+  "a damaged record of a %s change takes no other one away, and is told",
+  async (_, added) => {
+    const { restart, folders } = await ontologies()
+    const open = await restart().open("a")
+    await open.commit({ added, removed: [] }, note)
+    const log = join(folders.get("a")!, "changes.log")
+    const bytes = await readFile(log)
+    await open.commit({ added: [food], removed: [] }, note)
+    const all = await readFile(log)
+    all[bytes.length - 9]! ^= 1
+    await writeFile(log, all)
+    const again = await restart().open("a")
+    expect(again.isDamaged).toBe(true)
+    expect(again.ontology.has(food)).toBe(true)
+    expect((await restart().open("b")).isDamaged).toBe(false)
+  },
+)
+
+test("edits go on when somebody deletes the log, and nothing is lost but the way back", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [pizza], removed: [food] }, note)
+  await open.commit({ added: [food], removed: [] }, note)
+  await rm(join(folders.get("a")!, "changes.log"))
+  await open.commit({ added: [], removed: [pizza] }, note)
+  const again = await restart().open("a")
+  for (const each of [open, again]) {
+    expect([each.ontology.has(food), each.ontology.has(pizza)]).toEqual([true, false])
+    expect(each.history.nextUndos(9)).toHaveLength(1)
+  }
+})
+
 test("an undo is not held up by a declaration that came with the saved file", async () => {
   const content =
     "Prefix: : <http://x.org/#>\nOntology: <http://x.org/>\nClass: Food\nIndividual: toast\n  Types: Food"

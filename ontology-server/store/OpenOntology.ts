@@ -33,7 +33,7 @@ import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
-import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
+import { changesOf, headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { StoredText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
@@ -116,6 +116,8 @@ export class OpenOntology {
   readonly #followers = new Set<(change: AppliedChange) => void>()
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
+  #isDamaged = false
+  #isLogDeleted = false
   #lastStep = { auditId: "", time: "" }
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
@@ -142,10 +144,30 @@ export class OpenOntology {
     this.#stored = ontology.fingerprint
     this.#text = new StoredText(file.path, format, ontology, {
       inForce: () => this.history.inForce,
-      isWriting: () => log.isWriting,
+      isWriting: () => log.isWriting && !this.#isLogDeleted,
       settled: () => log.settled(),
       readEdits: position => readBody(path, position),
     })
+    log.onDeleted = () => this.#beginLog()
+  }
+
+  /** Somebody has deleted the log: what only that has known goes into the stored file, or into a draft's new log. */
+  async #beginLog(): Promise<[LogRecord, Content?][]> {
+    if (!this.base) {
+      this.#isLogDeleted = true
+      await this.#text.saveForGood().finally(() => {
+        this.#isLogDeleted = false
+      })
+    }
+    const [latest] = this.history.nextUndos(1)
+    this.history.forgetLogged()
+    if (!this.base || !latest) return []
+    const { time, user } = latest.set
+    const set = changeSetOf([{ label: "Earlier changes", operations: [] }], { user })
+    return [
+      [{ type: "begins", version: this.base.version, time }],
+      [{ type: "change", auditId: randomUUID(), time, ...set }, [changesOf(this.ontology, this.base.mine)]],
+    ]
   }
 
   /**
@@ -158,8 +180,9 @@ export class OpenOntology {
     touched: (ontologyId: string) => void = () => {},
   ): Promise<OpenOntology> {
     const path = logIn(file.folder)
-    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, isDamaged } = await AppendLog.open<LogRecord, Content>(path)
     const open = new OpenOntology(file, stored, { path, log }, touched)
+    open.#isDamaged = isDamaged
     await open.#replay(entries)
     await OntologyHeader.prepare(open.ontology)
     return open
@@ -168,7 +191,7 @@ export class OpenOntology {
   /** A private draft of an open ontology: the one that the log in `folder` tells of, else a new one. */
   static async openDraft(shared: OpenOntology, folder: string): Promise<OpenOntology> {
     const path = logIn(folder)
-    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, isDamaged } = await AppendLog.open<LogRecord, Content>(path)
     // What a kill could still take away is no base to build on.
     while (shared.#log.isWriting) await shared.#log.settled()
     const ontology = OntologyHeader.copyOf(shared.ontology)
@@ -178,6 +201,7 @@ export class OpenOntology {
     draft.imports = imports
     draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
+    draft.#isDamaged = isDamaged
     const begin = Math.max(
       entries.findLastIndex(({ head }) => head.type === "begins"),
       0,
@@ -245,7 +269,7 @@ export class OpenOntology {
     const unsaved = steps.slice(Math.max(saved, settledTo))
     for (const { head } of unsaved) this.#toggleUnsaved(head.id)
     const bodies = unsaved.map(({ body }) => body)
-    await makeAgain(this.ontology, this.#logPath, bodies)
+    if (!(await makeAgain(this.ontology, this.#logPath, bodies))) this.#isDamaged = true
   }
 
   get id(): string {
@@ -265,6 +289,11 @@ export class OpenOntology {
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
     return this.ontology.fingerprint === this.#stored ? 0 : Math.max(1, this.#unsaved.size)
+  }
+
+  /** Some changes could not be read from the log: this is what remains without them. */
+  get isDamaged(): boolean {
+    return this.#isDamaged
   }
 
   /** How often somebody has saved, whether there was anything to save or not. */

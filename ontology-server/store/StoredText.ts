@@ -111,6 +111,12 @@ export class StoredText {
     }
   }
 
+  /** Brings the file up to date when there is no way back any more to its earlier texts. */
+  async saveForGood(): Promise<void> {
+    this.#saves.length = 0
+    await this.save(() => {})
+  }
+
   async #takeBack(text: Buffer, from: string, begin: () => void): Attempt {
     const inForce = this.#changes.inForce()
     const earlier = await this.#earlierText(text, from, inForce)
@@ -136,8 +142,12 @@ export class StoredText {
     }
     if (way.at(-1)?.from.changes !== inForce) return undefined
     const edits: TextEdit[][] = []
-    for (const save of way)
-      edits.push(...(await this.#changes.readEdits(save.edits)).toReversed().map(round => opposite(round)))
+    for (const save of way) {
+      // A damaged record ends the way back, and no save.
+      const made = await this.#changes.readEdits(save.edits).catch(() => undefined)
+      if (!made) return undefined
+      edits.push(...made.toReversed().map(round => opposite(round)))
+    }
     const earlier = edits.reduce(applyEdits, text)
     return signOf(earlier) === way.at(-1)!.from.text ? { text: earlier, edits } : undefined
   }

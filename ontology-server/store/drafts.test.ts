@@ -1,4 +1,4 @@
-import { writeFile } from "node:fs/promises"
+import { rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
@@ -113,4 +113,15 @@ test("very large changes on both sides come back after a restart, too", async ()
   expect(before.slice(1)).toEqual([[20_002, 20_000], "mine 7", new Set("B")])
   await server.close()
   expect(seen(await restart().draft())).toEqual(before)
+})
+
+test("a draft survives the loss of its log", async () => {
+  const restart = await newDraftStore()
+  const server = restart()
+  const draft = await server.draft()
+  await draft.commit({ added: [declared("B")], removed: [] }, note)
+  await rm(join(draft.file.folder, "drafts", "mia", "changes.log"))
+  await draft.commit({ added: [declared("C")], removed: [declared("A")] }, note)
+  await server.close()
+  expect(statedBy(await restart().draft())).toEqual(new Set("BC"))
 })

@@ -2,7 +2,7 @@ import type { AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { type PackedChanges, unpackChanges } from "../owl/PackedChanges.ts"
-import type { BodyPosition } from "./AppendLog.ts"
+import { type BodyPosition, readBodies } from "./AppendLog.ts"
 import type { Edit } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
@@ -54,10 +54,14 @@ export const threadTasks = {
     log: string,
     bodies: readonly BodyPosition[],
     isTakenBack: boolean,
-  ): Promise<ChangedElsewhere> {
+  ): Promise<ChangedElsewhere & { readonly isWhole: boolean }> {
     const copy = new OntologyCopy(packed)
-    for (const body of isTakenBack ? bodies.toReversed() : bodies)
-      for (const changes of inTurn(await readAll(log, body), isTakenBack)) copy.apply(changes)
-    return copy.changes
+    let isWhole = true
+    for (const body of isTakenBack ? bodies.toReversed() : bodies) {
+      const [content] = await readBodies<readonly AxiomChanges[]>(log, [body])
+      isWhole &&= content !== undefined
+      for (const changes of inTurn(content ?? [], isTakenBack)) copy.apply(changes)
+    }
+    return { ...copy.changes, isWhole }
   },
 }
