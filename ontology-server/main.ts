@@ -14,6 +14,7 @@ import type { Services } from "./Services.ts"
 import { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import { Access, desktopMemberships } from "./store/Access.ts"
 import { Drafts } from "./store/Drafts.ts"
+import { FolderHold, whoHolds } from "./store/FolderHold.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
 import { lockFolder } from "./store/lockFolder.ts"
@@ -44,6 +45,8 @@ export interface RunningServer {
   readonly port: number
   /** Every request that it answers, for checks that must leave none out. */
   readonly requests: readonly string[]
+  /** Ends when another server has taken over the data folder: whatever is done from then on is lost. */
+  readonly lost: Promise<void>
   /** Finishes what is being written and gives the data folder free. */
   close(): Promise<void>
 }
@@ -58,7 +61,15 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const desktopMode = !options.web
   await mkdir(dataFolder, { recursive: true, mode: 0o700 })
   const unlock = await lockFolder(dataFolder)
-  if (!unlock) throw new Error("Another server is using this data folder.")
+  if (!unlock) throw new Error(await whoHolds(dataFolder))
+  const hold = await FolderHold.take(dataFolder).catch(async error => {
+    await unlock()
+    throw error
+  })
+  const free = async () => {
+    await hold.free()
+    await unlock()
+  }
   try {
     await removeUnfinished(dataFolder)
     const underWay = new UnderWay()
@@ -89,6 +100,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       },
     })
     const quietSaves = new QuietSaves(async id => {
+      await hold.check()
       if (projects.find(id)) await (await ontologies.open(id)).save(true)
     })
     const ontologyImports = new OntologyImports({
@@ -140,6 +152,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       hasOntology: id => projects.find(id) !== undefined,
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
       hasOneCopy: desktopMode,
+      checkFolder: () => hold.check(),
       ...(options.web?.drafts && {
         findDraft: (id, user, isEdited) => drafts.nameOf(id, user.id, isEdited),
       }),
@@ -158,6 +171,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     return {
       port: boundPort(),
       requests: router.requests,
+      lost: hold.lost,
       async close() {
         reasoning.close()
         sparql.close()
@@ -174,11 +188,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         await notes.close()
         await plugins.close()
         await web?.close()
-        await unlock()
+        await free()
       },
     }
   } catch (error) {
-    await unlock()
+    await free()
     throw error
   }
 }

@@ -11,6 +11,10 @@ try {
     await Promise.race([server.close(), wait(7_000)])
     process.exit(0)
   })
+  void server.lost.then(() => {
+    console.error("Another server has taken over the data folder.")
+    process.exit(1)
+  })
   parentPort?.postMessage(server.port)
   // Whoever starts the server waits for its first answers; the first large ontology comes later.
   setTimeout(prepareThread, 1000).unref()

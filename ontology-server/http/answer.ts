@@ -36,6 +36,8 @@ export interface Gate {
   readonly checkOntology: (ontologyId: string, user: User, right: "read" | "draft" | "edit") => void
   /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
   readonly enter: (user: User, isOpenRoute: boolean, ontologyId: string | undefined) => void
+  /** Refuses when another server has taken over what is written here. */
+  readonly checkFolder: () => Promise<void>
   /** The one local user has one working copy, whatever draft a request speaks of. */
   readonly hasOneCopy: boolean
   /** The name of the asker's private draft, which an edit begins; missing where nobody can have one. */
@@ -81,7 +83,10 @@ export async function answer(
     if (inDraft) params.pid = (await gate.findDraft?.(pid, user, right !== "read")) ?? pid
     else if (pid !== undefined && right === "draft" && followsDraft(route.name))
       checkOntology(pid, user, "edit")
+    if (right !== "read") await gate.checkFolder()
     const result = await route.handler({ params, ...fields, user, inDraft, request, response })
+    // Only what still counts then is answered as done.
+    if (right !== "read") await gate.checkFolder()
     if (!response.headersSent) send(response, isRunning(result) ? 202 : 200, result ?? { success: true })
   } catch (error) {
     refuse(request, response, error)

@@ -1,7 +1,9 @@
 import { rename, stat } from "node:fs/promises"
+import { hostname } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { temporaryFolder } from "../testServer.ts"
+import { FolderHold } from "./FolderHold.ts"
 import { lockFolder } from "./lockFolder.ts"
 
 test("a folder is locked by whatever path it is reached, until it is freed", async () => {
@@ -16,4 +18,20 @@ test("a folder is locked by whatever path it is reached, until it is freed", asy
   const free = await lockFolder(moved)
   expect(free).toBeDefined()
   await free?.()
+})
+
+test("servers that see only the folder keep out of each other's way", async () => {
+  const folder = await temporaryFolder()
+  const times = { renewal: 40, patience: 400, longAgo: 60_000 }
+  const first = await FolderHold.take(folder, "one container", times)
+  const second = () => FolderHold.take(folder, "another", times)
+  await expect(second()).rejects.toThrow(`The server on ${hostname()} (process ${process.pid}) is using`)
+  await first.check()
+  await first.free()
+  // This one sleeps, and does not know that it was taken for dead.
+  const sleeper = await FolderHold.take(folder, "one container", { ...times, renewal: 100_000 })
+  const successors = await Promise.allSettled([second(), FolderHold.take(folder, "a third", times)])
+  expect(successors.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"])
+  await expect(sleeper.check()).rejects.toThrow("Another server has taken over")
+  for (const each of successors) if (each.status === "fulfilled") await each.value.free()
 })

@@ -1,0 +1,138 @@
+import { randomUUID } from "node:crypto"
+import { readFileSync, readlinkSync } from "node:fs"
+import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
+import { hostname } from "node:os"
+import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import { Refusal } from "../Refusal.ts"
+import { writeFlushed } from "./replaceFile.ts"
+
+interface Holder {
+  readonly id: string
+  readonly host: string
+  readonly process: number
+  /** Two servers in the same place cannot both have the lock of `lockFolder`. */
+  readonly place: string
+}
+
+interface Times {
+  readonly renewal: number
+  /** A holder that has not renewed its record for so long is gone. */
+  readonly patience: number
+  /** Older records need not even be watched. */
+  readonly longAgo: number
+}
+
+const records = "holder"
+const usualTimes: Times = { renewal: 4_000, patience: 12_000, longAgo: 60_000 }
+
+/**
+ * A record in a folder that says who works there, for servers that see nothing else of each other: in another container or on
+ * another machine. The holder renews it; each successor begins the next one, so that only one of several can.
+ */
+export class FolderHold {
+  readonly #path: string
+  readonly #id: string
+  readonly #renewing: NodeJS.Timeout
+  /** Ends when another server has taken the folder over. */
+  readonly lost: Promise<void>
+
+  /** Throws when another server is at work in the folder. Nobody else `here` may be. */
+  static async take(folder: string, here = placeOfThisServer(), times = usualTimes): Promise<FolderHold> {
+    await mkdir(join(folder, records), { recursive: true })
+    const id = randomUUID()
+    for (;;) {
+      const numbers = await recordsIn(folder)
+      const latest = numbers.at(-1) ?? 0
+      const record = join(folder, records, String(latest))
+      if ((await read(record))?.place !== here && (await isAtWork(record, times)))
+        throw new Error(await whoHolds(folder))
+      const path = join(folder, records, String(latest + 1))
+      const own: Holder = { id, host: hostname(), process: process.pid, place: here }
+      const isFirst = await writeFlushed(path, JSON.stringify(own)).then(
+        () => true,
+        error => {
+          if (error instanceof Error && "code" in error && error.code === "EEXIST") return false
+          throw error
+        },
+      )
+      if (!isFirst) continue
+      // From now on the others know that they have lost it; only then may anything be read.
+      for (const number of numbers) await rm(join(folder, records, String(number)), { force: true })
+      return new FolderHold(path, id, times)
+    }
+  }
+
+  private constructor(path: string, id: string, { renewal }: Times) {
+    this.#path = path
+    this.#id = id
+    let lose = () => {}
+    this.lost = new Promise(resolve => {
+      lose = resolve
+    })
+    const renew = async () => {
+      try {
+        await this.check()
+        await utimes(path, new Date(), new Date())
+      } catch (error) {
+        // A disk that cannot be reached for a moment says nothing.
+        if (error instanceof Refusal) lose()
+      }
+    }
+    this.#renewing = setInterval(() => void renew(), renewal).unref()
+  }
+
+  /** Refuses when another server has taken the folder over, as it does while this one's machine sleeps. */
+  async check(): Promise<void> {
+    const holder = await read(this.#path)
+    if (holder?.id !== this.#id)
+      throw new Refusal("failed", "Another server has taken over these ontologies. Please reload the page.")
+  }
+
+  async free(): Promise<void> {
+    clearInterval(this.#renewing)
+    if ((await read(this.#path))?.id === this.#id) await rm(this.#path, { force: true })
+  }
+}
+
+/** For whoever cannot have the folder. */
+export async function whoHolds(folder: string): Promise<string> {
+  const latest = (await recordsIn(folder)).at(-1)
+  const holder = await read(join(folder, records, String(latest)))
+  const who = holder ? `The server on ${holder.host} (process ${holder.process})` : "Another server"
+  return `${who} is using the data folder ${folder}. Stop it first.`
+}
+
+/** The latest comes last. */
+async function recordsIn(folder: string): Promise<number[]> {
+  const names = await readdir(join(folder, records)).catch(() => [])
+  return names.map(Number).sort((one, other) => one - other)
+}
+
+async function isAtWork(path: string, { renewal, patience, longAgo }: Times): Promise<boolean> {
+  const renewed = async () => (await stat(path).catch(() => undefined))?.mtimeMs
+  const before = await renewed()
+  if (before === undefined || Date.now() - before > longAgo) return false
+  for (let waited = 0; waited < patience; waited += renewal / 4) {
+    await wait(renewal / 4)
+    const now = await renewed()
+    if (now !== before) return now !== undefined
+  }
+  return false
+}
+
+/** Undefined when it is gone, or was never finished. */
+async function read(path: string): Promise<Holder | undefined> {
+  const text = await readFile(path, "utf8").catch(error => {
+    if (error instanceof Error && "code" in error && error.code === "ENOENT") return ""
+    throw error
+  })
+  return text === "" ? undefined : JSON.parse(text)
+}
+
+/** How far the names reach that `lockFolder` listens on. */
+function placeOfThisServer(): string {
+  if (process.platform !== "linux") return hostname()
+  const start = readFileSync("/proc/sys/kernel/random/boot_id", "utf8").trim()
+  return `${start} ${readlinkSync("/proc/self/ns/net")}`
+}
