@@ -31,4 +31,6 @@ export interface AppliedChange {
   readonly parents?: readonly string[]
   /** How many entities there are now. */
   readonly counts: EntityCounts
+  /** What people should know about how the ontology is kept. */
+  readonly warnings?: readonly string[]
 }

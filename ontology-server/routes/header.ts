@@ -57,6 +57,7 @@ export function headerRoutes(router: Router, services: Services): void {
       axioms: generalAxiomList(open),
       importResolution: await importResolution(services, open),
       updatedAt: updatedAt(open),
+      warnings: open.warnings,
       sourceVersion: open.sourceVersion,
       ...header.counts,
       ...header.axiomCounts,

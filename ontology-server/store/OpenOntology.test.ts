@@ -211,9 +211,9 @@ test.each([
     all[bytes.length - 9]! ^= 1
     await writeFile(log, all)
     const again = await restart().open("a")
-    expect(again.isDamaged).toBe(true)
+    expect(again.warnings).toEqual([expect.stringContaining("change history is damaged")])
     expect(again.ontology.has(food)).toBe(true)
-    expect((await restart().open("b")).isDamaged).toBe(false)
+    expect((await restart().open("b")).warnings).toEqual([])
   },
 )
 
@@ -262,6 +262,8 @@ test("a save that fails loses nothing and leaves everything unsaved", async () =
   expect([open.ontology.has(food), told]).toEqual([true, []])
   expect(open).toMatchObject({ unsavedCount: 1, sourceVersion: first?.version })
   expect(open.history.nextUndos(9)).toHaveLength(1)
+  await expect(open.save(true)).rejects.toThrow()
+  expect(open.warnings).toEqual([expect.stringContaining("the disk refuses it")])
 })
 
 test("idle ontologies leave the memory without losing anything, and whoever holds one keeps it", async () => {

@@ -118,6 +118,8 @@ export class OpenOntology {
   #isClosed = false
   #isDamaged = false
   #isLogDeleted = false
+  /** Why the last save failed that nobody had asked for. */
+  #saveFault: string | undefined
   #lastStep = { auditId: "", time: "" }
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
@@ -294,6 +296,20 @@ export class OpenOntology {
   /** Some changes could not be read from the log: this is what remains without them. */
   get isDamaged(): boolean {
     return this.#isDamaged
+  }
+
+  /** What people should know about how the ontology is kept. */
+  get warnings(): readonly string[] {
+    return [
+      ...(this.#isDamaged
+        ? [
+            "A part of this ontology's change history is damaged. What could be read is here; please look it through.",
+          ]
+        : []),
+      ...(this.#saveFault === undefined
+        ? []
+        : [`Your changes are kept, but the file could not be brought up to date: ${this.#saveFault}`]),
+    ]
   }
 
   /** How often somebody has saved, whether there was anything to save or not. */
@@ -490,7 +506,15 @@ export class OpenOntology {
   save(isQuiet = false): Promise<boolean> {
     if (!isQuiet) this.#saveCount++
     const save = this.#lastSave.then(() => this.#save())
-    this.#lastSave = save.catch(() => {})
+    this.#lastSave = save.then(
+      () => {
+        this.#saveFault = undefined
+      },
+      error => {
+        // Whoever has asked for a save is told by its answer.
+        if (isQuiet) this.#saveFault = error instanceof Refusal ? error.message : "the disk refuses it."
+      },
+    )
     return save
   }
 
@@ -610,6 +634,7 @@ export class OpenOntology {
     this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
     this.#lastStep = step
+    const { warnings } = this
     const change: AppliedChange = {
       changeSetId: step.id,
       auditId: step.auditId,
@@ -619,6 +644,7 @@ export class OpenOntology {
       version: this.sourceVersion,
       ...difference,
       counts: OntologyHeader.of(this).counts,
+      ...(warnings.length > 0 && { warnings }),
     }
     this.base?.note(this.#log)
     const position = await this.#log.append(step, content, () => {

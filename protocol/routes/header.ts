@@ -94,6 +94,8 @@ export interface OntologyMetadata extends EntityCounts, Readonly<Record<AxiomTyp
   readonly axioms: readonly GeneralClassAxiom[]
   readonly importResolution: ImportResolution
   readonly updatedAt: string
+  /** What people should know about how the ontology is kept. */
+  readonly warnings: readonly string[]
   readonly sourceVersion: number
   readonly axiomCount: number
   readonly logicalAxiomCount: number

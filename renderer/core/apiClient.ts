@@ -3,7 +3,13 @@ import { type RouteAddress, routePath } from "../../protocol/routes/routeAddress
 import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
-import { announceAnswer, type EditName, isPublicEditDisabled, markDraftRequired } from "./committedChanges.ts"
+import {
+  announceAnswer,
+  announceUnknownChanges,
+  type EditName,
+  isPublicEditDisabled,
+  markDraftRequired,
+} from "./committedChanges.ts"
 import { copyParams } from "./draftRequests.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
@@ -130,9 +136,13 @@ export class ApiClient {
     const [method] = name.split(" ")
     const url = baseUrl + routePath(name, params)
     const fields: QueryParameters = { ...query, ...copyParams(name, query) }
-    const answer = contentOf(await this.#sendAs(method, url, fields, body, options))
-    if (params?.pid && method !== "GET")
-      announceAnswer(params.pid, answerAs(answer), edit, String(fields.draft) === "true")
+    const draft = String(fields.draft) === "true"
+    const sent = this.#sendAs(method, url, fields, body, options).catch(error => {
+      if (params?.pid && readField(error.data, "outdated") === true) announceUnknownChanges(params.pid, draft)
+      throw error
+    })
+    const answer = contentOf(await sent)
+    if (params?.pid && method !== "GET") announceAnswer(params.pid, answerAs(answer), edit, draft)
     return answer as Content<RouteAnswer<Name>>
   }
 

@@ -34,6 +34,11 @@ export function announceAnswer(
     announceAppliedMutation(projectId, edit ?? [], change?.changeSetId ?? changeSetId, draft, change)
 }
 
+/** Others have changed the ontology, and the page has not heard of it: anything may differ. */
+export function announceUnknownChanges(projectId: string, draft: boolean): void {
+  publishCommittedChange({ projectId, direction: "APPLY", draft, isRemote: true })
+}
+
 /** Without `change` anything may differ since. */
 export function announceAppliedMutation(
   projectId: string,

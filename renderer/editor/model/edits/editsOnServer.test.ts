@@ -3,6 +3,7 @@ import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
+import { appliedChange } from "../../../core/testChange.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
@@ -126,6 +127,24 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   )
   expect(edits()).toHaveLength(before)
   expect(notices).toContain("A class cannot be moved below itself.")
+})
+
+test("a class that somebody else has deleted stays away, and leaves the tree when it is named", async () => {
+  const { model, tree, select } = await openPizza()
+  const address = `/api/ontology/mutations/${model().currentProjectId}`
+  // This page does not hear of it.
+  await apiClient.post(address, { ops: [{ type: "deleteClass", iri: iri("Soup") }] })
+  select("Soup")
+  model().handleAddItem("subclass")
+  await expect(model().createEntityFromDialog("Broth")).rejects.toThrow("Soup does not exist any more.")
+  await expect.poll(() => tree()).toBe("owl:Thing(Dessert(Pie) Food(Pie Pizza))")
+})
+
+test("what people should know about the file is told once", async () => {
+  const { model, notices } = await openPizza()
+  for (const warnings of [["The disk is full."], ["The disk is full."], undefined])
+    await model().followChange(appliedChange({ ...(warnings && { warnings }) }))
+  expect(notices.filter(notice => notice === "The disk is full.")).toHaveLength(1)
 })
 
 test("what belongs to OWL stays; a deleted class leaves its individuals", async () => {

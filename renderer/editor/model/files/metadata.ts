@@ -1,6 +1,7 @@
 import type { HeaderAnnotation, PrefixMapping } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { normalizeAnnotationValues, normalizePrefixes } from "../../../editing/headerLists.ts"
 import { readParameters } from "../readParameters.ts"
@@ -13,6 +14,8 @@ export interface MetadataGroup {
     readonly metadata: OntologyMetadata | null
     /** Some of its counts change with every edit; they are read again when somebody looks at them. */
     readonly isMetadataOutdated: boolean
+    /** Each of the ontology's warnings is told once. */
+    readonly toldWarnings: readonly string[]
     readonly ontologyImports: readonly string[]
     readonly generalClassAxioms: readonly GeneralClassAxiom[]
     readonly ontologyAnnotations: readonly HeaderAnnotation[]
@@ -127,6 +130,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
   ofOntology: {
     metadata: null,
     isMetadataOutdated: false,
+    toldWarnings: [],
     ontologyImports: [],
     generalClassAxioms: [],
     ontologyAnnotations: [],
@@ -171,6 +175,15 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [model.metadata?.warnings],
+      run({ metadata, toldWarnings }, store) {
+        const news = (metadata?.warnings ?? []).filter(text => !toldWarnings.includes(text))
+        if (news.length === 0) return
+        store.setState({ toldWarnings: [...toldWarnings, ...news] })
+        for (const text of news) notificationService.warning("Please note", text)
+      },
+    },
     {
       reads: model => [model.activeEditorTab, model.isMetadataOutdated],
       run({ activeEditorTab, isMetadataOutdated, refreshMetadataSilently }) {

@@ -65,7 +65,11 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           : everyList
         get().forgetAnnotationLabels(change?.iris)
         if (change) set(withCountsOf(change.counts))
-        set({ isMetadataOutdated: true })
+        const { warnings } = change ?? {}
+        set(({ metadata }) => ({
+          isMetadataOutdated: true,
+          ...(metadata && warnings && { metadata: { ...metadata, warnings } }),
+        }))
         if (lists.length === 0) return
         if (get().outdatedLists.length === 0)
           shownBefore = isSelectionShown(get()) ? get().selectedItem?.id : undefined
