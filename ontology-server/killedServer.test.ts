@@ -1,6 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
+import { existsSync } from "node:fs"
+import { join } from "node:path"
 import { createInterface } from "node:readline"
+import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { expect, onTestFinished, test } from "vitest"
 import { temporaryFolder, testServer } from "./testServer.ts"
@@ -95,4 +98,37 @@ test("nothing that was answered is lost when the server is killed while people e
     expect(steps).toHaveLength(labels.size)
     await restarted.close()
   }
+})
+
+test("a new IRI reaches everybody who imports the ontology, also when a kill comes in between", async () => {
+  const dataFolder = await temporaryFolder()
+  const first = await testServer({ dataFolder })
+  const importers = Array.from({ length: 12 }, (_, number) => `menu${number}.ofn`)
+  const { id, fileIds } = await first.project("Tests", {
+    "food.ofn": "Ontology(<http://x.org/food>)",
+    ...Object.fromEntries(importers.map(name => [name, "Ontology(Import(<http://x.org/food>))"])),
+  })
+  const [food, ...menus] = fileIds.map(fileId => `/api/ontology/metadata/${id}--${fileId}`)
+  for (const menu of menus) await first.ask("GET", menu)
+  await first.close()
+
+  const { child, address } = await startProcess(dataFolder)
+  const logs = fileIds
+    .slice(1)
+    .map(fileId => join(dataFolder, "projects", id, "files", fileId, "changes.log"))
+  const renaming = fetch(`${address}${food}/iri`, {
+    method: "PUT",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ ontologyIri: "http://x.org/meals", versionIri: "" }),
+  }).catch(() => undefined)
+  while (!logs.some(existsSync)) await wait(1)
+  child.kill("SIGKILL")
+  await Promise.all([renaming, once(child, "exit")])
+  expect(logs.filter(existsSync).length).toBeLessThan(importers.length)
+
+  const restarted = await testServer({ dataFolder })
+  const importsOf = async (menu: string) => (await restarted.ask("GET", `${menu}/imports`)).body.data
+  await expect
+    .poll(async () => new Set((await Promise.all(menus.map(importsOf))).flat()), { timeout: 20_000 })
+    .toEqual(new Set(["http://x.org/meals"]))
 })

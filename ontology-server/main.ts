@@ -9,6 +9,7 @@ import { servePage } from "./http/servePage.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
+import { resumeMoves } from "./routes/moveImports.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { SparqlQueries } from "./sparql/SparqlQueries.ts"
@@ -168,6 +169,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     })
     // When one cannot be read, its record says why.
     for (const file of interrupted) underWay.add(ontologies.open(file.ontologyId))
+    underWay.add(resumeMoves(services))
     return {
       port: boundPort(),
       requests: router.requests,

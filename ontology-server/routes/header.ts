@@ -78,21 +78,21 @@ export function headerRoutes(router: Router, services: Services): void {
     const iri = webIri(body.text("ontologyIri"), "The ontology's IRI")
     const versionText = body.text("versionIri", "").trim()
     const versionIri = versionText && webIri(versionText, "The version's IRI")
-    const header = OntologyHeader.of(open)
-    const old = header.statements("OntologyIri")
-    const oldVersion = header.statements("VersionIri")
     const added: Axiom[] = [{ type: "OntologyIri", iri }]
     if (versionIri) added.push({ type: "VersionIri", iri: versionIri })
-    const { result, moved } = await withImporters(services, open, user, () =>
-      commitHeader(
+    const { result, moved } = await withImporters(services, open, user, () => {
+      const header = OntologyHeader.of(open)
+      const old = header.statements("OntologyIri")
+      const oldVersion = header.statements("VersionIri")
+      return commitHeader(
         open,
         user,
         { added, removed: [...old, ...oldVersion] },
         "Change ontology IRI",
         "updateOntologyIri",
         { value: iri, oldValue: old[0]?.iri ?? "", versionIri, oldVersionIri: oldVersion[0]?.iri ?? "" },
-      ),
-    )
+      )
+    })
     return { ...result, ...moved }
   })
 }

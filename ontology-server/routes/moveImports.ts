@@ -1,7 +1,13 @@
+import { mkdir, readdir, rm } from "node:fs/promises"
+import { join } from "node:path"
 import type { Iri } from "../owl/axioms.ts"
 import type { Services } from "../Services.ts"
+import { newId } from "../store/ids.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { readRecord } from "../store/readRecord.ts"
+import { replaceFile } from "../store/replaceFile.ts"
+import type { StoredFile } from "../store/StoredFile.ts"
 import type { User } from "../store/User.ts"
 
 interface MovedImport {
@@ -19,9 +25,16 @@ interface MovedImports {
   readonly skippedImports: readonly SkippedImport[]
 }
 
+/** An ontology is about to get another IRI, and others import it by this one. */
+interface BegunMove {
+  readonly ontologyId: string
+  readonly oldIri: Iri
+  readonly user: User
+}
+
 /**
  * Makes an edit, undo or redo that may give the ontology another IRI: the others that import it follow, where the asker
- * may edit them.
+ * may edit them. That goes on after a kill. The edit has to be worked out in `edit`, because others may come before it.
  */
 export async function withImporters<Result>(
   services: Services,
@@ -29,31 +42,74 @@ export async function withImporters<Result>(
   user: User,
   edit: () => Promise<Result>,
 ): Promise<{ result: Result; moved: MovedImports }> {
-  const iriNow = () => OntologyHeader.of(open).statements("OntologyIri")[0]?.iri
-  const oldIri = iriNow()
-  const result = await edit()
-  const newIri = iriNow()
+  const oldIri = iriOf(open)
   // Others import what everybody sees.
-  const isMoved = !open.base && oldIri !== undefined && newIri !== undefined && oldIri !== newIri
-  const moved = isMoved && (await moveImports(services, open.id, oldIri, newIri, user))
-  return { result, moved: moved || { updatedImports: [], skippedImports: [] } }
+  if (open.base || oldIri === undefined || importersOf(services, open.id, oldIri).length === 0)
+    return { result: await edit(), moved: nobody }
+  const folder = join(services.dataFolder, "moves")
+  const record = join(folder, newId())
+  const move: BegunMove = { ontologyId: open.id, oldIri, user }
+  await mkdir(folder, { recursive: true })
+  await replaceFile(record, JSON.stringify(move))
+  try {
+    return { result: await edit(), moved: await follow(services, open, move) }
+  } finally {
+    await rm(record, { force: true })
+  }
+}
+
+/** Lets importers follow that a kill has kept from it. */
+export async function resumeMoves(services: Services): Promise<void> {
+  const folder = join(services.dataFolder, "moves")
+  for (const name of await readdir(folder).catch(() => [])) {
+    const move = await readRecord<BegunMove>(join(folder, name))
+    if (!move) continue
+    try {
+      if (services.projects.find(move.ontologyId))
+        await follow(services, await services.ontologies.open(move.ontologyId), move)
+      await rm(join(folder, name), { force: true })
+    } catch (error) {
+      console.error(`Those who import ${move.oldIri} will follow at the next start:`, error)
+    }
+  }
+}
+
+const nobody: MovedImports = { updatedImports: [], skippedImports: [] }
+
+function iriOf(open: OpenOntology): Iri | undefined {
+  return OntologyHeader.of(open).statements("OntologyIri")[0]?.iri
+}
+
+async function follow(
+  services: Services,
+  open: OpenOntology,
+  { oldIri, user }: BegunMove,
+): Promise<MovedImports> {
+  const iri = iriOf(open)
+  return iri === undefined || iri === oldIri ? nobody : moveImports(services, open.id, oldIri, iri, user)
+}
+
+function importersOf({ projects, imports }: Services, movedId: string, iri: Iri): StoredFile[] {
+  return [...projects.files()].filter(({ ontologyId }) => {
+    const record = imports.get(ontologyId)
+    return ontologyId !== movedId && record?.state === "done" && record.figures.imports.includes(iri)
+  })
 }
 
 async function moveImports(
-  { projects, access, imports, ontologies }: Services,
+  services: Services,
   movedId: string,
   oldIri: Iri,
   newIri: Iri,
   user: User,
 ): Promise<MovedImports> {
+  const { projects, access, ontologies } = services
   const updatedImports: MovedImport[] = []
   const skippedImports: SkippedImport[] = []
-  for (const { ontologyId, name } of [...projects.files()]) {
-    const record = imports.get(ontologyId)
+  for (const { ontologyId, name } of importersOf(services, movedId, oldIri)) {
     const project = projects.projectOf(ontologyId)
-    if (ontologyId === movedId || record?.state !== "done" || !project) continue
     // Nobody learns here of projects that are closed to them.
-    if (!record.figures.imports.includes(oldIri) || !access.may(project, user, "read")) continue
+    if (!project || !access.may(project, user, "read")) continue
     const moved = { name, projectId: ontologyId }
     const { ownerId, members } = project.record
     const skip = (reason: string) => {

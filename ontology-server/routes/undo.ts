@@ -111,29 +111,32 @@ export function undoRoutes(router: Router, services: Services): void {
   ): Promise<ChangeSetStep> {
     const open = await whenOpen(services, await copyWith(params.changeSetId, params.pid, user))
     const dryRun = query.flag("dryRun", false)
-    for (;;) {
-      const entry = open.history.get(params.changeSetId)
-      if (!entry) throw new Refusal("missing", "This change is not in the history.")
-      const { sourceVersion } = open
-      const later = await open.changesSince(direction, entry)
-      const content = await open.contentOf(entry)
-      if (open.sourceVersion !== sourceVersion) continue
-      const { result } = await withImporters(services, open, user, () =>
-        open.step(direction, entry, content, { user, later, partly: true, dryRun }),
-      )
-      const { done, skipped, change } = result
-      const answer = {
-        dryRun,
-        direction: direction === "undo" ? ("UNDO" as const) : ("REDO" as const),
-        applied: done.map(({ label }) => ({ label })),
-        skipped: skipped.map(({ reason }) => ({ reason })),
-        alreadyReverted: direction === "undo" && entry.undone.size === entry.set.parts.length,
-        auditId: change?.auditId,
-        change,
+    const take = async () => {
+      for (;;) {
+        const entry = open.history.get(params.changeSetId)
+        if (!entry) throw new Refusal("missing", "This change is not in the history.")
+        const { sourceVersion } = open
+        const later = await open.changesSince(direction, entry)
+        const content = await open.contentOf(entry)
+        if (open.sourceVersion !== sourceVersion) continue
+        const alreadyReverted = direction === "undo" && entry.undone.size === entry.set.parts.length
+        const request = { user, later, partly: true, dryRun }
+        return { alreadyReverted, ...(await open.step(direction, entry, content, request)) }
       }
-      if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
-      throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })
     }
+    const { result } = await withImporters(services, open, user, take)
+    const { done, skipped, change, alreadyReverted } = result
+    const answer = {
+      dryRun,
+      direction: direction === "undo" ? ("UNDO" as const) : ("REDO" as const),
+      applied: done.map(({ label }) => ({ label })),
+      skipped: skipped.map(({ reason }) => ({ reason })),
+      alreadyReverted,
+      auditId: change?.auditId,
+      change,
+    }
+    if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
+    throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })
   }
 }
 
