@@ -164,38 +164,61 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
 })
 
+const rdf = (attributes: string, ontology: string) =>
+  `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#"
+    ${attributes}>${ontology}</rdf:RDF>`
+const turtle = (text: string) => `@prefix owl: <http://www.w3.org/2002/07/owl#> .\n${text}`
+
 test.each([
-  ["ttl", "<http://x.org/food> a owl:Ontology . <http://x.org/Food> a owl:Class ."],
+  ["whole", turtle("<http://x.org/food> a owl:Ontology .")],
+  ["at the base", turtle("@base <http://x.org/food> .\n<> a owl:Ontology .")],
+  ["with a prefix", turtle("@prefix x: <http://x.org/> .\nx:food a owl:Ontology .")],
+  ["whole", rdf("", '<owl:Ontology rdf:about="http://x.org/food"/>')],
+  ["at the base", rdf('xml:base="http://x.org/food"', '<owl:Ontology rdf:about=""/>')],
   [
-    "owl",
-    '<owl:Ontology rdf:about="http://x.org/food"/><owl:Class rdf:about="http://x.org/Food"/></rdf:RDF>',
+    "as an entity",
+    `<!DOCTYPE r [<!ENTITY x "http://x.org/">]>${rdf("", '<owl:Ontology rdf:about="&x;food"/>')}`,
   ],
-  ["ofn", "Ontology(<http://x.org/food> Declaration(Class(<http://x.org/Food>)))"],
-  ["obo", "format-version: 1.4\nontology: http://x.org/food\n\n[Term]\nid: http://x.org/Food"],
-])("an import is found in a file of the project that nobody has opened (%s)", async (ending, text) => {
-  const heads: Record<string, string> = {
-    ttl: "@prefix owl: <http://www.w3.org/2002/07/owl#> .",
-    owl: '<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#">',
-  }
+  [
+    "as a description",
+    rdf(
+      "",
+      `<rdf:Description rdf:about="http://x.org/food">
+        <rdf:type rdf:resource="http://www.w3.org/2002/07/owl#Ontology"/></rdf:Description>`,
+    ),
+  ],
+  ["whole", '<Ontology xmlns="http://www.w3.org/2002/07/owl#" ontologyIRI="http://x.org/food"/>'],
+  ["whole", "Ontology(<http://x.org/food>)"],
+  ["as that of a version", "Ontology(<http://x.org/meals> <http://x.org/food>)"],
+  ["whole", "Ontology: <http://x.org/food>"],
+  ["whole", '[{ "@id": "http://x.org/food", "@type": ["http://www.w3.org/2002/07/owl#Ontology"] }]'],
+  ["whole", "format-version: 1.4\nontology: http://x.org/food"],
+])("an import is found in a file that nobody has opened and that has the IRI %s: %s", async (_, text) => {
   const server = await testServer()
-  const { id, fileIds } = await server.project("Menu", {
-    "menu.ofn": "Ontology(<http://x.org/menu> Import(<http://x.org/food>))",
-    [`vocabulary.${ending}`]: `${heads[ending] ?? ""}\n${text}`,
-  })
+  const menu = "Ontology(<http://x.org/menu> Import(<http://x.org/food>))"
+  const { id, fileIds } = await server.project("Menu", { "menu.ofn": menu })
+  await server.project("Vocabularies", { "unread.owl": text })
   const metadata = `/api/ontology/metadata/${id}--${fileIds[0]}`
   expect((await server.ask("GET", metadata)).body.importResolution).toMatchObject({
     loaded: ["http://x.org/food"],
   })
 })
 
-test("a local file is imported with whatever path it has, and the saved file stays readable", async () => {
+test("a local file is imported by its own IRI, and by its path only when it has none", async () => {
   const folder = await temporaryFolder()
-  const path = join(folder, "100% wine <new>.ofn")
-  await writeFile(path, "Ontology(<http://w.org/wine>)")
+  const paths = ["wine.ofn", "100% beer <new>.ofn"].map(name => join(folder, name))
+  await writeFile(paths[0]!, "Ontology(<http://w.org/wine>)")
+  await writeFile(paths[1]!, "Ontology(Declaration(Class(<http://w.org/Beer>)))")
   const { ask, at, list, pid, close, dataFolder } = await openPizza()
-  const added = await ask("POST", at("/imports"), { importIri: `file://${path}` })
-  expect(added.body.resolution).toEqual({ status: "loaded", tripleCount: 1 })
+  const add = async (importIri: string) => ask("POST", at("/imports"), { importIri })
+  for (const path of paths)
+    expect((await add(`file://${path}`)).body.resolution).toMatchObject({ status: "loaded" })
   const imports = await list("/imports")
+  expect(imports).toEqual([
+    "http://w.org/wine",
+    expect.stringMatching(/^file:\/\/.*100%25%20beer%20%3Cnew%3E.ofn$/),
+  ])
+  expect((await add("http://x.org/pizza")).body.error).toBe("An ontology cannot import itself.")
   expect((await ask("POST", `/api/desktop/save/${pid}`)).body).toEqual({ saved: true })
   await close()
   const restarted = await testServer({ dataFolder })

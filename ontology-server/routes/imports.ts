@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
+import { sameName } from "../../protocol/ontologyFiles.ts"
 import type { Router } from "../http/Router.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { resolveIri } from "../owl/resolveIri.ts"
@@ -19,7 +20,13 @@ export function importRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const sent = importReference(body.text("importIri"))
     if (sent === "") throw new Refusal("invalid", "Please give the IRI or the name of a file.")
-    const iri = importIri(open, sent)
+    const local = await services.ontologyImports.readLocal(sent)
+    const iri = local?.iri ?? importIri(open, sent)
+    const isFileName = !local && iri !== sent
+    const header = OntologyHeader.of(open)
+    const own = [...header.statements("OntologyIri"), ...header.statements("VersionIri")]
+    if (own.some(name => name.iri === iri) || (isFileName && sameName(sent, encodeURI(open.file.name))))
+      throw new Refusal("invalid", "An ontology cannot import itself.")
     const answer = await commitHeader(
       open,
       user,
@@ -30,7 +37,7 @@ export function importRoutes(router: Router, services: Services): void {
     )
     return {
       ...answer,
-      resolution: await services.ontologyImports.fetch(open, iri, { isFileName: iri !== sent }),
+      resolution: await services.ontologyImports.fetch(open, iri, { isFileName, local }),
     }
   })
 

@@ -11,11 +11,11 @@ import type { Access } from "./Access.ts"
 import { download } from "./download.ts"
 import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
-import { isOntologyCalled } from "./isOntologyCalled.ts"
 import { lastSegment } from "./names.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import type { OpenOntologies } from "./OpenOntologies.ts"
 import type { LoadedImport, OpenOntology } from "./OpenOntology.ts"
+import { ownNames } from "./ownNames.ts"
 import type { ProjectStore } from "./ProjectStore.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -33,6 +33,11 @@ export interface ImportOutcome {
   readonly status: "loaded" | "tooLarge" | "declaredOnly" | "failed"
   readonly tripleCount?: number
   readonly reason?: string
+}
+
+export interface LocalOntology {
+  readonly iri: Iri
+  readonly content: Buffer
 }
 
 interface Resolution {
@@ -66,6 +71,8 @@ export class OntologyImports {
   /** Why imports could not be fetched since the server's start, by the places of their copies. */
   readonly #failures = new Map<string, string>()
   readonly #stopped = new AbortController()
+  /** What files that nobody has opened yet call themselves, by path. */
+  readonly #unread = new Map<string, Promise<ReadonlySet<Iri>>>()
 
   constructor(surroundings: Surroundings) {
     this.#surroundings = surroundings
@@ -135,7 +142,7 @@ export class OntologyImports {
 
   async #resolveOne(iri: Iri, from: StoredFile, path: readonly string[]): Promise<ImportNode> {
     try {
-      const held = this.#findHeld(iri, from) ?? (await this.#findUnread(iri, from))
+      const held = await this.#findHeld(iri, from)
       if (held) {
         const open = await this.#surroundings.ontologies.open(held.ontologyId)
         this.#held.set(open.ontology, held.ontologyId)
@@ -161,47 +168,54 @@ export class OntologyImports {
   }
 
   /** An ontology of this server with the IRI, else a file of the same project with the name. */
-  #findHeld(iri: Iri, from: StoredFile): StoredFile | undefined {
-    const { projects, access, imports } = this.#surroundings
+  async #findHeld(iri: Iri, from: StoredFile): Promise<StoredFile | undefined> {
+    const { projects, access } = this.#surroundings
     const importing = projects.projectOf(from.ontologyId)
     if (!importing) return undefined
     const others = [...projects.files()].filter(file => file.ontologyId !== from.ontologyId)
-    const isSameProject = (file: StoredFile) => file.projectId === from.projectId
-    const withIri = others.filter(file => {
-      const record = imports.get(file.ontologyId)
-      if (record?.state !== "done") return false
-      const { ontologyIri, versionIri } = record.figures
-      return ontologyIri === iri || versionIri === iri
-    })
-    const project = (file: StoredFile) => projects.projectOf(file.ontologyId)
-    return (
-      withIri.find(isSameProject) ??
-      withIri.find(file => access.mayShow(project(file), importing)) ??
-      others.find(file => isSameProject(file) && sameName(file.name, fileNameIn(iri)))
+    const own = others.filter(file => file.projectId === from.projectId)
+    const elsewhere = others.filter(
+      file => !own.includes(file) && access.mayShow(projects.projectOf(file.ontologyId), importing),
     )
+    for (const files of [own, elsewhere])
+      for (const file of files) if ((await this.#namesOf(file)).has(iri)) return file
+    return own.find(file => sameName(file.name, fileNameIn(iri)))
   }
 
-  /** A file of the same project that nobody has opened yet, so that its IRI is not known. */
-  async #findUnread(iri: Iri, from: StoredFile): Promise<StoredFile | undefined> {
-    const { projects, imports } = this.#surroundings
-    for (const file of projects.files()) {
-      const isCandidate = file.projectId === from.projectId && file.ontologyId !== from.ontologyId
-      if (!isCandidate || imports.get(file.ontologyId)) continue
-      if (await isOntologyCalled(file.path, iri).catch(() => false)) return file
+  /** The IRIs of an ontology and its version. */
+  async #namesOf(file: StoredFile): Promise<ReadonlySet<Iri | undefined>> {
+    const record = this.#surroundings.imports.get(file.ontologyId)
+    if (record?.state === "done") return new Set([record.figures.ontologyIri, record.figures.versionIri])
+    const known = this.#unread.get(file.path)
+    if (known) return known
+    const reading = ownNames(file.path).catch(() => new Set<Iri>())
+    this.#unread.set(file.path, reading)
+    return reading
+  }
+
+  /** A file of this computer by the IRI that it gives itself, which others understand as well; undefined when it has none. */
+  async readLocal(reference: Iri): Promise<LocalOntology | undefined> {
+    if (!/^file:/i.test(reference)) return undefined
+    try {
+      const content = await this.#load(reference)
+      const { ontology } = await readOntology(Uint8Array.from(content ?? []), undefined, reference)
+      const [header] = ontology.axioms("OntologyIri")
+      return content && header && { iri: header.iri, content }
+    } catch {
+      return undefined // Whoever fetches it is told why.
     }
-    return undefined
   }
 
   /** Gets the content of an import that has just been declared; a file name is only looked for in the project. */
   async fetch(
     open: OpenOntology,
     iri: Iri,
-    { isFileName }: { readonly isFileName: boolean },
+    { isFileName, local }: { readonly isFileName: boolean; readonly local?: LocalOntology | undefined },
   ): Promise<ImportOutcome> {
     const { file } = open
-    if (!this.#findHeld(iri, file) && !(await this.#findUnread(iri, file))) {
+    if (!(await this.#findHeld(iri, file))) {
       try {
-        const content = isFileName ? undefined : await this.#load(iri)
+        const content = local?.content ?? (isFileName ? undefined : await this.#load(iri))
         if (!content)
           return { status: "declaredOnly", reason: "There is no file with this name in the project." }
         // Only what can be read is kept.
