@@ -425,6 +425,15 @@ export class Ontology {
     }
   }
 
+  /** States axioms of the table that it did not state, and the other way round. */
+  *toggle(nodes: Iterable<number>): Steps<void> {
+    for (const node of nodes) {
+      if (this.isStated(node)) this.#change(node, -1)
+      else this.#add(node, this.table.nodes.length)
+      yield
+    }
+  }
+
   /** Makes the changes here that a thread has made on a copy. */
   *follow({ table: packed, known, changed, order }: ChangedElsewhere): Steps<void> {
     const table = new AxiomTable(packed)

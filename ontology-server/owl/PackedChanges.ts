@@ -10,7 +10,7 @@ export interface PackedChanges {
 }
 
 /** So many changes are made before anybody notices. */
-const mostAtOnce = 5_000
+export const mostAtOnce = 5_000
 
 export function areMany({ added, removed }: AxiomChanges): boolean {
   return added.length + removed.length > mostAtOnce

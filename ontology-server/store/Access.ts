@@ -4,13 +4,16 @@ import { Refusal } from "../Refusal.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"
 
-export type Right = "read" | "upload" | "draft" | "edit" | "describe" | "manage" | "handOver"
+export type Right =
+  "read" | "upload" | "draft" | "edit" | "publish" | "review" | "describe" | "manage" | "handOver"
 
 const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
   read: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR", "VIEWER"],
   upload: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   draft: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   edit: ["OWNER", "ADMIN", "EDITOR"],
+  publish: ["OWNER", "ADMIN", "EDITOR"],
+  review: ["OWNER", "ADMIN", "EDITOR"],
   describe: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   manage: ["OWNER", "ADMIN"],
   handOver: ["OWNER"],
@@ -21,10 +24,16 @@ const refusals: Readonly<Record<Right, string>> = {
   upload: "You may only read this project, not add files to it.",
   draft: "You may only read this ontology, not change it.",
   edit: "You may only read this ontology, not change it.",
+  publish: "You may not publish your draft yourself. Raise a pull request.",
+  review: "You may not decide about pull requests of this project.",
   describe: "You may not change this project.",
   manage: "Only the project's owner and administrators may do this.",
   handOver: "Only the project's owner may hand it over.",
 }
+
+const changesOntologies: readonly Right[] = ["draft", "edit", "publish", "review"]
+const membersUseDrafts =
+  "The members of this project edit in private drafts, and publish them through pull requests."
 
 /** Who may do what with a project. */
 export class Access {
@@ -56,7 +65,7 @@ export class Access {
 
   may(project: Project, user: User, right: Right): boolean {
     const role = this.roleIn(project, user)
-    if (role && rolesWith[right].includes(role)) return true
+    if (role && rolesWith[right].includes(role)) return role === "OWNER" || !needsDraft(project, right)
     return (right === "describe" || right === "manage") && this.#runsWorkspaceOf(project, user)
   }
 
@@ -64,9 +73,18 @@ export class Access {
     if (!project) throw new Refusal("missing", "This project does not exist any more.")
     if (this.may(project, user, right)) return project
     if (!this.may(project, user, "read")) throw new Refusal("forbidden", refusals.read)
+    const role = this.roleIn(project, user)
+    if (role && rolesWith[right].includes(role))
+      throw new Refusal(
+        "forbidden",
+        membersUseDrafts,
+        right === "edit" ? { code: "PUBLIC_EDIT_DISABLED" } : {},
+      )
     throw new Refusal("forbidden", refusals[right], {
-      ...((right === "edit" || right === "draft") && { viewOnly: true }),
-      ...(right === "edit" && this.roleIn(project, user) === "DRAFT_EDITOR" && { draftAllowed: true }),
+      ...(changesOntologies.includes(right) && {
+        viewOnly: true,
+        ...(role === "DRAFT_EDITOR" && { draftAllowed: true }),
+      }),
     })
   }
 
@@ -93,6 +111,11 @@ export class Access {
     const role = this.workspaceRole(record.workspaceId, user)
     return role === "OWNER" || role === "ADMIN"
   }
+}
+
+/** Whether only the owner may do this, since the members have to work in private drafts. */
+function needsDraft({ record }: Project, right: Right): boolean {
+  return record.requiresDrafts === true && (right === "edit" || right === "publish")
 }
 
 export function sameEmail(one: string, other: string): boolean {

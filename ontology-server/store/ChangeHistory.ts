@@ -36,6 +36,7 @@ export class ChangeHistory {
   #undoable: string[] = []
   #redoable: string[] = []
   #steps = 0
+  #published: string[] = []
   readonly #answers = new Map<string, StepAnswer>()
 
   /** All of them, in the order in which they were made. */
@@ -114,6 +115,29 @@ export class ChangeHistory {
     })
   }
 
+  /** Change sets that have brought a private draft to everybody. */
+  get published(): readonly ChangeSet[] {
+    return this.#existing(this.#published).map(({ set }) => set)
+  }
+
+  /** Nothing can be undone or redone. */
+  get isEmpty(): boolean {
+    return this.#undoable.length + this.#redoable.length === 0
+  }
+
+  /** Lets go of change sets of which nothing is left to undo or redo. Their ids stay known. */
+  leave(isGone: (id: string, part: number) => boolean): void {
+    const isLeft = ({ set, undone }: HistoryEntry, isUndone: boolean) =>
+      set.parts.some((_, part) => undone.has(part) === isUndone && !isGone(set.id, part))
+    const idOf = ({ set }: HistoryEntry) => set.id
+    this.#undoable = this.#existing(this.#undoable)
+      .filter(entry => isLeft(entry, false))
+      .map(idOf)
+    this.#redoable = this.#existing(this.#redoable)
+      .filter(entry => isLeft(entry, true))
+      .map(idOf)
+  }
+
   /** What a request with this id was answered. */
   answer(opId: string): StepAnswer | undefined {
     return this.#answers.get(opId)
@@ -126,6 +150,7 @@ export class ChangeHistory {
       this.#entries.set(set.id, { set, auditId, undone: new Set(), content, latestStep: ++this.#steps })
       this.#undoable.push(set.id)
       this.#redoable = []
+      if (set.publishes) this.#published.push(set.id)
     } else {
       this.#move(record)
       if (record.opId) this.#remember(record.opId, { auditId: record.auditId })

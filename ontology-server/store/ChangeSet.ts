@@ -29,7 +29,23 @@ export interface ChangeSet {
   readonly entityLabel?: string
   /** What the entity was called until this change renamed it. */
   readonly previousIri?: Iri
+  readonly publishes?: Publication
   readonly parts: readonly ChangePart[]
+}
+
+/** That a change set has brought a private draft to everybody. */
+export interface Publication {
+  /** Whose draft it was. */
+  readonly author: string
+  /** The time of the last step in it that was published. */
+  readonly upTo: string
+  /** What the draft takes over with it, though nothing changed there: it was public already, or its author chose what is. */
+  readonly also?: AxiomChanges
+  /** What the user did, by name. */
+  readonly labels: readonly string[]
+  /** The pull request, with what its reviewer wrote. */
+  readonly request?: string
+  readonly note?: string
 }
 
 /** A part with the axioms that it adds and removes. */
@@ -39,6 +55,8 @@ export interface Edit extends ChangePart {
   readonly forgets?: boolean | undefined
   /** Belongs to the edit before it: they are undone together or not at all. */
   readonly isContinuation?: boolean
+  /** Becomes a change set also when it changes nothing. */
+  readonly isKept?: boolean | undefined
 }
 
 /** What whoever makes an edit says about it. */
@@ -47,6 +65,7 @@ export interface ChangeOrigin {
   readonly entityIri?: Iri
   readonly entityLabel?: string
   readonly previousIri?: Iri
+  readonly publishes?: Publication
   /** "Editor" when left out. */
   readonly source?: string
   /** When the change set has an id already; else it gets a new one. */
@@ -80,10 +99,30 @@ export type LogRecord =
   /** The stored file holds everything up to the step with this audit id. */
   | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
   /**
-   * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`. What stands before the
-   * last "begins" belongs to an earlier draft.
+   * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
+   * belongs to an earlier draft.
    */
-  | { readonly type: "begins" | "settles"; readonly version: number; readonly time: string }
+  | { readonly type: "begins"; readonly version: number; readonly time: string }
+  | SettledRecord
+
+/**
+ * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, and behind them
+ * what it wants otherwise.
+ */
+export interface SettledRecord {
+  readonly type: "settles"
+  readonly time: string
+  /** New when the draft says something else since. */
+  readonly auditId?: string
+  /** Of the shared ontology, when the draft knows all that it said then. */
+  readonly version?: number
+  /** The published change set that the draft has learned of. Its axioms are meant, and do not stand in the body. */
+  readonly learns?: string
+  /** The pull request whose reverted changes the draft has again. */
+  readonly restores?: string
+  /** What the draft wants otherwise, as a step. */
+  readonly change?: Extract<LogRecord, { type: "change" }>
+}
 
 export interface RefusedRequest {
   readonly text: string
@@ -104,6 +143,7 @@ export function changeSetOf(
     entityIri,
     entityLabel,
     previousIri,
+    publishes,
     source = "Editor",
     id = randomUUID(),
     label = labelOfParts(parts),
@@ -117,6 +157,7 @@ export function changeSetOf(
     ...(entityIri !== undefined && { entityIri }),
     ...(entityLabel !== undefined && { entityLabel }),
     ...(previousIri !== undefined && { previousIri }),
+    ...(publishes && { publishes }),
     parts,
   }
 }

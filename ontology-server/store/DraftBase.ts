@@ -1,14 +1,34 @@
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { AppendLog } from "./AppendLog.ts"
-import type { LogRecord } from "./ChangeSet.ts"
+import type { ChangeSet, LogRecord, SettledRecord } from "./ChangeSet.ts"
+import { DraftSteps, type NumberedChanges, numbered } from "./DraftSteps.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
+import { nextStepTime } from "./stepTime.ts"
+
+/** What a draft takes over from the shared ontology, by the numbers of the axioms. */
+export interface Settling {
+  /** Its steps forget these, and what it wants otherwise becomes one step on top. */
+  readonly settled: ReadonlySet<number>
+  readonly wanted: ReadonlySet<number>
+  /** What the shared ontology says about the settled axioms, as far as the draft knows. Without it the draft knows all that it says. */
+  readonly known?: ReadonlyMap<number, boolean>
+}
+
+/** A line for the draft's log. */
+interface Line {
+  readonly record: LogRecord
+  readonly body?: readonly AxiomChanges[]
+  /** Without it the line may wait for the next step, since it follows from what is on disk. */
+  readonly takeBack?: () => void
+}
 
 /** What holds while the draft says what the shared ontology says. */
 function knownNow(shared: OpenOntology, draft: Ontology) {
   return {
     mine: draft.changesFromNow(),
     theirs: shared.ontology.changesFromNow(),
-    fingerprint: draft.fingerprint,
     version: shared.sourceVersion,
   }
 }
@@ -19,21 +39,34 @@ function knownNow(shared: OpenOntology, draft: Ontology) {
  */
 export class DraftBase {
   readonly shared: OpenOntology
+  /** Whose draft it is. */
+  readonly author: string
+  readonly steps = new DraftSteps()
   readonly #draft: Ontology
+  readonly #isCopy: boolean
   #known: ReturnType<typeof knownNow>
-  /** The version that the draft's log knows of; undefined while it knows of no draft. */
-  #noted: number | undefined
+  /** What was published since then and the draft knows all the same. */
+  readonly #learned = new Set<string>()
+  #lines: Line[] = []
 
-  /** For a draft that says what the shared ontology says now. */
-  constructor(shared: OpenOntology, draft: Ontology) {
+  /** For a draft that says what the shared ontology says now. Nothing of a copy comes to the draft's log. */
+  constructor(shared: OpenOntology, author: string, draft: Ontology, isCopy: boolean) {
     this.shared = shared
+    this.author = author
     this.#draft = draft
+    this.#isCopy = isCopy
     this.#known = knownNow(shared, draft)
+    this.begin()
   }
 
   /** The `sourceVersion` of the shared ontology that the draft knows. */
   get version(): number {
     return this.#known.version
+  }
+
+  /** Published change sets that the draft knows beyond that version. */
+  get learned(): readonly string[] {
+    return [...this.#learned]
   }
 
   /** Axioms that the draft states otherwise than its base. */
@@ -48,38 +81,121 @@ export class DraftBase {
 
   /** The draft has no changes of its own, and the shared ontology says something else by now. */
   get isOutdated(): boolean {
-    const { fingerprint } = this.#known
-    return this.#draft.fingerprint === fingerprint && this.shared.ontology.fingerprint !== fingerprint
+    return this.mine.size === 0 && this.#draft.fingerprint !== this.shared.ontology.fingerprint
   }
 
-  /** What the shared ontology has done since, one change after the other. */
-  get missed(): Int32Array {
-    return this.#known.theirs.steps
+  /** What was published of the author's drafts and this one does not know. */
+  get unlearned(): readonly ChangeSet[] {
+    return this.shared.history.published.filter(
+      ({ id, time, publishes }) =>
+        publishes?.author === this.author && Date.parse(time) > this.#known.version && !this.#learned.has(id),
+    )
   }
 
-  /** The draft says now what the shared ontology says. */
-  renew(): void {
+  /** For a draft that says what the shared ontology says, and in which nothing can be undone or redone. */
+  begin(): void {
     this.#known = knownNow(this.shared, this.#draft)
+    const { version } = this.#known
+    this.steps.clear()
+    this.#learned.clear()
+    this.#lines = [{ record: { type: "begins", version, time: nextStepTime() } }]
   }
 
-  /** The draft says now what the shared ontology said at an earlier version; these changes led back there. */
-  goBack(version: number, changes: Int32Array): void {
+  /** The draft says now what the shared ontology said at an earlier version, but for what it learned since; these changes led there. */
+  goBack(version: number, changes: ReadonlySet<number>, learned: Iterable<string>): void {
     const { theirs } = this.#known
     for (const node of changes) theirs.toggle(node)
     this.#known = { ...knownNow(this.shared, this.#draft), theirs, version }
-    this.#noted = version
+    for (const id of learned) this.#learned.add(id)
+    this.#lines = []
   }
 
-  /** Tells the draft's log on what the next step builds, unless it knows. */
-  note(log: AppendLog<LogRecord, object>): void {
-    const [noted, { version }] = [this.#noted, this.#known]
-    if (noted === version) return
-    this.#noted = version
-    const type = noted === undefined ? "begins" : "settles"
-    const forget = () => {
-      this.#noted = noted
+  /** What the draft takes over when a change set has published some of it. */
+  learning({ publishes }: ChangeSet, content: readonly NumberedChanges[]): Required<Settling> {
+    const also = publishes?.also ? [numbered(this.#draft.table, publishes.also)] : []
+    const known = new Map<number, boolean>()
+    for (const { added, removed } of [...content, ...also]) {
+      for (const node of removed) known.set(node, false)
+      for (const node of added) known.set(node, true)
     }
-    // It goes to disk together with the step, which tells whoever waits when that fails.
-    log.append({ type, version, time: new Date().toISOString() }, undefined, forget).catch(() => {})
+    // What its author has changed there meanwhile stays.
+    const changed = this.steps.changedSince(publishes?.upTo ?? "")
+    const wanted = [...changed].filter(
+      node => known.has(node) && known.get(node) !== this.#draft.isStated(node),
+    )
+    return { settled: new Set(known.keys()), wanted: new Set(wanted), known }
+  }
+
+  /** Axioms that the draft has to state otherwise to say what it takes over, or wants. */
+  changesFor({ settled, wanted, known }: Settling): ReadonlySet<number> {
+    const isWanted = (node: number) =>
+      (known?.get(node) ?? this.shared.ontology.isStated(node)) !== wanted.has(node)
+    return new Set([...settled].filter(node => this.#draft.isStated(node) !== isWanted(node)))
+  }
+
+  /** Axioms that the draft will state otherwise than the shared ontology when it knows all that this says. */
+  ownAfter({ settled, wanted }: Settling): ReadonlySet<number> {
+    return new Set([...wanted, ...[...this.mine].filter(node => !settled.has(node))])
+  }
+
+  /** Takes note of what the draft says by now; `about` is for its log. Gives the way back. */
+  settle(
+    settling: Settling,
+    about: Omit<SettledRecord, "type" | "version">,
+    takeBack?: () => void,
+  ): () => void {
+    const { settled, wanted, known } = settling
+    const former = this.#known
+    const inSteps = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
+    const remember = this.steps.forget(inSteps)
+    const toggled: (() => void)[] = []
+    const note = (since: ChangesSince, node: number, isChanged: boolean) => {
+      if (since.changed.has(node) === isChanged) return
+      since.toggle(node)
+      toggled.push(() => since.toggle(node))
+    }
+    if (known)
+      for (const [node, isStated] of known) {
+        note(former.theirs, node, this.shared.ontology.isStated(node) !== isStated)
+        note(former.mine, node, wanted.has(node))
+      }
+    else {
+      const own = this.ownAfter(settling)
+      this.#known = knownNow(this.shared, this.#draft)
+      for (const node of own) this.#known.mine.toggle(node)
+    }
+    if (about.learns) this.#learned.add(about.learns)
+    const isKnown = (node: number) => known?.get(node) ?? this.shared.ontology.isStated(node)
+    const body = [
+      // What was published stands in the log of the shared ontology.
+      this.#changes(about.learns ? [] : known ? settled : inSteps, isKnown),
+      this.#changes(wanted, node => this.#draft.isStated(node)),
+    ]
+    const record = { type: "settles", ...about, ...(!known && { version: this.#known.version }) } as const
+    this.#lines.push({ record, body, ...(takeBack && { takeBack }) })
+    return () => {
+      remember()
+      this.#known = former
+      for (const toggle of toggled) toggle()
+      if (about.learns) this.#learned.delete(about.learns)
+    }
+  }
+
+  #changes(nodes: Iterable<number>, isStated: (node: number) => boolean): AxiomChanges {
+    const added: Axiom[] = []
+    const removed: Axiom[] = []
+    for (const node of nodes) (isStated(node) ? added : removed).push(this.#draft.read(node))
+    return { added, removed }
+  }
+
+  /** Tells the draft's log on what the next step builds. */
+  async write(log: AppendLog<LogRecord, readonly AxiomChanges[]>): Promise<void> {
+    const lines = this.#isCopy ? [] : this.#lines
+    this.#lines = []
+    await Promise.all(
+      lines.map(line =>
+        log.append(line.record, line.body, line.takeBack ?? (() => void this.#lines.unshift(line))),
+      ),
+    )
   }
 }

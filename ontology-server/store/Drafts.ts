@@ -5,9 +5,13 @@ import { syncFolder } from "./AppendLog.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
 /** Where a private draft lies, and of which ontology it is one. */
-interface DraftPlace {
+export interface DraftPlace {
   readonly ontologyId: string
   readonly folder: string
+  /** The id of the user whose draft it is. */
+  readonly author: string
+  /** Only so much of it is meant: the time of the last step that counts. */
+  readonly upTo?: string
 }
 
 /**
@@ -17,7 +21,7 @@ interface DraftPlace {
 export class Drafts {
   readonly #findFile: (ontologyId: string) => StoredFile | undefined
   readonly #places = new Map<string, DraftPlace>()
-  /** By folder. */
+  /** By folder, and for copies also by time. */
   readonly #names = new Map<string, string>()
 
   constructor(findFile: (ontologyId: string) => StoredFile | undefined) {
@@ -26,9 +30,9 @@ export class Drafts {
 
   /** The name of a user's draft. Undefined while there is none; it begins with the first edit. */
   async nameOf(ontologyId: string, userId: string, isEdited = false): Promise<string | undefined> {
-    const file = this.#findFile(ontologyId)
-    if (!file) return undefined
-    const folder = join(file.folder, "drafts", userId)
+    const place = this.#placeOf(ontologyId, userId)
+    if (!place) return undefined
+    const { folder } = place
     if (this.#names.has(folder)) return this.#names.get(folder)
     const exists = await access(folder).then(
       () => true,
@@ -37,11 +41,27 @@ export class Drafts {
     if (!exists && !isEdited) return undefined
     if (!exists) {
       await mkdir(folder, { recursive: true })
-      for (const parent of [dirname(folder), file.folder]) await syncFolder(parent)
+      for (const parent of [dirname(folder), dirname(dirname(folder))]) await syncFolder(parent)
     }
-    const name = this.#names.get(folder) ?? randomUUID()
-    this.#names.set(folder, name)
-    this.#places.set(name, { ontologyId, folder })
+    return this.#nameFor(place)
+  }
+
+  /** The name of a draft as it was after the last step before a time. */
+  copyOf(ontologyId: string, userId: string, upTo: string): string | undefined {
+    const place = this.#placeOf(ontologyId, userId)
+    return place && this.#nameFor({ ...place, upTo })
+  }
+
+  #placeOf(ontologyId: string, author: string): DraftPlace | undefined {
+    const file = this.#findFile(ontologyId)
+    return file && { ontologyId, folder: join(file.folder, "drafts", author), author }
+  }
+
+  #nameFor(place: DraftPlace): string {
+    const key = [place.folder, place.upTo].join(" ").trim()
+    const name = this.#names.get(key) ?? randomUUID()
+    this.#names.set(key, name)
+    this.#places.set(name, place)
     return name
   }
 

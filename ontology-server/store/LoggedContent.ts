@@ -1,12 +1,15 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { type BodyPosition, lengthOf, readBody } from "./AppendLog.ts"
+import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import { opposite } from "./makeChanges.ts"
 
 /**
  * The axioms that each part of a change set added and removed. Very many of them stay where they lie in the change log,
- * or, on their way there, the JSON text that they are in it.
+ * or, on their way there, the JSON text that they are in it; in private drafts they are numbers of the table.
  */
-export type LoggedContent = readonly AxiomChanges[] | BodyPosition | Uint8Array
+export type LoggedContent =
+  readonly AxiomChanges[] | BodyPosition | Uint8Array | { readonly numbered: readonly NumberedChanges[] }
 
 /** Longer texts are only read in a thread of their own. */
 export const longestAtOnce = 2_000_000
@@ -20,8 +23,13 @@ export function isRead(content: LoggedContent): content is readonly AxiomChanges
   return Array.isArray(content)
 }
 
-export async function readAll(log: string, content: LoggedContent): Promise<readonly AxiomChanges[]> {
+export async function readAll(
+  log: string,
+  content: LoggedContent,
+  table: AxiomTable,
+): Promise<readonly AxiomChanges[]> {
   if (content instanceof Uint8Array) return JSON.parse(Buffer.from(content).toString())
+  if ("numbered" in content) return content.numbered.map(changes => axiomsOf(table, changes))
   return "offset" in content ? readBody(log, content) : content
 }
 

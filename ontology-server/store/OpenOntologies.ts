@@ -101,7 +101,7 @@ export class OpenOntologies {
     const file = find(draft?.ontologyId ?? id)
     if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
     const open = draft
-      ? await OpenOntology.openDraft(await this.open(draft.ontologyId), draft.folder)
+      ? await OpenOntology.openDraft(await this.open(draft.ontologyId), draft)
       : await whenItsTurn(file, async () => {
           const source = await readFile(file.path)
           const storedBytes = source.length

@@ -5,7 +5,7 @@ import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
-import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
+import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
@@ -20,9 +20,13 @@ import {
   changeSetOf,
   type Edit,
   type LogRecord,
+  type RecordedOperation,
   type RefusedRequest,
+  type SettledRecord,
 } from "./ChangeSet.ts"
-import { DraftBase } from "./DraftBase.ts"
+import { DraftBase, type Settling } from "./DraftBase.ts"
+import { axiomsOf, type NumberedChanges, numbered } from "./DraftSteps.ts"
+import type { DraftPlace } from "./Drafts.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { refuseFormer } from "./formerEntities.ts"
@@ -32,6 +36,7 @@ import type { LargeEdit, threadTasks } from "./largeChanges.ts"
 import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
+import { numberContent, numberContents } from "./numberContents.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
 import { changesOf, headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -80,6 +85,14 @@ interface Attempt extends Omit<TakenStep, "made"> {
   readonly drop: () => void
 }
 
+/** What a draft takes over, and why. */
+interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
+  readonly user: ChangeSet["user"]
+  /** For what the draft wants otherwise. */
+  readonly label: string
+  readonly operations?: readonly RecordedOperation[]
+}
+
 /** An ontology that another one imports, directly or not. */
 export interface LoadedImport {
   readonly iri: Iri
@@ -125,6 +138,7 @@ export class OpenOntology {
   #stored: string
   readonly #unsaved = new Set<string>()
   readonly #text: StoredText
+  #catchingUp: Promise<void> | undefined
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -166,8 +180,13 @@ export class OpenOntology {
     if (!this.base || !latest) return []
     const { time, user } = latest.set
     const set = changeSetOf([{ label: "Earlier changes", operations: [] }], { user })
+    const nothing = { added: [], removed: [] }
     return [
       [{ type: "begins", version: this.base.version, time }],
+      ...this.base.learned.map((learns): [LogRecord, Content] => [
+        { type: "settles", time, learns },
+        [nothing, nothing],
+      ]),
       [{ type: "change", auditId: randomUUID(), time, ...set }, [changesOf(this.ontology, this.base.mine)]],
     ]
   }
@@ -190,41 +209,100 @@ export class OpenOntology {
     return open
   }
 
-  /** A private draft of an open ontology: the one that the log in `folder` tells of, else a new one. */
-  static async openDraft(shared: OpenOntology, folder: string): Promise<OpenOntology> {
+  /**
+   * A private draft of an open ontology: the one that the log in `folder` tells of, else a new one. With `upTo`, the time of a
+   * step, it is the copy that belongs to a pull request, which nobody may edit.
+   */
+  static async openDraft(
+    shared: OpenOntology,
+    { folder, author, upTo }: Omit<DraftPlace, "ontologyId">,
+  ): Promise<OpenOntology> {
     const path = logIn(folder)
     const { log, entries, isDamaged } = await AppendLog.open<LogRecord, Content>(path)
     // What a kill could still take away is no base to build on.
-    while (shared.#log.isWriting) await shared.#log.settled()
+    await shared.settled()
     const ontology = OntologyHeader.copyOf(shared.ontology)
-    const base = new DraftBase(shared, ontology)
+    const base = new DraftBase(shared, author, ontology, upTo !== undefined)
     const { file, format, storedBytes, imports, missingImports } = shared
     const draft = new OpenOntology(file, { ontology, format, storedBytes }, { path, log }, () => {}, base)
     draft.imports = imports
     draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
     draft.#isDamaged = isDamaged
-    const begin = Math.max(
-      entries.findLastIndex(({ head }) => head.type === "begins"),
-      0,
+    await draft.#goOn(
+      base,
+      entries.filter(({ head }) => upTo === undefined || head.time <= upTo),
     )
-    if (entries.length > 0) await draft.#goOn(base, entries.slice(begin))
+    await draft.catchUp()
     return draft
   }
 
-  /** Takes a draft back to what it knew of the shared ontology, and makes its own steps again. */
+  /** Takes a draft back to what it knew of the shared ontology, and makes what is left of its own steps on top of that. */
   async #goOn(base: DraftBase, entries: readonly LogEntry<LogRecord>[]): Promise<void> {
-    const { ontology } = this
+    const { ontology, history } = this
+    const { shared, steps } = base
+    const { table } = ontology
+    const begin = entries.findLastIndex(({ head }) => head.type === "begins")
+    const changes = entries
+      .slice(begin + 1)
+      .filter(({ head }) => head.type === "change" || head.type === "settles")
+    const bodies = changes.map(({ body }) => body)
+    const numbers = await numberContents(table, this.#logPath, bodies)
+    const contents = new Map(changes.map(({ head }, index) => [head, numbers[index]!]))
+    let version = 0
+    let learned: string[] = []
+    const known = new Map<number, boolean>()
+    for (const { head } of entries) {
+      if (head.type === "saved") continue
+      if (head.type === "begins") {
+        history.leave(() => true)
+        version = head.version
+      } else if (head.type === "settles") {
+        const [named, wanted] = contents.get(head) ?? []
+        if (!named || !wanted) continue
+        const published = head.learns === undefined ? undefined : shared.history.get(head.learns)
+        const settled = published
+          ? base.learning(published.set, await shared.numbersIn(published)).known
+          : statesIn([named])
+        if (head.version !== undefined) {
+          version = head.version
+          learned = []
+          known.clear()
+        } else for (const [node, isStated] of settled) known.set(node, isStated)
+        if (head.learns !== undefined) learned.push(head.learns)
+        steps.forget(settled)
+        history.leave((id, part) => steps.isForgotten(id, part))
+        if (head.change) {
+          history.follow(head.change, [])
+          steps.note(head.change, [wanted])
+        }
+        if (head.auditId !== undefined) this.#lastStep = { auditId: head.auditId, time: head.time }
+      } else {
+        history.follow(head, [])
+        if (head.type === "refused") continue
+        // Without the line that says where the draft begins, which may be damaged, its first step tells when that was.
+        version ||= Date.parse(head.time)
+        steps.note(head, contents.get(head) ?? [])
+        this.#lastStep = head
+      }
+    }
+    if (version === 0) return
+    rememberStepTime(this.#lastStep.time)
     const since = ontology.changesFromNow()
-    const known = entries.map(({ head }) => head).findLast(head => "version" in head)
-    // Without that line, which may be damaged, the first step tells when it was.
-    const version = known?.version ?? Date.parse(entries[0]!.head.time)
-    const later = await base.shared.#stepsBetween(version, this.sourceVersion)
-    await makeAgain(ontology, base.shared.#logPath, later, true)
-    base.goBack(version, since.steps)
-    await this.#replay(entries)
+    const later = await shared.#stepsBetween(version, shared.sourceVersion)
+    await makeAgain(ontology, shared.#logPath, later, true)
+    const differing = [...known].filter(([node, isStated]) => ontology.isStated(node) !== isStated)
+    await inSlices(ontology.toggle(differing.map(([node]) => node)))
+    base.goBack(version, since.changed, learned)
+    for (const { set, undone } of history.nextUndos(Number.POSITIVE_INFINITY).reverse())
+      for (const [part, changes] of steps.contentOf(set.id).entries()) {
+        if (undone.has(part)) continue
+        if (changes.added.length + changes.removed.length > mostAtOnce)
+          await inSlices(ontology.toggle([...changes.removed, ...changes.added]))
+        else makeChanges(ontology, axiomsOf(table, changes))
+      }
     await OntologyHeader.renew(ontology, since.changed)
-    await this.catchUp()
+    if (ontology.fingerprint === shared.ontology.fingerprint) this.#lastStep = shared.#lastStep
   }
 
   async #stepsBetween(version: number, last: number): Promise<BodyPosition[]> {
@@ -237,29 +315,149 @@ export class OpenOntology {
     return entries.filter(isMeant).map(({ body }) => body)
   }
 
-  /** Lets a draft without changes of its own say what the shared ontology says now. */
+  /** Lets a draft know what was published of it, and, while it has no changes of its own, say what the shared ontology says. */
   async catchUp(): Promise<void> {
     const { base } = this
-    if (!base?.isOutdated) return
+    while (base && (base.isOutdated || base.unlearned.length > 0)) {
+      this.#catchingUp ??= this.#catchUp(base).finally(() => {
+        this.#catchingUp = undefined
+      })
+      await this.#catchingUp
+    }
+    const isOver = this.history.isEmpty && this.ontology.fingerprint === base?.shared.ontology.fingerprint
+    if (isOver && base?.steps.isEmpty === false) base.begin()
+  }
+
+  async #catchUp(base: DraftBase): Promise<void> {
     const { shared } = base
-    while (shared.#log.isWriting) await shared.#log.settled()
-    if (!base.isOutdated) return
-    this.#exchange(OntologyHeader.copyOf(shared.ontology), base.missed)
-    base.renew()
-    this.#lastStep = shared.#lastStep
+    await shared.settled()
+    for (const { id } of base.unlearned) {
+      const entry = shared.history.get(id)!
+      const { set } = entry
+      const numbers = await shared.numbersIn(entry)
+      const note = { user: set.user, label: "Changed since publishing", learns: id }
+      await this.#takeOver(base, () => base.learning(set, numbers), note, false)
+    }
+    const everything = () =>
+      base.isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
+    await this.#takeOver(base, everything, { user: { id: base.author, name: "" }, label: "" }, false)
+  }
+
+  /**
+   * Lets a draft take over what the shared ontology says: `work` tells how much of that, as soon as all of it is on disk. What the
+   * draft wants otherwise is one step, the next to be undone.
+   */
+  async settle(work: () => Settling | undefined, note: SettlingNote): Promise<AppliedChange | undefined> {
+    if (!this.base) throw new Error("Only a draft can take something over.")
+    this.#refuseClosed()
+    return this.#takeOver(this.base, work, note, true)
+  }
+
+  /** Without `isAsked` it follows from what is on disk already, so that nobody has to wait for the disk. */
+  async #takeOver(
+    base: DraftBase,
+    work: () => Settling | undefined,
+    { user, label, operations, ...about }: SettlingNote,
+    isAsked: boolean,
+  ): Promise<AppliedChange | undefined> {
+    const { ontology, history } = this
+    const { shared } = base
+    for (;;) {
+      await shared.settled()
+      const settling = work()
+      if (!settling) return undefined
+      const changed = base.changesFor(settling)
+      let restore: () => void
+      let difference = anything
+      if (changed.size > mostAtOnce) {
+        const revisions = [ontology.revision, shared.ontology.revision]
+        const copy = OntologyHeader.copyOf(settling.known ? ontology : shared.ontology)
+        const since = copy.changesFromNow()
+        await inSlices(copy.toggle(settling.known ? changed : base.ownAfter(settling)))
+        await OntologyHeader.renew(copy, since.changed)
+        if (ontology.revision !== revisions[0] || shared.ontology.revision !== revisions[1]) continue
+        const steps = Int32Array.from(changed)
+        this.#exchange(copy, steps)
+        restore = () => this.#exchange(copy, steps)
+      } else {
+        const { topLevelMark } = this.entities
+        const made = this.#apply(opposite(changesOf(ontology, changed)))
+        difference = this.#differenceSince(topLevelMark, [made])
+        restore = () => this.#takeBack([made])
+      }
+      const forgets = [...base.steps.axioms()].some(node => settling.settled.has(node))
+      const time = nextStepTime()
+      const auditId = randomUUID()
+      const wanted = changesOf(ontology, settling.wanted)
+      const part = { label, operations: operations ?? this.#operationsIn(settling) }
+      const change =
+        settling.wanted.size > 0
+          ? ({ type: "change", auditId, time, ...changeSetOf([part], { user }) } as const)
+          : undefined
+      const restoreHistory = history.remember(change?.id ?? "")
+      const lastStep = this.#lastStep
+      const restoreBase = base.settle(
+        settling,
+        { time, ...about, ...(changed.size > 0 && { auditId }), ...(change && { change }) },
+        isAsked ? () => takeBack() : undefined,
+      )
+      history.leave((id, index) => base.steps.isForgotten(id, index))
+      const forgetChange = change && base.steps.note(change, [numbered(ontology.table, wanted)])
+      if (change) history.follow(change, [])
+      if (ontology.fingerprint === shared.ontology.fingerprint) this.#lastStep = shared.#lastStep
+      else if (changed.size > 0) this.#lastStep = { auditId, time }
+      const takeBack = () => {
+        forgetChange?.()
+        restoreBase()
+        restoreHistory()
+        restore()
+        this.#lastStep = lastStep
+      }
+      if (isAsked) await base.write(this.#log)
+      // Else it may wait for the next step.
+      else if (forgets) base.write(this.#log).catch(() => {})
+      if (changed.size === 0) return undefined
+      const applied: AppliedChange = {
+        changeSetId: change?.id ?? auditId,
+        auditId,
+        direction: "APPLY",
+        user,
+        label,
+        version: this.sourceVersion,
+        ...difference,
+        counts: OntologyHeader.of(this).counts,
+      }
+      for (const follower of this.#followers) follower(applied)
+      return applied
+    }
+  }
+
+  /** What the user did, as far as nothing of it is left but what the draft wants against the shared ontology. */
+  #operationsIn({ settled, wanted }: Settling): readonly RecordedOperation[] {
+    const { steps } = this.base!
+    const isMeant = ({ added, removed }: NumberedChanges) =>
+      [...added, ...removed].every(node => settled.has(node)) &&
+      [...added, ...removed].some(node => wanted.has(node))
+    const kept = this.history
+      .nextUndos(Number.POSITIVE_INFINITY)
+      .reverse()
+      .flatMap(({ set, undone }) =>
+        set.parts.filter((_, part) => !undone.has(part) && isMeant(steps.contentOf(set.id)[part]!)),
+      )
+    if (kept.length > 0) return kept.flatMap(({ operations }) => operations)
+    const value = `${wanted.size} ${wanted.size === 1 ? "axiom" : "axioms"} changed`
+    return [{ operationType: "bulkGraphEdit", operationData: { label: "Kept in the draft", value } }]
   }
 
   async #replay(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
     let savedTo = ""
-    let settledTo = 0
     for (const { head, body } of entries) {
       if (head.type === "saved") {
         savedTo = head.auditId
         const { from, to } = head
         if (from && to) this.#text.remember({ from, to, edits: body })
-      } else if ("version" in head) settledTo = steps.length
-      else {
+      } else if (head.type !== "begins" && head.type !== "settles") {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
       }
@@ -268,7 +466,7 @@ export class OpenOntology {
     rememberStepTime(this.#lastStep.time)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
-    const unsaved = steps.slice(Math.max(saved, settledTo))
+    const unsaved = steps.slice(saved)
     for (const { head } of unsaved) this.#toggleUnsaved(head.id)
     const bodies = unsaved.map(({ body }) => body)
     if (!(await makeAgain(this.ontology, this.#logPath, bodies))) this.#isDamaged = true
@@ -358,9 +556,9 @@ export class OpenOntology {
    * large one takes a while.
    */
   commit(changes: AxiomChanges | PackedChanges, note: ChangeNote): Promise<AppliedChange | undefined> {
-    const { label, operations, forgets, ...origin } = note
+    const { label, operations, forgets, isKept, ...origin } = note
     if (!("isPacked" in changes) && !areMany(changes))
-      return this.commitAll([{ changes, label, operations, forgets }], origin)
+      return this.commitAll([{ changes, label, operations, forgets, isKept }], origin)
     return this.commitLarge(async (ontology, format) => {
       const packed = "isPacked" in changes ? changes : await inSlices(packChanges(changes))
       return largeChange("edit", ontology, format, { changes: packed, label, operations, forgets })
@@ -494,9 +692,22 @@ export class OpenOntology {
     this.history.follow(record, [])
   }
 
-  /** What a change set has changed. */
-  contentOf({ content }: HistoryEntry): Promise<LoggedContent> {
-    return readShort(this.#logPath, content)
+  /** Waits until everything that the ontology says is on disk. What is done next, without waiting, builds on that. */
+  async settled(): Promise<void> {
+    while (this.#log.isWriting) await this.#log.settled()
+  }
+
+  /** What a change set has changed, by the numbers of the axioms. */
+  numbersIn({ content }: HistoryEntry): Promise<readonly NumberedChanges[]> {
+    return numberContent(this.ontology.table, this.#logPath, content)
+  }
+
+  /** What a change set has changed; in a draft what is left of that. */
+  async contentOf({ set, content }: HistoryEntry): Promise<LoggedContent> {
+    if (!this.base) return readShort(this.#logPath, content)
+    const numbered = this.base.steps.contentOf(set.id)
+    const size = numbered.reduce((total, { added, removed }) => total + added.length + removed.length, 0)
+    return size > mostAtOnce ? { numbered } : numbered.map(changes => axiomsOf(this.ontology.table, changes))
   }
 
   /**
@@ -588,7 +799,7 @@ export class OpenOntology {
     const meanwhile = { byOthers: since.changed, missing: sinceCopy.changed, large }
     if (!joinOthers(this.ontology, copy, meanwhile)) return undefined
     this.#exchange(copy, large)
-    return this.#store(step, content, anything, () => this.#exchange(copy, large))
+    return this.#store(step, content, anything, () => this.#exchange(copy, large), large)
   }
 
   /** Takes over all that a copy says; it gets in return what was said here. `changes` lead from one to the other. */
@@ -621,15 +832,30 @@ export class OpenOntology {
     return whatDiffers(this, made, topLevelMark !== this.entities.topLevelMark)
   }
 
+  /** What each part of a new step of a draft has changed; of a very large one all that was changed stands in the first. */
+  #numbersOf(step: NewStep, content: Content | Uint8Array, changed?: Int32Array): readonly NumberedChanges[] {
+    const { ontology } = this
+    if (!(content instanceof Uint8Array)) return content.map(changes => numbered(ontology.table, changes))
+    if (step.type !== "change" || !changed) return []
+    const nodes = [...changed]
+    const all = {
+      added: nodes.filter(node => ontology.isStated(node)),
+      removed: nodes.filter(node => !ontology.isStated(node)),
+    }
+    return step.parts.map((_, part) => (part === 0 ? all : { added: [], removed: [] }))
+  }
+
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
   async #store(
     made: NewStep,
     content: Content | Uint8Array,
     difference: Difference,
     takeBack: () => void,
+    changed?: Int32Array,
   ): Promise<AppliedChange> {
     const step: HistoryStep = { ...made, time: nextStepTime() }
     const restoreHistory = this.history.remember(step.id)
+    const forgetNumbers = this.base?.steps.note(step, this.#numbersOf(step, content, changed))
     const lastStep = this.#lastStep
     this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
@@ -646,9 +872,11 @@ export class OpenOntology {
       counts: OntologyHeader.of(this).counts,
       ...(warnings.length > 0 && { warnings }),
     }
-    this.base?.note(this.#log)
+    // They go to disk together, and whoever waits for the step is told when that fails.
+    this.base?.write(this.#log).catch(() => {})
     const position = await this.#log.append(step, content, () => {
       takeBack()
+      forgetNumbers?.()
       this.#toggleUnsaved(step.id)
       this.#lastStep = lastStep
       restoreHistory()
@@ -658,6 +886,16 @@ export class OpenOntology {
     for (const follower of this.#followers) follower(change)
     return change
   }
+}
+
+/** The numbers of axioms, and whether they are added. */
+function statesIn(parts: readonly NumberedChanges[]): ReadonlyMap<number, boolean> {
+  return new Map(
+    parts.flatMap(({ added, removed }) => [
+      ...removed.map(node => [node, false] as const),
+      ...added.map(node => [node, true] as const),
+    ]),
+  )
 }
 
 const directions = { change: "APPLY", undo: "UNDO", redo: "REDO" } as const

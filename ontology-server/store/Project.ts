@@ -19,6 +19,8 @@ export interface ProjectRecord {
   readonly ownerId: string
   readonly visibility: "PRIVATE" | "SPECIFIC" | "WORKSPACE"
   readonly members: readonly ProjectMember[]
+  /** Only its owner changes what everybody sees; the members do so through private drafts. */
+  readonly requiresDrafts?: boolean
   /** Undefined until somebody shares the project. */
   readonly share?: readonly SharedWith[]
   readonly createdAt: string

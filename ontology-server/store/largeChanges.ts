@@ -1,7 +1,9 @@
+import { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
-import { type PackedChanges, unpackChanges } from "../owl/PackedChanges.ts"
+import { type PackedChanges, packChanges, unpackChanges } from "../owl/PackedChanges.ts"
+import { atOnce } from "../timeSlices.ts"
 import { type BodyPosition, readBodies } from "./AppendLog.ts"
 import type { Edit } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
@@ -39,13 +41,20 @@ export const threadTasks = {
     { type, undone, log, ...logged }: LargeStep,
   ): Promise<ChangedCopy & Omit<TakenStep, "made">> {
     const copy = new OntologyCopy(packed)
-    const content = await readAll(log, logged.content)
+    const { table } = copy.ontology
+    const content = await readAll(log, logged.content, table)
     const later: AxiomChanges[] = []
     for (const each of logged.later)
-      later.push(...changesIn({ ...each, content: await readAll(log, each.content) }))
+      later.push(...changesIn({ ...each, content: await readAll(log, each.content, table) }))
     const nameOf = (iri: string) => new EntityNames(copy.ontology).label(iri)
     const { made, ...taken } = takeStep(copy.ontology, { type, undone, content, later }, copy.apply, nameOf)
     return { ...taken, ...copy.changedBy(made) }
+  },
+
+  /** Reads what was changed, so that it goes from thread to thread. */
+  async pack(log: string, content: LoggedContent): Promise<readonly PackedChanges[]> {
+    const parts = await readAll(log, content, new AxiomTable())
+    return parts.map(changes => atOnce(packChanges(changes)))
   },
 
   /** Makes what a log says once more, or takes it back. */

@@ -1,6 +1,7 @@
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
+import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import type { ChangePart, Edit } from "./ChangeSet.ts"
 import { isNothing, opposite } from "./makeChanges.ts"
@@ -31,11 +32,13 @@ export function makeEdits(
   const made: AxiomChanges[] = []
   const strangers: Iri[] = []
   let canGoOn = false
-  for (const { changes, label, operations, forgets, isContinuation } of edits) {
+  let isKept = false
+  for (const { changes, label, operations, forgets, isContinuation, ...edit } of edits) {
+    isKept ||= edit.isKept === true
     // A whole text is taken as a file is.
     if (!forgets) strangers.push(...strangersIn(ontology, changes.added))
     const change = apply(withDeclarations(ontology, changes, forgets))
-    if (isNothing(change)) {
+    if (isNothing(change) && !edit.isKept) {
       canGoOn &&= isContinuation === true
       continue
     }
@@ -57,7 +60,7 @@ export function makeEdits(
   }
   const total = inTotal(made)
   refuseUnwritable(total, format)
-  return isNothing(total) ? { parts: [], made: [], strangers } : { parts, made, strangers }
+  return isNothing(total) && !isKept ? { parts: [], made: [], strangers } : { parts, made, strangers }
 }
 
 /** Whom axioms use without creating them. */
@@ -66,11 +69,14 @@ function strangersIn(ontology: Ontology, axioms: readonly Axiom[]): Iri[] {
   return unknownIn(ontology, axioms).filter(iri => !created.has(iri))
 }
 
-/** What axioms use as entities, and the ontology does not. */
+/** What axioms use as entities, and the ontology does not. Words that every ontology can use neither come nor go. */
 function unknownIn(ontology: Ontology, axioms: readonly Axiom[]): Iri[] {
   const mentioned = Ontology.of(axioms)
   const entities = new Set(entityKinds.flatMap(kind => [...mentioned.entities(kind)]))
-  return [...entities].filter(iri => ontology.kindsOf(iri).length === 0)
+  return [...entities].filter(
+    iri =>
+      ontology.kindsOf(iri).length === 0 && !isStandardIri(iri) && !offeredAnnotationProperties.includes(iri),
+  )
 }
 
 function joined(first: ChangePart, { operations, gone = [] }: ChangePart): ChangePart {

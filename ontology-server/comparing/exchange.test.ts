@@ -1,0 +1,319 @@
+import { readFile, truncate, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import type { Axiom } from "../owl/axioms.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { randomNumbers } from "../randomNumbers.ts"
+import { Drafts } from "../store/Drafts.ts"
+import { OpenOntologies } from "../store/OpenOntologies.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { type Choices, discard, publish, pull, restore } from "./exchange.ts"
+import type { Choice } from "./settle.ts"
+
+const entities = ["A", "B", "C"]
+const values = ["1", "2", "3"]
+/** What can be stated: three labels of three classes, by names such as "A1". */
+const universe = entities.flatMap(entity => values.map(value => entity + value))
+const labelled = (name: string): Axiom => ({
+  type: "AnnotationAssertion",
+  property: rdfs("label"),
+  subject: `http://x#${name[0]}`,
+  value: { value: name[1]! },
+})
+const entityOf = (name: string) => name[0]!
+
+type Names = ReadonlySet<string>
+const none: Names = new Set()
+const union = (...sets: readonly Names[]): Names => new Set(sets.flatMap(set => [...set]))
+const without = (one: Names, other: Names): Names => new Set([...one].filter(name => !other.has(name)))
+const shared = (one: Names, other: Names): Names => new Set([...one].filter(name => other.has(name)))
+/** What only one of them has. */
+const between = (one: Names, other: Names): Names => union(without(one, other), without(other, one))
+/** `from`, but for these names as `other` has it. */
+const taking = (from: Names, names: Names, other: Names): Names =>
+  union(without(from, names), shared(other, names))
+
+interface ModelRequest {
+  /** The draft as it was raised, and what it knew of the shared ontology. */
+  copy: Names
+  base: Names
+  /** What the author has changed since. */
+  since: Names
+}
+
+/** What an approved request has changed for everybody. */
+interface Merged {
+  readonly id: string
+  readonly changed: Names
+  readonly stated: Names
+  isUndone: boolean
+  isRestored: boolean
+  /** What was changed there since it came or went. */
+  since: Names
+}
+
+/** The same with plain sets: what is shared, one draft, and what the draft knows. */
+class Model {
+  shared: Names = none
+  base: Names = none
+  draft: Names = none
+  undo: Names[] = []
+  redo: Names[] = []
+  request: ModelRequest | undefined
+  merged: Merged | undefined
+
+  /** Which classes need a choice, and what becomes of both sides. */
+  settle(mine: Names, base: Names, choices: Choices) {
+    const conflicts: string[] = []
+    let merged = this.shared
+    for (const entity of entities) {
+      const names = new Set(universe.filter(name => entityOf(name) === entity))
+      const [own, others] = [mine, this.shared].map(side => shared(between(side, base), names)) as [
+        Names,
+        Names,
+      ]
+      const [onlyMine, onlyTheirs] = [without(own, others), without(others, own)]
+      const isConflict = onlyMine.size > 0 && onlyTheirs.size > 0
+      if (isConflict) conflicts.push(entity)
+      const choice = isConflict ? choices.get(`http://x#${entity}`) : onlyMine.size > 0 ? "mine" : "theirs"
+      if (choice === "mine") merged = taking(merged, names, mine)
+      if (choice === "both") merged = taking(merged, own, mine)
+    }
+    return { conflicts, merged }
+  }
+
+  /** Others see something else; `changed` may have been changed and changed back. */
+  share(stated: Names, changed = between(stated, this.shared)): void {
+    if (this.merged) this.merged.since = union(this.merged.since, changed)
+    this.shared = stated
+  }
+
+  change(names: Names): void {
+    this.draft = between(this.draft, names)
+    if (this.request) this.request.since = between(this.request.since, names)
+  }
+
+  /** The draft knows what is said of these names, and wants `draft`. */
+  know(names: Names, base: Names, draft: Names): void {
+    this.undo = this.undo.map(step => without(step, names)).filter(step => step.size > 0)
+    this.redo = this.redo.map(step => without(step, names)).filter(step => step.size > 0)
+    this.base = taking(this.base, names, base)
+    this.draft = taking(this.draft, names, draft)
+    const wanted = shared(between(this.draft, this.base), names)
+    if (wanted.size > 0) {
+      this.undo.push(wanted)
+      this.redo = []
+    }
+    if (this.request) this.request.since = union(without(this.request.since, names), wanted)
+  }
+
+  catchUp(): void {
+    if (between(this.draft, this.base).size > 0) return
+    const missed = between(this.shared, this.base)
+    if (missed.size > 0) this.know(missed, this.shared, this.shared)
+    // With nothing left to undo or redo it is over, and the next edit begins another.
+    if (this.request && this.undo.length + this.redo.length === 0) this.request.since = none
+  }
+}
+
+async function newStore() {
+  const folder = await temporaryFolder()
+  const path = join(folder, "content")
+  const declarations = entities.map(entity => `Declaration(Class(<http://x#${entity}>))`)
+  await writeFile(path, `Ontology(<http://x>\n${declarations.join("\n")}\n)`)
+  const file = { ontologyId: "o", projectId: "o", fileId: "o", folder, path, name: "x.ofn" }
+  /** As a new start finds it. */
+  return () => {
+    const drafts = new Drafts(() => file)
+    const ontologies = new OpenOntologies({ find: () => file, drafts })
+    const caughtUp = async (name: string | undefined) => {
+      const open = await ontologies.open(name!)
+      await open.catchUp()
+      return open
+    }
+    return {
+      shared: () => ontologies.open("o"),
+      draft: async () => caughtUp(await drafts.nameOf("o", "mia", true)),
+      copy: (upTo: string) => caughtUp(drafts.copyOf("o", "mia", upTo)),
+      close: () => ontologies.close(),
+      /** As if the server had been killed between the two lines of a publication. */
+      async loseSecondLine() {
+        const log = join(folder, "drafts", "mia", "changes.log")
+        const text = await readFile(log, "utf8").catch(() => "")
+        const lastLine = text.lastIndexOf("\n", text.length - 2) + 1
+        if (text.slice(lastLine).includes('"learns":'))
+          await truncate(log, Buffer.byteLength(text.slice(0, lastLine)))
+      },
+    }
+  }
+}
+
+const mia = { id: "mia", name: "Mia", email: "", isAdministrator: false }
+const olga = { ...mia, id: "olga", name: "Olga" }
+const namesIn = ({ ontology }: Pick<OpenOntology, "ontology">): Names =>
+  new Set(universe.filter(name => ontology.has(labelled(name))))
+
+async function toggle(open: OpenOntology, names: Names, user = mia) {
+  const isStated = (name: string) => open.ontology.has(labelled(name))
+  const changes = {
+    added: [...names].filter(name => !isStated(name)).map(labelled),
+    removed: [...names].filter(isStated).map(labelled),
+  }
+  await open.commit(changes, { user, label: "Edit", operations: [] })
+}
+
+test.each([1, 17, 22])(
+  "no axiom is lost or comes from nowhere, whatever is edited, pulled, published, reverted and restored (%s)",
+  async seed => {
+    const random = randomNumbers(seed)
+    const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
+    const some = () => new Set([oneOf(universe), oneOf(universe)])
+    const restart = await newStore()
+    let server = restart()
+    let upTo = ""
+    const model = new Model()
+    const choices = (): Choices =>
+      new Map(entities.map(entity => [`http://x#${entity}`, oneOf<Choice>(["mine", "theirs", "both"])]))
+
+    const acts: Record<string, () => Promise<void>> = {
+      async editShared() {
+        const names = some()
+        await toggle(await server.shared(), names, olga)
+        model.share(between(model.shared, names), names)
+      },
+      async edit() {
+        const names = some()
+        await toggle(await server.draft(), names)
+        model.change(names)
+        model.undo.push(names)
+        model.redo = []
+      },
+      async undo() {
+        const step = model.undo.pop()
+        const open = await server.draft()
+        const [next] = open.history.nextUndos(1)
+        expect(next !== undefined).toBe(step !== undefined)
+        if (!next || !step) return
+        const { skipped } = await open.step("undo", next, await open.contentOf(next), { user: mia })
+        expect(skipped).toEqual([])
+        model.change(step)
+        model.redo.push(step)
+      },
+      async redo() {
+        const step = model.redo.pop()
+        const open = await server.draft()
+        const [next] = open.history.nextRedos(1)
+        expect(next !== undefined).toBe(step !== undefined)
+        if (!next || !step) return
+        const { skipped } = await open.step("redo", next, await open.contentOf(next), { user: mia })
+        expect(skipped).toEqual([])
+        model.change(step)
+        model.undo.push(step)
+      },
+      async pull() {
+        const chosen = choices()
+        await pull(await server.draft(), chosen, mia)
+        const theirs = between(model.shared, model.base)
+        const mine = between(model.draft, model.base)
+        const touched = new Set([...without(theirs, mine), ...shared(theirs, mine)].map(entityOf))
+        const really = new Set([...without(theirs, mine)].map(entityOf))
+        const names = union(theirs, new Set([...mine].filter(name => really.has(entityOf(name)))))
+        expect(touched.size).toBeGreaterThanOrEqual(really.size)
+        model.know(names, model.shared, model.settle(model.draft, model.base, chosen).merged)
+      },
+      async publish() {
+        const chosen = choices()
+        await publish(await server.draft(), chosen, { author: mia, label: "Publish", isByAuthor: true })
+        const { merged } = model.settle(model.draft, model.base, chosen)
+        const names = union(between(model.draft, model.base), between(model.shared, merged))
+        model.share(merged)
+        model.know(names, merged, merged)
+        const { request } = model
+        if (request) {
+          request.copy = taking(request.copy, names, merged)
+          request.base = taking(request.base, names, merged)
+        }
+      },
+      async raise() {
+        if (between(model.draft, model.base).size === 0) return
+        await (await server.draft()).settled()
+        upTo = nextStepTime()
+        model.request = { copy: model.draft, base: model.base, since: none }
+      },
+      async approve() {
+        const { request } = model
+        if (!request) return
+        if (between(request.copy, request.base).size === 0) request.copy = request.base = model.shared
+        const chosen = choices()
+        const copy = await server.copy(upTo)
+        expect(namesIn(copy)).toEqual(request.copy)
+        const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: "r" }
+        const change = await publish(copy, chosen, note)
+        const { merged } = model.settle(request.copy, request.base, chosen)
+        const changed = between(model.shared, merged)
+        const alike = [...between(request.copy, request.base)].filter(
+          name => merged.has(name) === request.copy.has(name),
+        )
+        const names = union(changed, new Set(alike))
+        const id = change && "changeSetId" in change ? change.changeSetId : ""
+        const stated = shared(merged, changed)
+        model.merged = { id, changed, stated, isUndone: false, isRestored: false, since: none }
+        model.shared = merged
+        model.know(names, merged, taking(merged, request.since, model.draft))
+        model.request = undefined
+      },
+      /** Takes what was approved out again, or puts it back. */
+      async revert() {
+        const { merged } = model
+        if (!merged) return
+        const open = await server.shared()
+        const entry = open.history.get(merged.id)!
+        const type = merged.isUndone ? "redo" : "undo"
+        const request = { user: olga, later: await open.changesSince(type, entry) }
+        const { done } = await open.step(type, entry, await open.contentOf(entry), request)
+        expect(done.length > 0).toBe(shared(merged.since, merged.changed).size === 0)
+        if (done.length === 0) return
+        model.shared = between(model.shared, merged.changed)
+        Object.assign(merged, { isUndone: !merged.isUndone, since: none })
+      },
+      async restore() {
+        const { merged } = model
+        if (!merged?.isUndone || merged.isRestored) return
+        const entry = (await server.shared()).history.get(merged.id)!
+        await restore(await server.draft(), entry, mia)
+        model.know(merged.changed, model.shared, merged.stated)
+        merged.isRestored = true
+      },
+      async discard() {
+        if (random() < 0.7) return
+        await discard(await server.draft(), mia)
+        model.know(new Set(universe), model.shared, model.shared)
+      },
+      async restart() {
+        await server.close()
+        await server.loseSecondLine()
+        server = restart()
+      },
+    }
+
+    for (let round = 0; round < 400; round++) {
+      const act = oneOf(Object.keys(acts))
+      model.catchUp()
+      await acts[act]!()
+      model.catchUp()
+      const [open, everybodys] = [await server.draft(), await server.shared()]
+      const where = `${round}: ${act}`
+      const { mine, theirs } = open.base!
+      const named = (numbers: ReadonlySet<number>) =>
+        new Set(universe.filter(name => numbers.has(open.ontology.table.find(labelled(name)))))
+      expect([where, namesIn(everybodys), namesIn(open)]).toEqual([where, model.shared, model.draft])
+      expect([where, named(mine), named(theirs)]).toEqual([
+        where,
+        between(model.draft, model.base),
+        between(model.shared, model.base),
+      ])
+    }
+  },
+)

@@ -1,0 +1,187 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
+import type { DraftBase, Settling } from "../store/DraftBase.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { type Difference, isAny } from "./compare.ts"
+import { type ComparedDraft, compareDraft } from "./draftRecords.ts"
+import type { Item } from "./itemOf.ts"
+import { type Choice, settle, statedByOne } from "./settle.ts"
+
+export type Choices = ReadonlyMap<Item, Choice>
+
+/** Some conflict has no choice, so nothing was changed. */
+export interface Undecided {
+  readonly conflicts: readonly Difference[]
+}
+
+interface PublishingNote extends Pick<Publication, "request" | "note"> {
+  readonly author: ChangeSet["user"]
+  readonly label: string
+  /** Of the last step that is published; now when left out. */
+  readonly upTo?: string
+  /** The author publishes: what gives way to the shared ontology is given up in the draft, too. */
+  readonly isByAuthor: boolean
+}
+
+/** A private draft, or the copy of one that belongs to a pull request, beside the ontology that everybody shares. */
+export function besideShared(draft: OpenOntology): ComparedDraft {
+  const { shared, mine, theirs } = baseOf(draft)
+  return { draft, shared, mine, theirs }
+}
+
+function baseOf({ base }: OpenOntology): DraftBase {
+  if (!base) throw new Error("Only a private draft can be published or brought up to date.")
+  return base
+}
+
+/** What the user did in a draft, as far as it still makes a difference. */
+export function ownParts(draft: OpenOntology): readonly ChangePart[] {
+  const { mine, steps } = baseOf(draft)
+  const counts = ({ set }: HistoryEntry) =>
+    steps
+      .contentOf(set.id)
+      .some(({ added, removed }) => [added, removed].some(nodes => nodes.some(node => mine.has(node))))
+  return draft.history
+    .nextUndos(Number.POSITIVE_INFINITY)
+    .reverse()
+    .flatMap(entry => (counts(entry) ? entry.set.parts.filter((_, part) => !entry.undone.has(part)) : []))
+}
+
+/** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
+export async function publish(
+  draft: OpenOntology,
+  choices: Choices,
+  { author, label, isByAuthor, upTo, ...about }: PublishingNote,
+): Promise<AppliedChange | Undecided | undefined> {
+  const { shared } = baseOf(draft)
+  // What a kill could still take away from the draft must not be public.
+  await draft.settled()
+  const published = publishing(draft, choices, isByAuthor)
+  if ("conflicts" in published) return published
+  const parts = ownParts(draft)
+  return shared.commit(published.changes, {
+    user: author,
+    label,
+    operations: parts.flatMap(({ operations }) => operations),
+    forgets: true,
+    // It may be public already.
+    isKept: true,
+    publishes: {
+      ...about,
+      author: author.id,
+      upTo: upTo ?? nextStepTime(),
+      labels: parts.map(part => part.label),
+      also: published.also,
+    },
+  })
+}
+
+interface Publishing {
+  /** For the shared ontology. */
+  readonly changes: AxiomChanges
+  /** What the draft takes over though nothing changes there: it is public already, or its author has chosen what is. */
+  readonly also: AxiomChanges
+}
+
+function publishing(draft: OpenOntology, choices: Choices, isByAuthor: boolean): Publishing | Undecided {
+  const { mine, shared } = baseOf(draft)
+  const differences = compareDraft(besideShared(draft))
+  const changes = settle(differences, choices)?.forTheirs
+  if (!changes) return undecided(differences)
+  const { table } = draft.ontology
+  const changed = new Set([...changes.added, ...changes.removed].map(axiom => table.find(axiom)))
+  const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
+  for (const node of mine) {
+    const isPublic = shared.ontology.isStated(node)
+    // What a reviewer has decided against stays in the draft.
+    const isTakenOver = isByAuthor || isPublic === draft.ontology.isStated(node)
+    if (!changed.has(node) && isTakenOver)
+      also[isPublic ? "added" : "removed"].push(draft.ontology.read(node))
+  }
+  return { changes, also }
+}
+
+/** Brings a draft up to date. What its author chose to keep is one step from then on. */
+export async function pull(
+  draft: OpenOntology,
+  choices: Choices,
+  user: ChangeSet["user"],
+): Promise<AppliedChange | Undecided | undefined> {
+  let refused: Undecided | undefined
+  const change = await draft.settle(
+    () => {
+      const pulled = pulling(draft, choices)
+      refused = "conflicts" in pulled ? pulled : undefined
+      return "conflicts" in pulled ? undefined : pulled
+    },
+    { user, label: "Keep own changes" },
+  )
+  return refused ?? change
+}
+
+function pulling(draft: OpenOntology, choices: Choices): Settling | Undecided {
+  const { theirs, shared } = baseOf(draft)
+  const differences = compareDraft(besideShared(draft))
+  const changes = settle(differences, choices)?.forMine
+  if (!changes) return undecided(differences)
+  const { table } = draft.ontology
+  const numberOf = (axiom: Axiom) => table.find(axiom)
+  const settled = new Set(theirs)
+  for (const difference of differences)
+    if (isAny(difference.theirs))
+      for (const side of Object.values(statedByOne(difference)))
+        for (const axiom of side) settled.add(numberOf(axiom))
+  const changed = new Set([...changes.added, ...changes.removed].map(numberOf))
+  const isWanted = (node: number) =>
+    (draft.ontology.isStated(node) !== changed.has(node)) !== shared.ontology.isStated(node)
+  return { settled, wanted: new Set([...settled].filter(isWanted)) }
+}
+
+function undecided(differences: readonly Difference[]): Undecided {
+  return { conflicts: differences.filter(({ isConflict }) => isConflict) }
+}
+
+/** Forgets all that its author has done in a draft. */
+export async function discard(
+  draft: OpenOntology,
+  user: ChangeSet["user"],
+): Promise<AppliedChange | undefined> {
+  const { mine, theirs, steps } = baseOf(draft)
+  const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
+  return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
+}
+
+/** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
+export async function restore(
+  draft: OpenOntology,
+  { set, ...entry }: HistoryEntry,
+  user: ChangeSet["user"],
+): Promise<AppliedChange | undefined> {
+  const { shared } = baseOf(draft)
+  const content = await shared.numbersIn({ set, ...entry })
+  const wanted = new Map<number, boolean>()
+  for (const { added, removed } of content) {
+    for (const node of removed) wanted.set(node, false)
+    for (const node of added) wanted.set(node, true)
+  }
+  return draft.settle(
+    () => {
+      const known = new Map([...wanted.keys()].map(node => [node, shared.ontology.isStated(node)]))
+      const isOwn = ([node, isStated]: readonly [number, boolean]) => known.get(node) !== isStated
+      return {
+        settled: new Set(known.keys()),
+        wanted: new Set([...wanted].filter(isOwn).map(([node]) => node)),
+        known,
+      }
+    },
+    {
+      user,
+      label: `Restore ${set.label}`,
+      operations: set.parts.flatMap(({ operations }) => operations),
+      ...(set.publishes?.request !== undefined && { restores: set.publishes.request }),
+    },
+  )
+}

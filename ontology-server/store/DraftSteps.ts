@@ -1,0 +1,109 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { HistoryStep } from "./ChangeHistory.ts"
+
+/** What one part of a change set has changed, by the numbers of the axioms. */
+export interface NumberedChanges {
+  readonly added: readonly number[]
+  readonly removed: readonly number[]
+}
+
+export function axiomsOf(table: AxiomTable, { added, removed }: NumberedChanges): AxiomChanges {
+  const read = (node: number) => table.read(node) as Axiom
+  return { added: added.map(read), removed: removed.map(read) }
+}
+
+export function numbered(table: AxiomTable, { added, removed }: AxiomChanges): NumberedChanges {
+  return {
+    added: added.map(axiom => table.intern(axiom)),
+    removed: removed.map(axiom => table.intern(axiom)),
+  }
+}
+
+/** Which change set was made, undone or redone when, and which parts of it. */
+interface Turn {
+  readonly time: string
+  readonly id: string
+  readonly parts: readonly number[]
+}
+
+/**
+ * What each step of a private draft has changed. It forgets axioms about which the draft has taken over what the shared ontology
+ * says: to undo a step never undoes the work of others.
+ */
+export class DraftSteps {
+  #contents = new Map<string, readonly NumberedChanges[]>()
+  #turns: Turn[] = []
+
+  get isEmpty(): boolean {
+    return this.#turns.length === 0
+  }
+
+  /** `changes` only count for a new change set. Gives the way back. */
+  note(step: HistoryStep, changes: readonly NumberedChanges[]): () => void {
+    const { time, id } = step
+    const isNew = step.type === "change"
+    const parts = isNew ? [...changes.keys()] : step.parts
+    if (isNew) this.#contents.set(id, changes)
+    this.#turns.push({ time, id, parts })
+    return () => {
+      if (isNew) this.#contents.delete(id)
+      this.#turns.pop()
+    }
+  }
+
+  /** What is left of each part of a change set; nothing of one that belongs to an earlier draft. */
+  contentOf(id: string): readonly NumberedChanges[] {
+    return this.#contents.get(id) ?? []
+  }
+
+  /** Whether nothing is left of a part. */
+  isForgotten(id: string, part: number): boolean {
+    const content = this.contentOf(id)[part]
+    return !content || content.added.length + content.removed.length === 0
+  }
+
+  /** Every axiom that is left in some step. */
+  *axioms(): Generator<number> {
+    for (const parts of this.#contents.values())
+      for (const { added, removed } of parts) {
+        yield* added
+        yield* removed
+      }
+  }
+
+  /** The axioms that the user has changed since a time, without those that were changed back. */
+  changedSince(time: string): ReadonlySet<number> {
+    const changed = new Set<number>()
+    for (const turn of this.#turns) {
+      if (turn.time <= time) continue
+      for (const part of turn.parts) {
+        const { added, removed } = this.contentOf(turn.id)[part] ?? { added: [], removed: [] }
+        for (const node of [...added, ...removed]) if (!changed.delete(node)) changed.add(node)
+      }
+    }
+    return changed
+  }
+
+  /** Gives the way back. */
+  forget(axioms: Pick<ReadonlySet<number>, "has">): () => void {
+    const former = this.#contents
+    const left = (nodes: readonly number[]) =>
+      nodes.some(node => axioms.has(node)) ? nodes.filter(node => !axioms.has(node)) : nodes
+    this.#contents = new Map(
+      [...former].map(([id, parts]) => [
+        id,
+        parts.map(({ added, removed }) => ({ added: left(added), removed: left(removed) })),
+      ]),
+    )
+    return () => {
+      this.#contents = former
+    }
+  }
+
+  /** The draft is over, or begins. */
+  clear(): void {
+    this.#contents.clear()
+    this.#turns = []
+  }
+}
