@@ -32,3 +32,10 @@ test("an older record keeps what it says and gains the rest", () => {
   act(() => preferences.current.updatePreferences({ ...expected, enableDragDrop: false }))
   expect(stored()).toMatchObject({ enableDragDrop: false, confirmBeforeDelete: false })
 })
+
+test("the defaults count as the user's own only once they were saved", () => {
+  expect([open().current.areSaved, open().current.areSaved]).toEqual([false, false])
+  const preferences = open()
+  act(() => preferences.current.updatePreferences(defaultEntityPreferences))
+  expect([preferences.current.areSaved, open().current.areSaved]).toEqual([true, true])
+})

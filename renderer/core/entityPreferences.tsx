@@ -38,15 +38,40 @@ export const defaultEntityCreationPreferences: EntityCreationPreferences = {
   enableDragDrop: true,
 }
 
+/** What follows from the preferences for the screen; `saved` is null as long as the user has never saved any. */
+export function creationHabits(saved: EntityCreationPreferences | null) {
+  const { label, comment, seeAlso, isDefinedBy } = saved?.defaultAnnotations ?? {}
+  const isAnnotated = saved?.enableAnnotations ?? false
+  return {
+    selectsNew: saved?.selectAfterCreation ?? false,
+    expandsParent: saved?.expandNewEntities ?? true,
+    showsParent: saved?.showParentInDialog ?? true,
+    asksBeforeDeleting: saved?.confirmBeforeDelete ?? true,
+    dragsClasses: saved?.enableDragDrop ?? true,
+    /** Also where the IRI says the name already. */
+    labelsAlways: isAnnotated && label === true,
+    /** What the dialog for a new entity asks for. */
+    askedAnnotations: [
+      ...(isAnnotated && comment ? (["comment"] as const) : []),
+      ...(isAnnotated && seeAlso ? (["seeAlso"] as const) : []),
+    ],
+    namesOntology: isAnnotated && isDefinedBy === true,
+  }
+}
+
 export { defaultEntityCreationPreferences as defaultEntityPreferences }
 
 export interface EntityPreferencesContextValue {
   readonly preferences: EntityCreationPreferences
+  /** Whether the user has ever saved any. Until then only what IRIs and labels are made of follows them. */
+  readonly areSaved: boolean
   updatePreferences(preferences: EntityCreationPreferences): void
   resetPreferences(): void
 }
 
 const KEY = "entityPreferences"
+/** The defaults are stored too, at the first start. */
+const SAVED_KEY = "entityPreferencesSaved"
 
 export const EntityPreferencesContext = createContext<EntityPreferencesContextValue | null>(null)
 
@@ -59,13 +84,19 @@ export function useEntityPreferences(): EntityPreferencesContextValue {
 export function EntityPreferencesProvider({ children }: { readonly children: ReactNode }) {
   const [preferences, setPreferences] = useState(readPreferences)
   useEffect(() => localStore.set(KEY, JSON.stringify(preferences)), [preferences])
+  const [areSaved, setSaved] = useState(() => localStore.get(SAVED_KEY) === "true")
   const value = useMemo(
     () => ({
       preferences,
-      updatePreferences: setPreferences,
+      areSaved,
+      updatePreferences(changed: EntityCreationPreferences) {
+        localStore.set(SAVED_KEY, "true")
+        setSaved(true)
+        setPreferences(changed)
+      },
       resetPreferences: () => setPreferences(defaultEntityCreationPreferences),
     }),
-    [preferences],
+    [preferences, areSaved],
   )
   return <EntityPreferencesContext value={value}>{children}</EntityPreferencesContext>
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react"
 import type { EntityCreationPreferences } from "../core/entityPreferences.tsx"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
-import { missingIri, validateNewEntityName } from "../ontology/newEntityName.ts"
+import { missingIri, type NewAnnotations, validateNewEntityName } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeIcon, entityTypeLooks } from "../ui/EntityTypeIcon.tsx"
@@ -19,13 +19,19 @@ export interface CreateEntityDialogProps {
   readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the trimmed name. When it returns a promise, the dialog stays until that succeeds. */
-  readonly onCreate: (name: string) => void | Promise<void>
+  readonly onCreate: (name: string, annotations?: NewAnnotations) => void | Promise<void>
   /** The base of the new IRI. */
   readonly ontologyIri?: string | undefined
   readonly preferences?: EntityCreationPreferences
   /** The IRIs that are known to be taken. */
   readonly existingIris?: readonly string[]
+  /** False leaves out where the entity goes. */
+  readonly showsParent?: boolean
+  /** What is asked for besides the name. */
+  readonly askedAnnotations?: readonly (keyof NewAnnotations)[]
 }
+
+const noAnnotations: readonly (keyof NewAnnotations)[] = []
 
 interface CreateEntityTexts {
   readonly kind: EntityKind
@@ -54,11 +60,14 @@ function OpenDialog({
   ontologyIri,
   preferences,
   existingIris = [],
+  showsParent = true,
+  askedAnnotations = noAnnotations,
   kind,
   placement,
   ...texts
 }: Omit<CreateEntityDialogProps, "isOpen"> & CreateEntityTexts) {
   const [name, setName] = useState("")
+  const [annotations, setAnnotations] = useState<NewAnnotations>({})
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
   const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
   const { type } = entityKindLooks[kind]
@@ -71,7 +80,12 @@ function OpenDialog({
       icon={<EntityTypeIcon type={type} size="md" />}
       onClose={onClose}
       onSubmit={() => {
-        if (check.canCreate) submit(() => onCreate(check.trimmedName))
+        if (!check.canCreate) return
+        submit(() =>
+          askedAnnotations.length > 0
+            ? onCreate(check.trimmedName, annotations)
+            : onCreate(check.trimmedName),
+        )
       }}
       footer={
         <>
@@ -80,7 +94,7 @@ function OpenDialog({
         </>
       }
     >
-      {placement && (
+      {placement && showsParent && (
         <div className={classNames("rounded px-3 py-2", entityTypeLooks[type].tint)}>
           <div className="text-sm font-medium text-muted">{placement.heading}</div>
           {placement.parentLabel && <div className="font-mono wrap-break-word">{placement.parentLabel}</div>}
@@ -103,6 +117,17 @@ function OpenDialog({
       </Field>
       <IriPreview {...check} placeholder={texts.previewPlaceholder} />
       {check.trimmedName && !check.computedIri && <Notice>{missingIri}</Notice>}
+      {askedAnnotations.map(property => (
+        <Field key={property} label={`rdfs:${property}`}>
+          {field => (
+            <TextInput
+              {...field}
+              value={annotations[property] ?? ""}
+              onChange={({ target }) => setAnnotations({ ...annotations, [property]: target.value })}
+            />
+          )}
+        </Field>
+      ))}
       {failure && <Notice tone="error">{failure}</Notice>}
       <p className="text-sm text-faint">{texts.tip}</p>
       {texts.footnote}

@@ -13,7 +13,7 @@ import { EntityAnnotations } from "./EntityAnnotations.tsx"
 import { EntityHeader } from "./EntityHeader.tsx"
 import { EntityPresenceBanner } from "./EntityPresenceBanner.tsx"
 import type { EntityReadings } from "./EntityReadings.ts"
-import type { EntityEditorProps } from "./entityEditorProps.ts"
+import type { EditorTabId, EntityEditorProps } from "./entityEditorProps.ts"
 import type { ShownEntity } from "./entityReaders.ts"
 import type { Navigate } from "./ManchesterDefinition.tsx"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
@@ -21,8 +21,6 @@ import { type UsageSource, UsageTab } from "./UsageTab.tsx"
 import { useEntity } from "./useEntity.ts"
 import { type EntityEdits, useEntityEdits } from "./useEntityEdits.ts"
 import { useEntityRename } from "./useEntityRename.tsx"
-
-type EditorTabId = "annotations" | "description" | "usage"
 
 export interface EditorTab<Kind extends EntityKind> {
   readonly id: EditorTabId
@@ -59,7 +57,11 @@ interface EntityEditorFrame<Kind extends EntityKind> extends EntityEditorProps {
  */
 export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<Kind>) {
   const { kind, item, projectId, viewMode = "asserted", selectedReasoner = "HERMIT", syncMode } = props
-  const [activeTab, setActiveTab] = useState(props.startTab ?? "description")
+  const [activeTab, setActiveTab] = useState(props.chosenTab ?? props.startTab ?? "description")
+  const chooseTab = (tab: EditorTabId) => {
+    setActiveTab(tab)
+    props.onChooseTab?.(tab)
+  }
   const rename = useEntityRename(props)
   const onNavigate: Navigate = useCallback(
     (entityIRI, entityType) => navigateToEntity({ projectId, entityIRI, entityType }),
@@ -92,7 +94,7 @@ export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<K
       <EntityPanels
         {...props}
         key={[projectId, kind, item.id, viewMode, reasoner, syncMode].join(" ")}
-        {...{ subject, activeTab, setActiveTab, onNavigate }}
+        {...{ subject, activeTab, chooseTab, onNavigate }}
       />
       {props.usage && (
         <UsageTab
@@ -114,7 +116,7 @@ function EntityPanels<Kind extends EntityKind>(
     /** Also the component's key: the entity is read anew whenever one of these changes. */
     readonly subject: EntitySubject<Kind>
     readonly activeTab: EditorTabId
-    readonly setActiveTab: (tab: EditorTabId) => void
+    readonly chooseTab: (tab: EditorTabId) => void
     readonly onNavigate: Navigate
   },
 ) {
@@ -149,7 +151,7 @@ function EntityPanels<Kind extends EntityKind>(
             return { id, label: number === undefined ? label : `${label} (${number.toLocaleString()})` }
           })}
           selected={activeTab}
-          onSelect={props.setActiveTab}
+          onSelect={props.chooseTab}
         />
       )}
       {activeTab === "annotations" && (

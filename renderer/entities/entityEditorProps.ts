@@ -3,6 +3,8 @@ import type { PropertyItem } from "../ontology/propertyItem.ts"
 import type { OpenPicker } from "../pickers/pickerSources.ts"
 import type { AnnotationAction } from "./AnnotationList.tsx"
 
+export type EditorTabId = "annotations" | "description" | "usage"
+
 /** What the entity editors are given by the screen around them. */
 export interface EntityEditorPanelProps {
   readonly selectedItem: EntityItem | null
@@ -27,6 +29,9 @@ export interface EntityEditorPanelProps {
   readonly syncMode?: "public" | "private"
   readonly isViewOnly?: boolean
   readonly onViewOnlyAction?: () => void
+  /** The tab that was open last in an editor of this kind. */
+  readonly chosenTab?: EditorTabId | undefined
+  readonly onChooseTab?: (tab: EditorTabId) => void
 }
 
 /** What each of the editors gets: the panel's own, with an entity and a project that are there. */

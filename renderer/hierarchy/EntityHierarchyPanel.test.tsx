@@ -179,6 +179,22 @@ test("keys lead from the search field to the hit of that very name and back out 
   expect(document.activeElement).toBe(screen.getByRole("tree"))
   await userEvent.type(field, "{Escape}")
   await waitFor(() => expect(onSearchQueryChange).toHaveBeenLastCalledWith(""))
+  redraw({ onSelectItem, searchQuery: "" })
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("tree")))
+})
+
+test("a tree is found as it was left, unless something else was selected meanwhile", () => {
+  const onLeavePlace = vi.fn()
+  const { redraw } = drawPanel({ selectedItem: node("Soup"), onLeavePlace })
+  screen.getByRole("tree").scrollTop = 70
+  redraw({ onLeavePlace, entitiesTab: "ObjectProperties" })
+  const place = { top: 70, selectedId: idOf("Soup") }
+  expect(onLeavePlace.mock.calls).toEqual([["Classes", place]])
+  redraw({ place, selectedItem: node("Soup") })
+  expect(screen.getByRole("tree").scrollTop).toBe(70)
+  redraw({ entitiesTab: "ObjectProperties" })
+  redraw({ place, selectedItem: pie })
+  expect(screen.getByRole("tree").scrollTop).toBe(0)
 })
 
 test("the menu key opens the menu of the selected row", async () => {

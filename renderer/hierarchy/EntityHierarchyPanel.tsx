@@ -218,7 +218,11 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           <LoadingRows kind={kind} />
         ) : rows.length > 0 ? (
           <HierarchyTree
+            key={kind}
             kind={kind}
+            madeRowId={props.madeRowId}
+            place={props.place}
+            onLeavePlace={props.onLeavePlace}
             rows={rows}
             selectedId={selectedItem?.id}
             chosenKey={chosenKey}

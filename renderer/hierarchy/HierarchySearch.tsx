@@ -52,7 +52,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
           // Inside a form Enter would submit it, and Escape close the dialog.
           event.preventDefault()
           change(isEscape ? "" : text, 0)
-          if (!isEscape && (text.trim() || !isEnter)) props.onLeave(text.trim())
+          if (isEscape || text.trim() || !isEnter) props.onLeave(isEscape ? "" : text.trim())
         }}
         trailing={
           text && (
@@ -60,7 +60,10 @@ export function HierarchySearch(props: HierarchySearchProps) {
               label="Clear search"
               size="small"
               icon={<X size={12} />}
-              onClick={() => change("", 0)}
+              onClick={() => {
+                change("", 0)
+                props.onLeave("")
+              }}
             />
           )
         }

@@ -1,10 +1,11 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react"
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
 import { rowId } from "./HierarchyRow.tsx"
+import type { TreePlace } from "./hierarchyPanelProps.ts"
 
 interface HierarchyTreeProps {
   readonly kind: EntityKind
@@ -16,6 +17,9 @@ interface HierarchyTreeProps {
   readonly takesFocus: boolean
   readonly searchQuery: string
   readonly expandedNodes: ReadonlySet<string>
+  readonly madeRowId: string | null | undefined
+  readonly place: TreePlace | undefined
+  readonly onLeavePlace: ((kind: EntityKind, place: TreePlace) => void) | undefined
   readonly onSelect: (row: HierarchyRowModel) => void
   /** Given where several can be chosen. */
   readonly onCheck: ((row: HierarchyRowModel) => void) | undefined
@@ -42,6 +46,20 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const last = rows.length - (hasMore ? 2 : 1)
   const scrollTo = (index: number) => list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
 
+  // Whoever comes back finds the rows where they were, unless something else was selected meanwhile.
+  const isPlaceKept = useRef(props.place?.selectedId === selectedId)
+  const returnToPlace = useEffectEvent(() => {
+    if (list.current && props.place && isPlaceKept.current) list.current.top = props.place.top
+  })
+  const leavePlace = useEffectEvent((top: number) => props.onLeavePlace?.(kind, { top, selectedId }))
+  useLayoutEffect(() => {
+    const view = list.current
+    returnToPlace()
+    return () => {
+      if (view) leavePlace(view.top)
+    }
+  }, [])
+
   const takeFocus = useEffectEvent(() => {
     if (takesFocus && document.activeElement === document.body) list.current?.focus()
   })
@@ -58,11 +76,19 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     shownId.current = selectedId
     // A link that led here is gone with the entity in which it stood.
     if (isNew) takeFocus()
-    if (selectedId && hasSelectedRow && (isNew || !isSearching)) showSelected()
+    const wasThere = isPlaceKept.current
+    isPlaceKept.current = false
+    if (selectedId && hasSelectedRow && !wasThere && (isNew || !isSearching)) showSelected()
   }, [selectedId, hasSelectedRow, isSearching])
   useEffect(() => {
     if (searchQuery) list.current?.scrollToIndex(0)
   }, [searchQuery])
+
+  const madeIndex = indexOfNode(rows, props.madeRowId, undefined)
+  const scrollToMade = useEffectEvent(scrollTo)
+  useEffect(() => {
+    if (madeIndex >= 0) scrollToMade(madeIndex)
+  }, [madeIndex])
 
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]

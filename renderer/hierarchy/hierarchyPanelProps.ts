@@ -4,6 +4,12 @@ import type { EntityKind } from "../ontology/entityItem.ts"
 import type { HierarchyNode, HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import type { AddMode } from "./hierarchyCommands.ts"
 
+/** Where a tree was scrolled to, and with which selection. */
+export interface TreePlace {
+  readonly top: number
+  readonly selectedId: string | undefined
+}
+
 export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly entitiesTab: EntityKind
   readonly filteredData: readonly Node[]
@@ -22,6 +28,11 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly onToggleNode?: (id: string) => void
   /** Told of the open nodes of which the user sees the row or a child. */
   readonly onShowParents?: (ids: readonly string[]) => void
+  /** The entity whose row stays in sight while it finds its place. */
+  readonly madeRowId?: string | null
+  /** Where the tree was when it was left. */
+  readonly place?: TreePlace | undefined
+  readonly onLeavePlace?: (kind: EntityKind, place: TreePlace) => void
   readonly onAddItem?: (mode: AddMode) => void
   readonly onDeleteItem?: () => void
   readonly onMakeSiblingsDisjoint?: () => void

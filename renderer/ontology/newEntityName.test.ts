@@ -38,6 +38,7 @@ test.each<[string, Partial<EntityCreationPreferences>, string, string]>([
   [`${base}/`, custom("{namespace}id/{entity}/v1"), `${base}/id/Red_Wine/v1`, "Red Wine"],
   [base, custom("urn:wine:{entity}"), "urn:wine:Red_Wine", "Red Wine"],
   [base, JSON.parse('{"iriGenerationPattern":"of another version"}'), `${base}#Red_Wine`, "Red Wine"],
+  [base, custom("urn:wine"), `${base}#Red_Wine`, "Red Wine"],
   [base, { enableAnnotations: false }, `${base}#Red_Wine`, ""],
   [base, { defaultAnnotations: { ...annotations, label: false } }, `${base}#Red_Wine`, ""],
 ])("in %o with %o a red wine gets an IRI and a label", (ontology, changes, iri, label) => {

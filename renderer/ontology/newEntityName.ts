@@ -8,6 +8,12 @@ import {
 /** The base of new IRIs where the ontology has none to offer. */
 export const defaultBaseIri = "http://example.org/ontology"
 
+/** What was typed about a new entity besides its name. */
+export interface NewAnnotations {
+  readonly comment?: string
+  readonly seeAlso?: string
+}
+
 export interface NewEntityNameCheck {
   readonly trimmedName: string
   /** Empty for a blank name. */
@@ -46,13 +52,16 @@ export function buildEntityIri(
   const namespace = (base || defaultBaseIri).trim()
   const bare = namespace.replace(/[#/]$/, "")
   const entity = nameToIriLocalPart(trimmed)
-  switch (preferences.iriGenerationPattern) {
+  const { customPattern, iriGenerationPattern: pattern } = preferences
+  // Without the name every entity would get the same IRI.
+  const isUsable = pattern !== "custom" || customPattern.includes("{entity}")
+  switch (isUsable && pattern) {
     case "namespace_slash_entity":
       return `${bare}/${entity}`
     case "namespace_entity":
       return namespace + entity
     case "custom": {
-      const iri = preferences.customPattern
+      const iri = customPattern
         .trim()
         // The separator that follows stands in the pattern.
         .replace(/\{namespace\}(?=[#/])/g, () => bare)
@@ -60,7 +69,7 @@ export function buildEntityIri(
         .replaceAll("{entity}", () => entity)
       return /^[a-z][a-z0-9+.-]*:/i.test(iri) ? iri : ""
     }
-    // "namespace_hash_entity", also in the place of what another version has stored.
+    // "namespace_hash_entity", also in the place of what another version has stored or nobody can use.
     default:
       return `${namespace}${bare === namespace ? "#" : ""}${entity}`
   }

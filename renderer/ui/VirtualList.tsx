@@ -14,6 +14,8 @@ import { classNames } from "./classNames.ts"
 export interface VirtualListHandle {
   scrollToIndex(index: number): void
   focus(): void
+  /** How far it is scrolled, in pixels. */
+  top: number
 }
 
 interface VirtualListProps<Item> extends Omit<ComponentProps<"div">, "children" | "ref"> {
@@ -94,6 +96,12 @@ export function VirtualList<Item>({
         else virtualizer.scrollToIndex(index, { align: "center" })
       },
       focus: () => scroller.current?.focus({ preventScroll: true }),
+      get top() {
+        return scroller.current?.scrollTop ?? 0
+      },
+      set top(top) {
+        if (scroller.current) scroller.current.scrollTop = top
+      },
     }),
     [virtualizer, isPlain, rowHeight],
   )

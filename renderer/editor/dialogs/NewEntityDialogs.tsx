@@ -1,4 +1,5 @@
 import { useMemo } from "react"
+import { creationHabits } from "../../core/entityPreferences.tsx"
 import { CreateClassDialog } from "../../dialogs/CreateClassDialog.tsx"
 import { CreateDatatypeDialog } from "../../dialogs/CreateDatatypeDialog.tsx"
 import { CreateIndividualDialog } from "../../dialogs/CreateIndividualDialog.tsx"
@@ -15,8 +16,10 @@ function useNaming(kind: EntityKind) {
     ontologyIri: entityIriBase(model),
     preferences: model.entityPreferences,
   }))
+  const saved = useEditorScreen(model => model.savedEntityPreferences)
+  const { showsParent, askedAnnotations } = creationHabits(saved)
   const existingIris = useMemo(() => irisOf(store.getState(), kind), [store, kind])
-  return { isOpen: true, ...naming, existingIris }
+  return { isOpen: true, ...naming, existingIris, showsParent, askedAnnotations }
 }
 
 /** The dialog names what the new entity stands below or beside; the parent's IRI is what counts. */

@@ -29,7 +29,7 @@ export function EntityKindRow() {
             type="button"
             title={label}
             aria-pressed={isSelected}
-            onClick={() => store.setState({ entitiesTab: id, selectedItem: null })}
+            onClick={() => store.getState().showKind(id)}
             className={classNames(
               "flex h-6 shrink-0 items-center gap-1.5 rounded px-2 whitespace-nowrap select-none",
               isSelected ? entityTypeLooks[type].tint : "text-muted hover:bg-hover hover:text-ink",

@@ -27,6 +27,7 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
       onDeleteAnnotation: model.deleteEntityAnnotation,
       onRefreshProperties: model.refreshProperties,
       onViewOnlyAction: model.showViewOnlyNotice,
+      chosenTab: model.chosenEntityTabs[entitiesTab],
     }
   })
   return (
@@ -34,6 +35,11 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
     <div className="flex h-full min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink">
       <EntityEditorPanel
         {...props}
+        onChooseTab={tab =>
+          store.setState(({ chosenEntityTabs }) => ({
+            chosenEntityTabs: { ...chosenEntityTabs, [props.entitiesTab]: tab },
+          }))
+        }
         findIris={() => irisOf(store.getState(), props.entitiesTab)}
         openPicker={draw => store.getState().openDialog("picker", { draw })}
       />

@@ -1,4 +1,5 @@
 import { useEffect } from "react"
+import { creationHabits } from "../../core/entityPreferences.tsx"
 import { EntityHierarchyPanel } from "../../hierarchy/EntityHierarchyPanel.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -38,7 +39,10 @@ export function HierarchyPane() {
     isLoading: isAwaited(model),
     isLoadingMoreTopLevel: model.isLoadingMoreTopLevel,
     topLevelTotal: model.topLevelClassTotal,
+    madeRowId: model.madeRowId,
+    place: model.treePlaces[model.entitiesTab],
   }))
+  const { dragsClasses } = creationHabits(useEditorScreen(model => model.savedEntityPreferences))
   const isContradictory = useEditorScreen(contradictsItself)
   const handlers = store.getState()
   useEffect(() => () => store.getState().showParents([]), [store])
@@ -50,11 +54,14 @@ export function HierarchyPane() {
       onSelectItem={({ id, label }, parentIri) => set({ selectedItem: { id, label, parentIri } })}
       onToggleNode={handlers.toggleShownNode}
       onShowParents={handlers.showParents}
+      onLeavePlace={(kind, place) =>
+        set(({ treePlaces }) => ({ treePlaces: { ...treePlaces, [kind]: place } }))
+      }
       onAddItem={handlers.handleAddItem}
       onDeleteItem={() => handlers.handleDeleteItem()}
       onRenameItem={handlers.handleRenameItem}
       onChangeEntityIri={handlers.handleChangeEntityIri}
-      onMoveClass={shown.entitiesTab === "Classes" ? handlers.handleMoveClass : undefined}
+      onMoveClass={dragsClasses && shown.entitiesTab === "Classes" ? handlers.handleMoveClass : undefined}
       onMakeSiblingsDisjoint={handlers.handleMakeSiblingsDisjoint}
       onQuickSetParent={({ id }) => handlers.openDialog("setParent", { id, kind: shown.entitiesTab })}
       onQuickAddNote={handlers.openQuickNoteDialog}

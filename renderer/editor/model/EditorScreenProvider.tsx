@@ -31,8 +31,9 @@ export function EditorScreenProvider({
     () => ({ setCurrentProject, addNotification }),
     [setCurrentProject, addNotification],
   )
-  const { preferences: entityPreferences } = useEntityPreferences()
-  const inputs = { ...toInputs(props), user, collaboration, entityPreferences }
+  const { preferences: entityPreferences, areSaved } = useEntityPreferences()
+  const savedEntityPreferences = areSaved ? entityPreferences : null
+  const inputs = { ...toInputs(props), user, collaboration, entityPreferences, savedEntityPreferences }
   const [store] = useState(() => createEditorScreenStore(inputs))
 
   // Before the effects of the screen, which act on the new inputs.
@@ -49,7 +50,10 @@ export function EditorScreenProvider({
 
 function toInputs(
   props: EditorScreenProps,
-): Omit<EditorScreenInputs, "user" | "collaboration" | "draftSettings" | "entityPreferences"> {
+): Omit<
+  EditorScreenInputs,
+  "user" | "collaboration" | "draftSettings" | "entityPreferences" | "savedEntityPreferences"
+> {
   return {
     parentProjectId: props.projectId ?? null,
     projectName: props.projectName ?? null,

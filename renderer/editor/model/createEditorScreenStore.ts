@@ -55,6 +55,7 @@ import { entityListGroup } from "./trees/entityLists.ts"
 import { entitySearchGroup } from "./trees/entitySearch.ts"
 import { graphRequestGroup } from "./trees/graphRequests.ts"
 import { hierarchySearchGroup } from "./trees/hierarchySearch.ts"
+import { madeRowGroup } from "./trees/madeRows.ts"
 import { navigationGroup } from "./trees/navigation.ts"
 import { shownKindGroup } from "./trees/shownKind.ts"
 import { tripleStoreGroup } from "./tripleStore.ts"
@@ -91,6 +92,7 @@ export const screenGroups = [
   hierarchySearchGroup,
   annotationLabelGroup,
   changedListGroup,
+  madeRowGroup,
   changesByOthersGroup,
   liveCursorGroup,
   navigationGroup,
@@ -141,6 +143,7 @@ const noInputs: EditorScreenInputs = {
   collaboration: null,
   draftSettings: null,
   entityPreferences: defaultEntityCreationPreferences,
+  savedEntityPreferences: null,
 }
 
 export function createEditorScreenStore(inputs: Partial<EditorScreenInputs> = {}): EditorScreenStore {

@@ -32,6 +32,8 @@ export interface EditorScreenInputs {
   readonly draftSettings: DraftSettingsAccess | null
   /** How the user wants new entities to be made. */
   readonly entityPreferences: EntityCreationPreferences
+  /** The same, once the user has saved them. */
+  readonly savedEntityPreferences: EntityCreationPreferences | null
 }
 
 /** What the screen asks of the collaboration context. */

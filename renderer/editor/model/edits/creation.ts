@@ -1,12 +1,17 @@
 import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import type { EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
+import { creationHabits, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { addChild } from "../../../ontology/entityTree.ts"
-import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
+import {
+  entityLabelFromName,
+  isAbsoluteIri,
+  type NewAnnotations,
+  nameEntity,
+} from "../../../ontology/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -21,16 +26,20 @@ export interface CreationGroup {
     readonly unsavedEntityPreferences: EntityCreationPreferences | null
   }
   readonly operations: {
-    createEntityFromDialog(name: string): Promise<void>
-    createObjectPropertyFromDialog(name: string): Promise<void>
-    createDataPropertyFromDialog(name: string): Promise<void>
-    createAnnotationPropertyFromDialog(name: string): Promise<void>
-    createDatatypeFromDialog(name: string): Promise<void>
-    createIndividualFromDialog(name: string): Promise<void>
+    readonly createEntityFromDialog: CreateFromDialog
+    readonly createObjectPropertyFromDialog: CreateFromDialog
+    readonly createDataPropertyFromDialog: CreateFromDialog
+    readonly createAnnotationPropertyFromDialog: CreateFromDialog
+    readonly createDatatypeFromDialog: CreateFromDialog
+    readonly createIndividualFromDialog: CreateFromDialog
     /** For the annotation dialogs, which need the property at once. */
     createAnnotationPropertyForDialog(iri: string, label: string): Promise<void>
   }
 }
+
+type CreateFromDialog = (name: string, annotations?: NewAnnotations) => Promise<void>
+
+const RDFS = "http://www.w3.org/2000/01/rdf-schema#"
 
 const propertyKinds = {
   ObjectProperty: {
@@ -55,124 +64,147 @@ const propertyKinds = {
   },
 } as const
 
+interface NewEntity {
+  readonly kind: EntityKind
+  /** For the reason of a failure. */
+  readonly what: string
+  readonly name: string
+  readonly annotations: NewAnnotations | undefined
+  /** What it stands below. */
+  readonly parentIri?: string | undefined
+  readonly creation: (iri: string, label: string) => MutationOp
+  readonly show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>
+  readonly notice: string
+}
+
 export const creationGroup: ScreenGroup<CreationGroup> = {
   ofScreen: { unsavedEntityPreferences: null },
-  operations: (_set, get) => {
-    /** Sends one new entity, then shows it. Gives its IRI, or null when another ontology is open by then. */
-    async function create(
-      kind: EntityKind,
-      what: string,
-      name: string,
-      creation: (iri: string, label: string) => MutationOp,
-      show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>,
-    ): Promise<string | null> {
+  operations: (set, get) => {
+    /** Sends one new entity, then shows it, unless another ontology is open by then. */
+    async function create({ kind, what, name, parentIri, ...entity }: NewEntity): Promise<void> {
       const { currentProjectId: projectId, startRequest } = get()
       if (!projectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
+      const habits = creationHabits(get().savedEntityPreferences)
       const request = startRequest()
       try {
-        await mutationService.applyMutations(projectId, [creation(iri, label)])
+        await mutationService.applyMutations(projectId, [
+          entity.creation(iri, label),
+          ...annotationsOf(iri, entity.annotations, habits.namesOntology && get().metadata?.ontologyIRI),
+        ])
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${what}:`, error)
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
       }
-      if (!request.set(model => show(model, iri))) return null
+      const isShown = request.set(model => ({
+        ...entity.show(model, iri),
+        ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
+      }))
+      if (!isShown) return
       get().showEdited(kind, { id: iri, label: name })
-      return iri
+      if (habits.selectsNew && get().entitiesTab === kind)
+        set({ selectedItem: { id: iri, label: name, parentIri: parentIri ?? null } })
+      notifyUser(entity.notice)
     }
 
-    async function createProperty(type: keyof typeof propertyKinds, name: string): Promise<void> {
+    function createProperty(
+      type: keyof typeof propertyKinds,
+      ...[name, annotations]: Parameters<CreateFromDialog>
+    ): Promise<void> {
       const kind = propertyKinds[type]
       const parentIri = get().dialogs.createProperty?.parentIri ?? kind.top
-      const newIri = await create(
-        kind.tab,
-        kind.name,
+      return create({
+        kind: kind.tab,
+        what: kind.name,
         name,
-        (iri, label) => ({ type: kind.creation, iri, label, parent: parentIri }),
-        (model, iri) => {
+        annotations,
+        parentIri,
+        creation: (iri, label) => ({ type: kind.creation, iri, label, parent: parentIri }),
+        show(model, iri) {
           const property = { id: iri, label: name, type, children: [], hasChildren: false }
           return {
             [kind.list]: [...model[kind.list], property],
             [kind.tree]: addChild(model[kind.tree], parentIri, property),
-            ...expanding(model, parentIri),
             ...counted(model, kind.count),
           }
         },
-      )
-      if (newIri) notifyUser(kind.created)
+        notice: kind.created,
+      })
     }
 
     return {
-      async createEntityFromDialog(name) {
+      createEntityFromDialog(name, annotations) {
         const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
-        const newIri = await create(
-          "Classes",
-          "entity",
+        const { labelsAlways } = creationHabits(get().savedEntityPreferences)
+        return create({
+          kind: "Classes",
+          what: "entity",
           name,
-          (iri, label) => ({
+          annotations,
+          parentIri,
+          creation: (iri, label) => ({
             type: "createClass",
             iri,
-            label: entityLabelFromName(label),
+            label: labelsAlways ? label : entityLabelFromName(label),
             parent: parentIri,
           }),
-          (model, iri) => ({
+          show: (model, iri) => ({
             classHierarchy: addChild(model.classHierarchy, parentIri, {
               id: iri,
               label: name,
               hasChildren: false,
             }),
-            ...expanding(model, parentIri),
             ...counted(model, "classCount"),
           }),
-        )
-        if (newIri) notifyUser("Class created successfully!")
+          notice: "Class created successfully!",
+        })
       },
 
-      createObjectPropertyFromDialog: name => createProperty("ObjectProperty", name),
-      createDataPropertyFromDialog: name => createProperty("DatatypeProperty", name),
+      createObjectPropertyFromDialog: (...typed) => createProperty("ObjectProperty", ...typed),
+      createDataPropertyFromDialog: (...typed) => createProperty("DatatypeProperty", ...typed),
 
-      async createAnnotationPropertyFromDialog(name) {
-        const superIri = get().dialogs.createProperty?.parentIri ?? undefined
-        const newIri = await create(
-          "AnnotationProperties",
-          "annotation property",
+      createAnnotationPropertyFromDialog(name, annotations) {
+        const parentIri = get().dialogs.createProperty?.parentIri ?? undefined
+        return create({
+          kind: "AnnotationProperties",
+          what: "annotation property",
           name,
-          (iri, label) => ({ type: "createAnnotationProperty", iri, label, parent: superIri }),
-          model => ({
-            ...(superIri && expanding(model, superIri)),
-            ...counted(model, "annotationPropertyCount"),
-          }),
-        )
-        if (newIri) notifyUser("Annotation property created successfully!")
+          annotations,
+          parentIri,
+          creation: (iri, label) => ({ type: "createAnnotationProperty", iri, label, parent: parentIri }),
+          show: model => counted(model, "annotationPropertyCount"),
+          notice: "Annotation property created successfully!",
+        })
       },
 
-      async createDatatypeFromDialog(name) {
-        const newIri = await create(
-          "Datatypes",
-          "datatype",
+      createDatatypeFromDialog: (name, annotations) =>
+        create({
+          kind: "Datatypes",
+          what: "datatype",
           name,
-          (iri, label) => ({ type: "createDatatype", iri, label }),
-          ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
-        )
-        if (newIri) notifyUser("Datatype created successfully!")
-      },
+          annotations,
+          creation: (iri, label) => ({ type: "createDatatype", iri, label }),
+          show: ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
+          notice: "Datatype created successfully!",
+        }),
 
-      async createIndividualFromDialog(name) {
+      createIndividualFromDialog(name, annotations) {
         const target = actedOn(get())
         const classIri = target?.kind === "Classes" ? target.entity.id : OWL_THING
-        const newIri = await create(
-          "Individuals",
-          "individual",
+        return create({
+          kind: "Individuals",
+          what: "individual",
           name,
-          (iri, label) => ({ type: "createIndividual", iri, label, classIri }),
-          (model, iri) => ({
+          annotations,
+          creation: (iri, label) => ({ type: "createIndividual", iri, label, classIri }),
+          show: (model, iri) => ({
             individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
             selectedInstance: { id: iri, label: name },
             ...counted(model, "individualCount"),
           }),
-        )
-        if (newIri) notifyUser(`Individual "${name}" created successfully!`)
+          notice: `Individual "${name}" created successfully!`,
+        })
       },
 
       async createAnnotationPropertyForDialog(iri, label) {
@@ -187,6 +219,21 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       },
     }
   },
+}
+
+/** What was typed about a new entity, and by which ontology it is defined. */
+function annotationsOf(
+  iri: string,
+  { comment, seeAlso }: NewAnnotations = {},
+  ontologyIri?: string | false,
+): readonly MutationOp[] {
+  const values = { comment, seeAlso, isDefinedBy: ontologyIri || undefined }
+  return Object.entries(values).flatMap(([name, text]): MutationOp[] => {
+    const value = text?.trim()
+    if (!value) return []
+    const datatype = name !== "comment" && isAbsoluteIri(value) ? "xsd:anyURI" : ""
+    return [{ type: "addAnnotation", iri, property: RDFS + name, value, datatype }]
+  })
 }
 
 export function expanding({ expandedNodes }: EditorScreenModel, id: string): Partial<EditorScreenModel> {

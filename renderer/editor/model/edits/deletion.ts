@@ -2,6 +2,7 @@ import type { EntityName } from "../../../../protocol/entities.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
+import { creationHabits } from "../../../core/entityPreferences.tsx"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { isBuiltin } from "../../../ontology/builtinEntities.ts"
@@ -124,11 +125,17 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
             : notifyUser(`"${label}" is built into OWL and cannot be deleted.`, "warning")
         }
-        if (kind === "Classes") return get().openDialog("deleteClass", { iri, label })
+        const { asksBeforeDeleting } = creationHabits(get().savedEntityPreferences)
+        if (kind === "Classes")
+          return asksBeforeDeleting
+            ? get().openDialog("deleteClass", { iri, label })
+            : void get().handleDeleteClasses([iri])
+        const deleteIt = () => void run(`${kind}:${iri}`, () => deleteItem(entity, kind))
+        if (!asksBeforeDeleting) return deleteIt()
         get().openDialog("confirm", {
           title: "Delete Item",
           message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
-          onConfirm: () => void run(`${kind}:${iri}`, () => deleteItem(entity, kind)),
+          onConfirm: deleteIt,
         })
       },
 

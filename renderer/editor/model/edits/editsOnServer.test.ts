@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { defaultEntityPreferences } from "../../../core/entityPreferences.tsx"
 import { notificationService } from "../../../core/notificationService.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { appliedChange } from "../../../core/testChange.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
+import { undoRunController } from "../../../editing/undo/UndoRunController.ts"
 import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
 import { type ClassDetails, OWL_THING } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
@@ -273,4 +275,42 @@ test("Save is offered after every kind of change, also in a file opened again", 
   await model().handleSave()
   await saving
   expect(model()).toMatchObject({ hasUnsavedChanges: false, draftCount: 0, isSaving: false })
+})
+
+test("once preferences are saved, a new class is selected and gets its annotations, and nothing is asked", async () => {
+  const { store, model, select, tree, details } = await openPizza()
+  const defaultAnnotations = { label: true, comment: true, seeAlso: false, isDefinedBy: true }
+  store.setState({
+    savedEntityPreferences: {
+      ...defaultEntityPreferences,
+      defaultAnnotations,
+      confirmBeforeDelete: false,
+    },
+  })
+  select("Soup")
+  model().handleAddItem("subclass")
+  await model().createEntityFromDialog("Borscht", { comment: "with beetroot" })
+  expect(model().selectedItem?.id).toBe(iri("Borscht"))
+  const { annotations } = await details("Borscht")
+  expect(Object.values(annotations ?? {})).toEqual(
+    expect.arrayContaining(["Borscht", "with beetroot", "http://x.org/p"]),
+  )
+  model().handleDeleteItem()
+  expect(model().dialogs).not.toHaveProperty("deleteClass")
+  await expect.poll(() => tree()).not.toContain("Borscht")
+})
+
+test("what was made, renamed or brought back stays in sight", async () => {
+  const { model, select } = await openPizza()
+  const shown = () => model().madeRowId
+  select("Food")
+  model().handleAddItem("subclass")
+  await model().createEntityFromDialog("Zucchini")
+  expect(shown()).toBe(iri("Zucchini"))
+  await model().handleRenameItem(iri("Soup"), "Broth")
+  expect(shown()).toBe(iri("Soup"))
+  await model().handleDeleteClasses([iri("Zucchini")])
+  await undoRunController.press(model().currentProjectId ?? "", "undo")
+  await expect.poll(() => shown()).toBe(iri("Zucchini"))
+  await expect.poll(() => shown()).toBeNull()
 })

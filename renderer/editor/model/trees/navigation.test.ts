@@ -70,6 +70,24 @@ test("the way to a class that is found deep below is loaded and expanded", async
   expect(store.getState()).toMatchObject({ searchQuery: "", selectedItem: { id: x("Riesling") } })
 })
 
+test("each kind is found as it was left, also by a link; what is gone by then is not selected", () => {
+  const store = openScreen()
+  const { showKind, openByIri } = store.getState()
+  const selected = () => store.getState().selectedItem?.label ?? null
+  store.setState({ selectedItem: entity("Food") })
+  showKind("Datatypes")
+  expect(selected()).toBeNull()
+  openByIri(x("Käse"))
+  showKind("Classes")
+  expect(selected()).toBe("Food")
+  store.setState({ individuals: [] })
+  showKind("Individuals")
+  expect(selected()).toBeNull()
+  showKind("Classes")
+  showKind("Classes")
+  expect(selected()).toBeNull()
+})
+
 test("of two hits the one opened last stays", async () => {
   const store = openScreen()
   const { openSearchResult } = store.getState()

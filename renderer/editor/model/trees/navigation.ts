@@ -17,6 +17,7 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entitiesOf, heldEntity } from "./heldEntities.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
+import { leavingKind } from "./shownKind.ts"
 
 export interface NavigationGroup {
   readonly operations: {
@@ -53,7 +54,12 @@ function decoded(iri: string): string {
 export const navigationGroup: ScreenGroup<NavigationGroup> = {
   operations: (set, get) => {
     async function select(kind: EntityKind, entity: EntityName): Promise<void> {
-      set({ activeEditorTab: "Entities", entitiesTab: kind, selectedItem: entity })
+      set(model => ({
+        ...leavingKind(model),
+        activeEditorTab: "Entities",
+        entitiesTab: kind,
+        selectedItem: entity,
+      }))
       const isFilteredOut = !findNode(get().filterRecursively(), entity.id)
       if (isFilteredOut) set({ searchQuery: "", shownSearch: "" })
       const isShown = await get().revealEntity(entity.id)

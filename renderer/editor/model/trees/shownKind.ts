@@ -1,10 +1,13 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import type { EditorTabId } from "../../../entities/entityEditorProps.ts"
+import type { TreePlace } from "../../../hierarchy/hierarchyPanelProps.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import type { HierarchyViewMode } from "../../../ontology/HierarchyNode.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
+import { heldEntity } from "./heldEntities.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
 /** Which entity is selected; what is known of it stands in its tree or list. */
@@ -17,12 +20,22 @@ export interface SelectedEntity extends EntityName {
 export interface ShownKindGroup {
   readonly ofOntology: {
     readonly selectedItem: SelectedEntity | null
+    /** What was selected in the kinds that are not shown. */
+    readonly leftSelections: Readonly<Partial<Record<EntityKind, SelectedEntity>>>
+    /** Where the tree or list of each kind was scrolled to when it was left. */
+    readonly treePlaces: Readonly<Partial<Record<EntityKind, TreePlace>>>
     readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
     /** The kinds whose lists were asked for again since the ontology was opened. */
     readonly loadedEntityRequests: ReadonlySet<EntityKind>
   }
-  readonly ofScreen: { readonly entitiesTab: EntityKind }
+  readonly ofScreen: {
+    readonly entitiesTab: EntityKind
+    /** The tab of the entity editor that was open last, by kind. */
+    readonly chosenEntityTabs: Readonly<Partial<Record<EntityKind, EditorTabId>>>
+  }
   readonly operations: {
+    /** Turns to a kind as it was left; whoever chooses the shown one again selects nothing. */
+    showKind(kind: EntityKind): void
     /** Shows the asserted or the inferred side of the shown kind. */
     setHierarchyViewMode(mode: HierarchyViewMode): void
     /** In the desktop application, reads the list of the shown kind when the opening did not bring it. */
@@ -42,11 +55,21 @@ export const allAsserted: ShownKindGroup["ofOntology"]["hierarchyViewModes"] = {
 export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
   ofOntology: {
     selectedItem: null,
+    leftSelections: {},
+    treePlaces: {},
     hierarchyViewModes: allAsserted,
     loadedEntityRequests: new Set(),
   },
-  ofScreen: { entitiesTab: "Classes" },
+  ofScreen: { entitiesTab: "Classes", chosenEntityTabs: {} },
   operations: (set, get) => ({
+    showKind(kind) {
+      const model = get()
+      const left = model.leftSelections[kind]
+      // It may be gone by now.
+      const isThere = kind !== model.entitiesTab && left && heldEntity(model, kind, left.id)
+      set({ ...leavingKind(model), entitiesTab: kind, selectedItem: isThere ? left : null })
+    },
+
     setHierarchyViewMode(mode) {
       set(({ hierarchyViewModes, entitiesTab }) => ({
         hierarchyViewModes: { ...hierarchyViewModes, [entitiesTab]: mode },
@@ -114,6 +137,15 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
       run: model => void model.loadEntityKindOnDemand(),
     },
   ],
+}
+
+/** What to keep when another kind is shown. */
+export function leavingKind({
+  entitiesTab,
+  selectedItem,
+  leftSelections,
+}: EditorScreenModel): Partial<EditorScreenModel> {
+  return { leftSelections: { ...leftSelections, [entitiesTab]: selectedItem ?? undefined } }
 }
 
 interface ListOnDemand {
