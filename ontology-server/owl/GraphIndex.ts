@@ -14,6 +14,8 @@ export const uses = {
   annotationProperty: 16,
   individual: 32,
 } as const
+/** The surroundings have been asked about a name. */
+const asked = 64
 const anyProperty = uses.objectProperty | uses.dataProperty | uses.annotationProperty
 
 /** What an ontology uses a name as tells its kind, but for individuals: other programs annotate these as well. */
@@ -147,6 +149,8 @@ export class GraphIndex {
   #learnFrom(surroundings: Ontology): void {
     const { subjects, predicates, objects } = this.graph
     const learn = (term: Term) => {
+      if (term < 0 || (this.#uses[term]! & asked) !== 0) return
+      this.#uses[term]! |= asked
       if (this.isName(term)) surroundings.eachKind(term, kind => (this.#uses[term]! |= usesByKind[kind]))
     }
     for (const terms of [subjects, predicates, objects])

@@ -109,8 +109,11 @@ export class NodeTable {
     return this.#nodes.items[node * NODE + USER]! > 0
   }
 
-  /** Calls back for every node that has this one as an operand, latest first, with the operand's position. */
-  eachUse(node: number, visit: (owner: number, index: number) => void): void {
+  /**
+   * Calls back for every node that has this one as an operand, latest first, with the operand's position; an answer of `true`
+   * ends it.
+   */
+  eachUse(node: number, visit: (owner: number, index: number) => unknown): void {
     const items = this.#operands.items
     for (let owner = this.#nodes.items[node * NODE + USER]! - 1; owner >= 0; ) {
       const start = this.#start(owner)
@@ -120,7 +123,7 @@ export class NodeTable {
         if (items[place] !== node) continue
         // Only the first of several uses by one node is linked.
         if (earlier < 0) earlier = items[place + EARLIER]!
-        visit(owner, (place - start) / OPERAND)
+        if (visit(owner, (place - start) / OPERAND) === true) return
       }
       owner = earlier - 1
     }

@@ -293,6 +293,18 @@ export class Ontology {
     return node === UNKNOWN ? [] : this.#readInOrder(this.nodesNaming(node))
   }
 
+  /** Whether a name stands in any axiom but these. */
+  isNamedBeside(name: number, axioms: ReadonlySet<number>): boolean {
+    let isFound = false
+    const look = (owner: number): boolean => {
+      isFound = this.isStated(owner) && !axioms.has(owner)
+      if (!isFound) this.table.nodes.eachUse(owner, look)
+      return isFound
+    }
+    this.table.nodes.eachUse(name, look)
+    return isFound
+  }
+
   /** The same by numbers, in no order. */
   nodesNaming(name: number): number[] {
     const axioms: number[] = []

@@ -5,7 +5,7 @@ import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
-import { changeText, isTextOf } from "../texts/changeText.ts"
+import { changeText, isTextOf, prepareText } from "../texts/changeText.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
@@ -93,7 +93,7 @@ export class StoredText {
     const text = inUtf8(bytes)
     const from = signOf(text)
     // A text in another encoding is written anew, in UTF-8.
-    const isOwn = text.equals(bytes)
+    const isOwn = text.buffer === bytes.buffer && text.byteOffset === bytes.byteOffset
     const { moment, made } =
       (isOwn && (await this.#takeBack(text, from, begin))) ||
       (isOwn && (await this.#patch(text, begin))) ||
@@ -152,9 +152,10 @@ export class StoredText {
     return signOf(earlier) === way.at(-1)!.from.text ? { text: earlier, edits } : undefined
   }
 
-  #patch(text: Buffer, begin: () => void): Attempt {
+  async #patch(text: Buffer, begin: () => void): Attempt {
+    const prepared = await prepareText(text, this.#format, this.#since.changed.size)
     return this.#attempt(begin, async ({ changed }) => {
-      const edits = await changeText(text, this.#format, this.#ontology, changed)
+      const edits = await changeText(prepared, this.#ontology, changed)
       return edits && { text: edits.reduce(applyEdits, text), edits }
     })
   }

@@ -34,12 +34,24 @@ export interface TextDifference {
   readonly missing: readonly number[]
 }
 
+export interface TextExcerpt {
+  readonly before: Buffer
+  readonly after: Buffer
+}
+
 /** A text whose blocks were found by their signs alone. */
 export interface BlockText {
   /** The blocks about these names or at these lines, read as the ontology understands their words. */
   blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[]
   /** Puts new names in the place of old ones, wherever these stand. */
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[]
+  /** The blocks that `edit` looks at, and those about `others`, as a text of its own, without some edits and with them. */
+  excerpt(
+    edits: readonly TextEdit[],
+    which: ReadonlySet<Iri>,
+    others: ReadonlySet<Iri>,
+    ontology: Ontology,
+  ): TextExcerpt
   /** Cuts out what is gone and puts in what is missing; `which` are the names that the difference is about. */
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[]
 }

@@ -48,3 +48,31 @@ export function opposite(edits: readonly TextEdit[]): TextEdit[] {
     return edit
   })
 }
+
+interface EditedRange {
+  readonly start: number
+  readonly end: number
+  /** Counted from its start. */
+  readonly inside: readonly TextEdit[]
+}
+
+/** Ranges of a text, in order and joined where an edit leads from one to the next, with the edits inside. */
+export function rangesWith(
+  edits: readonly TextEdit[],
+  ranges: readonly { readonly start: number; readonly end: number }[],
+): EditedRange[] {
+  const edited = edits.map(edit => ({ start: edit.at, end: edit.at + Buffer.byteLength(edit.removed), edit }))
+  const all = [...ranges.map(range => ({ ...range, edit: undefined })), ...edited]
+  all.sort((one, other) => one.start - other.start || one.end - other.end)
+  const joined: { start: number; end: number; inside: TextEdit[] }[] = []
+  for (const { start, end, edit } of all) {
+    let last = joined.at(-1)
+    if (last && start <= last.end) last.end = Math.max(last.end, end)
+    else {
+      last = { start, end, inside: [] }
+      joined.push(last)
+    }
+    if (edit) last.inside.push({ ...edit, at: edit.at - last.start })
+  }
+  return joined
+}

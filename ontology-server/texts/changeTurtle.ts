@@ -105,7 +105,7 @@ export function changeTurtle(
     changed.add(home)
     const layout = text.layoutLike(home.index)
     const last = like?.verb.values.at(-1)
-    if (like && last && like.verb.values.length > 1)
+    if (like && last && (like.verb.values.length > 1 || predicate === rdf("type")))
       like.verb.values.push(layout.newValue(value, last.lead, like.verb.lead))
     else
       home.verbs.splice(
@@ -129,7 +129,7 @@ export function changeTurtle(
     const source = resource.properties.find(([predicate]) => predicate === owl("annotatedSource"))?.[1]
     const about = typeof source === "string" ? source : ""
     const home = sentences.findLast(({ iri }) => iri === about)
-    addStatement(resource, places.get(about) ?? home?.index ?? text.count - 1)
+    addStatement(resource, places.get(about) ?? home?.index ?? text.index.count - 1)
   }
 
   function addStatement(resource: RdfResource, index: number): void {
@@ -142,10 +142,10 @@ export function changeTurtle(
 
   function placeFor(name: Iri): number {
     for (const isNeighbour of neighboursOf(name, ontology)) {
-      const index = text.lastAbout(isNeighbour)
+      const index = text.index.lastAbout(isNeighbour)
       if (index >= 0) return index
     }
-    return text.count - 1
+    return text.index.count - 1
   }
 
   function cutSentence(sentence: ReadSentence): void {

@@ -5,19 +5,31 @@ import type { TextDifference } from "./TextBlock.ts"
 
 /** Shared by more names than that, a statement tells nobody from others. */
 const mostAlike = 50
+const nothing: ReadonlySet<number> = new Set()
+
+export interface Renames {
+  readonly names: ReadonlyMap<Iri, Iri>
+  /** With the new names the text says what the ontology says. */
+  readonly isAll: boolean
+}
 
 /**
  * Names that nothing uses any more, with the new ones of which the ontology says the same: these were renamed, and a text can
  * keep all that it says about them.
  */
-export function findRenames(ontology: Ontology, { surplus, missing }: TextDifference): ReadonlyMap<Iri, Iri> {
+export function findRenames(ontology: Ontology, difference: TextDifference): Renames {
+  const { surplus, missing } = difference
   const former = namesIn(surplus)
-  if (former.size === 0 || missing.length === 0) return new Map()
+  if (former.size === 0 || missing.length === 0) return { names: new Map(), isAll: false }
   const latter = namesIn(missing)
-  for (const name of former.keys()) if (ontology.nodesNaming(name).length > 0) former.delete(name)
+  for (const name of former.keys()) if (ontology.isNamedBeside(name, nothing)) former.delete(name)
   const isNew = new Set(missing)
-  for (const name of latter.keys())
-    if (!ontology.nodesNaming(name).every(axiom => isNew.has(axiom))) latter.delete(name)
+  for (const name of latter.keys()) if (ontology.isNamedBeside(name, isNew)) latter.delete(name)
+  const [one, another] = [[...former.keys()], [...latter.keys()]]
+  if (one.length === 1 && another.length === 1) {
+    const names = new Map([[ontology.table.nameAt(one[0]!), ontology.table.nameAt(another[0]!)]])
+    if (isRenaming(ontology, difference, names)) return { names, isAll: true }
+  }
   const others = new Set([...former.keys(), ...latter.keys()])
 
   const byStatement = new Map<string, number[]>()
@@ -41,7 +53,7 @@ export function findRenames(ontology: Ontology, { surplus, missing }: TextDiffer
     taken.add(best[0])
     renames.set(ontology.table.nameAt(name), ontology.table.nameAt(best[0]))
   }
-  return renames
+  return { names: renames, isAll: renames.size > 0 && isRenaming(ontology, difference, renames) }
 
   function namesIn(axioms: readonly number[]): Map<number, number[]> {
     const names = new Map<number, number[]>()
@@ -66,5 +78,38 @@ export function findRenames(ontology: Ontology, { surplus, missing }: TextDiffer
     )
     if (kind === nodeKinds.SET) parts.sort()
     return `${kind}(${parts.join()})`
+  }
+}
+
+/** Whether renaming is all that is different. */
+function isRenaming(
+  { table }: Ontology,
+  { surplus, missing }: TextDifference,
+  renames: ReadonlyMap<Iri, Iri>,
+): boolean {
+  if (surplus.length !== missing.length) return false
+  const { nodes } = table
+  const renamed = new Map([...renames].map(([name, now]) => [table.findName(name), table.findName(now)]))
+  const isNew = new Set(missing)
+  return surplus.every(axiom => isNew.has(now(axiom)))
+
+  /** -1 for what was never said, and for nodes without a name: they are called after what they say. */
+  function now(node: number): number {
+    if (node < 0) return node
+    const known = renamed.get(node)
+    if (known !== undefined) return known
+    const kind = nodes.kind(node)
+    let result = node
+    if (kind === nodeKinds.NAME) result = table.nameAt(node).startsWith("_:") ? -1 : node
+    else {
+      const parts = Array.from({ length: nodes.size(node) }, (_, index) => nodes.operand(node, index))
+      const latter = parts.map(now)
+      if (latter.some((part, index) => part !== parts[index]))
+        result = latter.some((part, index) => part === -1 && parts[index]! >= 0)
+          ? -1
+          : nodes.find(kind, latter)
+    }
+    renamed.set(node, result)
+    return result
   }
 }

@@ -126,11 +126,28 @@ test.each<[what: string, change: Change, before: string, after: string]>([
 ])("Turtle: %s", (_, change, before, after) => {
   expect(turtle).toContain(before)
   expect(patched(turtle, "turtle", change)).toBe(turtle.replace(before, () => after))
+  // Only the edited statements of a long text are read.
+  const long = `${turtle}\n${"# more\n".repeat(50_000)}`
+  expect(patched(long, "turtle", change)).toBe(long.replace(before, () => after))
 })
 
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {
   const text = turtle.replace(":Pizza a", "<http://x.org/#Pizza> a")
   expect(patched(text, "turtle", renamed)).toBe(text.replace("<http://x.org/#Pizza> a", ":Pie a"))
+})
+
+test("Turtle: the declaration that no longer follows from the rest", () => {
+  const text = turtle
+    .replace("@prefix owl:", "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n@prefix owl:")
+    .replace(
+      ":eats a owl:ObjectProperty .",
+      `:eats a rdf:Property ; rdfs:range :Food .\n:likes a rdf:Property ; rdfs:subPropertyOf :eats .`,
+    )
+    .replace(/ , \[[^\]]*\]/, "")
+  const change: Change = ontology => ({ removed: [...ontology.axioms("ObjectPropertyRange")] })
+  expect(patched(text, "turtle", change)).toBe(
+    text.replace("rdf:Property ; rdfs:range :Food .", "rdf:Property , owl:ObjectProperty ."),
+  )
 })
 
 test("N-Triples: the nodes of an expression go with it", () => {

@@ -1,5 +1,5 @@
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
-import { type Iri, isOwlAxiom } from "../owl/axioms.ts"
+import { type AxiomOf, type Iri, isOwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { rdfOfAxiom } from "../owl/rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "../owl/rdfResources.ts"
@@ -56,6 +56,13 @@ const headerKinds: ReadonlySet<number> = new Set(
   (["OntologyIri", "VersionIri", "Import"] as const).map(kindOf).concat(ONTOLOGY_ANNOTATION),
 )
 
+/** Without looking through a large ontology that has none. */
+export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined {
+  if (ontology.count("OntologyIri") === 0) return undefined
+  const [header] = ontology.axioms("OntologyIri")
+  return header
+}
+
 /** The RDF for what a text lacks, by subject. */
 export function resourcesFor(ontology: Ontology, needed: Iterable<number>, nested: boolean): RdfResource[] {
   const { table } = ontology
@@ -70,7 +77,7 @@ export function resourcesFor(ontology: Ontology, needed: Iterable<number>, neste
   }
   // The header is about the ontology's name, and says what it is only when that is missing.
   const isNamed = needsHeader.has(kindOf("OntologyIri"))
-  const [header] = ontology.axioms("OntologyIri")
+  const header = headerOf(ontology)
   if (needsHeader.size > 0 && header) {
     statements.add(header)
     annotated.add(header)

@@ -20,6 +20,10 @@ for (const sign of "\"'<#") signs[sign.charCodeAt(0)] = 3
 for (const sign of "[(") signs[sign.charCodeAt(0)] = 5
 for (const sign of "])") signs[sign.charCodeAt(0)] = 9
 
+/** What a search for the end of a statement has to look at. */
+const stops = signs.map(sign => (sign > 1 ? 1 : 0))
+for (const sign of ".\\") stops[sign.charCodeAt(0)] = 1
+
 const [LINE, QUOTE, HASH, APOSTROPHE, DOT, COLON, LESS, GREATER, AT, BACKSLASH] = [
   10, 34, 35, 39, 46, 58, 60, 62, 64, 92,
 ] as const
@@ -40,9 +44,7 @@ export function* findStatements(bytes: Buffer): Steps<TurtleStatements> {
   for (;;) {
     place = skipSpace(bytes, place)
     if (place >= bytes.length) return { starts, ends, scopes, directives }
-    const first = bytes[place]! | 32
-    const isLikely = bytes[place] === AT || first === 98 || first === 112
-    if (isLikely && directive.test(bytes.toString("latin1", place, place + 8))) {
+    if (mayBeDirective(bytes, place) && directive.test(bytes.toString("latin1", place, place + 8))) {
       const last = scopes.at(-1)!
       const scope = last.with(bytes, place)
       // Nearly all directives stand together.
@@ -57,6 +59,13 @@ export function* findStatements(bytes: Buffer): Steps<TurtleStatements> {
       if (starts.length % statementsAtOnce === 0) yield
     }
   }
+}
+
+function mayBeDirective(bytes: Buffer, place: number): boolean {
+  if (bytes[place] === AT) return true
+  const first = bytes[place]! | 32
+  const second = bytes[place + 1]! | 32
+  return (first === 98 && second === 97) || (first === 112 && second === 114)
 }
 
 /** Up to the next sign that is neither space nor comment. */
@@ -77,20 +86,20 @@ function endOfLine(bytes: Buffer, start: number): number {
 
 function endOfStatement(bytes: Buffer, start: number): number {
   let depth = 0
-  for (let place = start; place < bytes.length; ) {
-    const code = bytes[place]!
-    const sign = signs[code]!
+  for (let place = start; ; ) {
+    while (stops[bytes[place]!] === 0) place++
+    const code = bytes[place]
+    if (code === undefined) return bytes.length
     if (code === DOT) {
       if (depth === 0 && isEnd(bytes, place)) return place + 1
       place++
-    } else if (sign <= 1) place += code === BACKSLASH ? 2 : 1
-    else if (sign === 3) place = endOfToken(bytes, place)
+    } else if (code === BACKSLASH) place += 2
+    else if (signs[code] === 3) place = endOfToken(bytes, place)
     else {
-      depth += sign === 5 ? 1 : -1
+      depth += signs[code] === 5 ? 1 : -1
       place++
     }
   }
-  return bytes.length
 }
 
 /** Dots also stand within names and numbers. */
@@ -138,22 +147,25 @@ export function endOfToken(bytes: Buffer, start: number): number {
   const code = bytes[start]!
   if (code === HASH) return endOfLine(bytes, start)
   if (code === LESS) {
-    const end = bytes.indexOf(GREATER, start)
-    return end < 0 ? bytes.length : end + 1
+    let end = start + 1
+    while (end < bytes.length && bytes[end] !== GREATER) end++
+    return end + 1
   }
   if (code !== QUOTE && code !== APOSTROPHE) return start + 1
-  const isLong = bytes[start + 1] === code && bytes[start + 2] === code
-  if (!isLong && bytes[start + 1] === code) return start + 2
-  for (let place = start + (isLong ? 3 : 1); place < bytes.length; place++) {
-    if (bytes[place] === BACKSLASH) place++
-    else if (bytes[place] === code) {
-      if (!isLong) return place + 1
-      if (bytes[place + 1] === code && bytes[place + 2] === code) {
-        // Up to two quotes may stand before the closing three.
-        while (bytes[place + 3] === code) place++
-        return place + 3
-      }
+  const isDouble = bytes[start + 1] === code
+  const isLong = isDouble && bytes[start + 2] === code
+  if (isDouble && !isLong) return start + 2
+  let place = start + (isLong ? 3 : 1)
+  for (;;) {
+    while (place < bytes.length && bytes[place] !== code && bytes[place] !== BACKSLASH) place++
+    if (place >= bytes.length) return bytes.length
+    if (bytes[place] === BACKSLASH) place += 2
+    else if (!isLong) return place + 1
+    else if (bytes[place + 1] !== code || bytes[place + 2] !== code) place++
+    else {
+      // Up to two quotes may stand before the closing three.
+      while (bytes[place + 3] === code) place++
+      return place + 3
     }
   }
-  return bytes.length
 }

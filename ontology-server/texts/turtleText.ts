@@ -6,21 +6,28 @@ import { readTurtle } from "../owl/readTurtle.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart } from "./comments.ts"
-import { rdfDifference } from "./rdfStatements.ts"
+import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
-import type { BlockText, LineRange, TextBlock, TextDifference, TextPatcher } from "./TextBlock.ts"
-import type { TextEdit } from "./TextEdit.ts"
+import type {
+  BlockText,
+  LineRange,
+  TextBlock,
+  TextDifference,
+  TextExcerpt,
+  TextPatcher,
+} from "./TextBlock.ts"
+import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
+import { lastUpTo, TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
 import type { TurtleScope } from "./TurtleScope.ts"
 import { parseSentence, type TurtleSentence } from "./TurtleSentence.ts"
-import { eachName, findStatements, type TurtleStatements } from "./turtleStatements.ts"
 
 /** Turtle, and N-Triples, which are Turtle written out in full. */
 export const openTurtle: TextPatcher = function* (bytes) {
-  return new TurtleText(bytes, yield* findStatements(bytes), false)
+  return new TurtleText(yield* TurtleIndex.of(bytes), false)
 }
 export const openNTriples: TextPatcher = function* (bytes) {
-  return new TurtleText(bytes, yield* findStatements(bytes), true)
+  return new TurtleText(yield* TurtleIndex.of(bytes), true)
 }
 
 export interface ReadSentence extends TurtleSentence {
@@ -34,15 +41,18 @@ export interface ReadSentence extends TurtleSentence {
 export class TurtleText implements BlockText {
   /** Each triple stands in a statement of its own. */
   readonly isFlat: boolean
-  readonly bytes: Buffer
-  readonly #statements: TurtleStatements
+  readonly index: TurtleIndex
   readonly #lineEnd: string
 
-  constructor(bytes: Buffer, statements: TurtleStatements, isFlat: boolean) {
+  constructor(index: TurtleIndex, isFlat: boolean) {
+    const { bytes } = index
     this.isFlat = isFlat
-    this.bytes = bytes
-    this.#statements = statements
+    this.index = index
     this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+  }
+
+  get bytes(): Buffer {
+    return this.index.bytes
   }
 
   /** With a letter for each byte. */
@@ -51,7 +61,7 @@ export class TurtleText implements BlockText {
   }
 
   blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
-    const wanted = "has" in which ? this.#findAbout(which) : this.#findAtLines(which)
+    const wanted = "has" in which ? this.#about(which, ontology) : this.index.atLines(which)
     return this.#read(wanted, ontology).map(({ start, end, iri, verbs, told }) => {
       const values = verbs.flatMap(verb => verb.values)
       const isNamed = iri !== ""
@@ -63,74 +73,48 @@ export class TurtleText implements BlockText {
   }
 
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
-    const sentences = this.#read(this.#findAbout(which), ontology)
+    const sentences = this.#read(this.#about(which, ontology), ontology)
     return changeTurtle(this, sentences, ontology, rdfDifference(ontology, difference))
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
-    return this.#mentioning([...names.keys()]).flatMap(index => {
-      const { nameOf } = this.scopeAt(this.#statements.starts[index]!)
-      return this.#namesIn(index).flatMap(({ start, end, iri }) => {
-        const renamed = names.get(iri)
-        return renamed === undefined
-          ? []
-          : [{ at: start, removed: this.bytes.toString("utf8", start, end), added: nameOf(renamed) }]
-      })
-    })
+    return this.index.places(new Set(names.keys())).map(({ start, end, scope, iri }) => ({
+      at: start,
+      removed: this.bytes.toString("utf8", start, end),
+      added: scope.nameOf(names.get(iri)!),
+    }))
   }
 
-  /** The statements that hold the last part of one of these names, which nearly every way to write them has. */
-  #mentioning(names: readonly Iri[]): number[] {
-    const { starts, ends } = this.#statements
-    const found = new Set<number>()
-    for (const name of names) {
-      const ending = Buffer.from(/[^#/:]*$/.exec(name)![0])
-      if (ending.length === 0) return [...starts.keys()]
-      for (let place = this.bytes.indexOf(ending); place >= 0; ) {
-        const index = lastUpTo(starts, place)
-        if (place < ends[index]!) found.add(index)
-        place = this.bytes.indexOf(ending, Math.max(place + 1, place < ends[index]! ? ends[index]! : 0))
-      }
+  excerpt(
+    edits: readonly TextEdit[],
+    which: ReadonlySet<Iri>,
+    others: ReadonlySet<Iri>,
+    ontology: Ontology,
+  ): TextExcerpt {
+    const { index, bytes } = this
+    const statements = new Set([...this.#about(which, ontology), ...index.about(others)])
+    const ranges = [...statements].map(each => ({ start: index.startOf(each), end: index.endOf(each) }))
+    const before: Buffer[] = []
+    const after: Buffer[] = []
+    let scope: TurtleScope | undefined
+    for (const { start, end, inside } of rangesWith(edits, ranges)) {
+      const here = index.scopeAt(start)
+      const head = Buffer.from(here === scope ? "\n" : `\n${here.directives}`)
+      scope = here
+      const part = bytes.subarray(start, end)
+      before.push(head, part)
+      after.push(head, applyEdits(part, inside))
     }
-    return [...found].sort((one, other) => one - other)
-  }
-
-  scopeAt(place: number): TurtleScope {
-    const { scopes } = this.#statements
-    return scopes.findLast(({ end }) => end <= place) ?? scopes[0]!
-  }
-
-  get count(): number {
-    return this.#statements.starts.length
+    return { before: Buffer.concat(before), after: Buffer.concat(after) }
   }
 
   sentence(index: number): TurtleSentence {
-    return parseSentence(this.bytes, this.#statements.starts[index]!, this.#statements.ends[index]!)
+    return parseSentence(this.bytes, this.index.startOf(index), this.index.endOf(index))
   }
 
   /** The space in front of a statement, with the comments there. */
   spaceBefore(index: number): string {
-    const { starts, ends, scopes } = this.#statements
-    const start = starts[index]!
-    const directive = scopes.findLast(({ end }) => end <= start)?.end ?? 0
-    return this.bytes.toString("latin1", Math.max(ends[index - 1] ?? 0, directive), start)
-  }
-
-  subjectOf(index: number): Iri {
-    const start = this.#statements.starts[index]!
-    const code = this.bytes[start]
-    if (code === 91 || code === 40) return ""
-    let end = start + 1
-    if (code === 60) end = this.bytes.indexOf(62, start) + 1
-    else while (this.bytes[end]! > 32 && this.bytes[end] !== 60) end++
-    const token = this.bytes.toString("latin1", start, end)
-    return this.scopeAt(start).resolve(token) ?? ""
-  }
-
-  /** -1 when there is none. */
-  lastAbout(isWanted: (name: Iri) => boolean): number {
-    for (let index = this.count - 1; index >= 0; index--) if (isWanted(this.subjectOf(index))) return index
-    return -1
+    return this.between(this.index.spaceStart(index), this.index.startOf(index))
   }
 
   commentStyle(subject: Iri): CommentStyle {
@@ -152,10 +136,10 @@ export class TurtleText implements BlockText {
     ])
     const example = near
       .flat()
-      .find(each => each >= 0 && each < this.count && this.sentence(each).verbs.length > 1)
-    const scope = this.scopeAt(this.#statements.starts[place] ?? this.bytes.length)
+      .find(each => each >= 0 && each < this.index.count && this.sentence(each).verbs.length > 1)
+    const scope = this.index.scopeAt(this.index.startOf(place))
     return new TurtleLayout(
-      this.count > 0 ? this.sentence(example ?? place) : undefined,
+      this.index.count > 0 ? this.sentence(example ?? place) : undefined,
       scope,
       this.#lineEnd,
     )
@@ -163,7 +147,7 @@ export class TurtleText implements BlockText {
 
   /** A statement to stand behind another one, with the space and the kind of title that are usual there. */
   newStatement({ name, properties }: RdfResource, index: number): string {
-    const neighbour = this.subjectOf(index)
+    const neighbour = this.index.subjectOf(index)
     const style = this.commentStyle(neighbour)
     const space = this.spaceBefore(index)
     const own = ownCommentStart(space, style)
@@ -184,70 +168,22 @@ export class TurtleText implements BlockText {
     return [...flatTriples(resource)].map(triple => this.#lineEnd + bytesOf(tripleLine(triple))).join("")
   }
 
-  #findAtLines({ first, last }: LineRange): number[] {
-    const place = (line: number) => {
-      let start = 0
-      for (let count = 0; count < line && start >= 0; count++) start = this.bytes.indexOf(10, start) + 1 || -1
-      return start < 0 ? this.bytes.length : start
-    }
-    const [from, to] = [place(first), place(last + 1)]
-    const { starts, ends } = this.#statements
-    return [...starts.keys()].filter(index => starts[index]! < to && ends[index]! > from)
-  }
-
-  /** Statements about the names, those without a subject of their own that mention them, and the nodes that these name. */
-  #findAbout(names: ReadonlySet<Iri>): number[] {
-    const found = new Set<number>()
-    const nameless = new Map<string, number[]>()
-    const waiting: string[] = []
-    for (let index = 0; index < this.count; index++) {
-      const subject = this.subjectOf(index)
-      if (subject.startsWith("_:")) {
-        const known = nameless.get(subject)
-        if (known) known.push(index)
-        else nameless.set(subject, [index])
-      }
-      const isNameless = subject === "" || subject.startsWith("_:")
-      if (names.has(subject) || (isNameless && this.#mentions(index, names))) {
-        found.add(index)
-        if (subject.startsWith("_:")) waiting.push(subject)
-      }
-    }
-    for (const index of found) waiting.push(...this.#labelsIn(index))
-    const seen = new Set<string>()
-    for (let label = waiting.pop(); label !== undefined; label = waiting.pop()) {
-      if (seen.has(label)) continue
-      seen.add(label)
-      for (const index of nameless.get(label) ?? []) {
-        if (!found.has(index)) waiting.push(...this.#labelsIn(index))
-        found.add(index)
-      }
-    }
-    return [...found].sort((one, other) => one - other)
-  }
-
-  #mentions(index: number, names: ReadonlySet<Iri>): boolean {
-    return this.#namesIn(index).some(({ iri }) => names.has(iri))
-  }
-
-  #labelsIn(index: number): Iri[] {
-    return this.#namesIn(index).flatMap(({ iri }) => (iri.startsWith("_:") ? [iri] : []))
-  }
-
-  #namesIn(index: number): { readonly start: number; readonly end: number; readonly iri: Iri }[] {
-    const start = this.#statements.starts[index]!
-    const scope = this.scopeAt(start)
-    const names: { start: number; end: number; iri: Iri }[] = []
-    eachName(this.bytes, start, this.#statements.ends[index]!, (start, end) =>
-      names.push({ start, end, iri: scope.resolve(this.between(start, end)) ?? "" }),
-    )
-    return names
+  /** What a text says about names may stand in statements about nameless nodes. The header is always read: it is no entity. */
+  #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
+    const header = headerOf(ontology)
+    const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
+    return this.index.withNodes([...subjects, ...this.index.namelessWith(names)])
   }
 
   #read(indexes: readonly number[], ontology: Ontology): ReadSentence[] {
     const sentences = indexes.map(index => {
       const sentence = this.sentence(index)
-      return { ...sentence, index, iri: this.subjectOf(index), scope: this.scopeAt(sentence.start) }
+      return {
+        ...sentence,
+        index,
+        iri: this.index.subjectOf(index),
+        scope: this.index.scopeAt(sentence.start),
+      }
     })
     const parts: Buffer[] = []
     const starts: number[] = []
@@ -281,14 +217,3 @@ export class TurtleText implements BlockText {
 /** So many statements are looked at for an example of the layout. */
 const furthestExample = 30
 const lineEnd = Buffer.from("\n")
-/** The last of the rising numbers that is not above the wanted one. */
-function lastUpTo(numbers: readonly number[], wanted: number): number {
-  let low = 0
-  let high = numbers.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (numbers[middle]! <= wanted) low = middle
-    else high = middle - 1
-  }
-  return low
-}

@@ -1,0 +1,115 @@
+import type { Axiom, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import { differenceOf } from "../owl/differenceOf.ts"
+import { subjectsOf } from "../owl/entityBlocks.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
+import type { TextDifference } from "./TextBlock.ts"
+
+export interface ReadBack extends TextDifference {
+  /** Whom the difference is about. */
+  readonly names: ReadonlySet<Iri>
+}
+
+/**
+ * What a text says otherwise than the ontology; undefined when it cannot be read. What is misunderstood in it comes first, as far as
+ * that is about the names that were edited `lately`: the others may follow.
+ */
+export function readBack(
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+  lately: ReadonlySet<Iri> = new Set(),
+): ReadBack | undefined {
+  const said = read(text, format)
+  if (!said) return undefined
+  const { added, removed } = differenceOf(ontology, said)
+  const number = (axiom: Axiom) => ontology.table.intern(axiom)
+  // That a name is what the ontology uses it as may stand in the text without being stated.
+  const surplus = added.filter(axiom => axiom.type !== "Declaration" || !isUsed(ontology, axiom))
+  const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
+  const first = misunderstood.filter(({ entity }) => lately.has(entity))
+  const undeclared = first.length > 0 ? first : misunderstood
+  if (undeclared.length > 0)
+    return {
+      surplus: [],
+      missing: undeclared.map(number),
+      names: new Set(undeclared.map(({ entity }) => entity)),
+    }
+  const difference = { surplus: surplus.map(number), missing: removed.map(number) }
+  const others = { surplus: surplus.map(axiom => said.table.find(axiom)), missing: [] }
+  return {
+    ...difference,
+    names: new Set([...namesIn(ontology, difference, true), ...namesIn(said, others, true)]),
+  }
+}
+
+export function saysTheSame(text: Buffer, format: OntologyFormat, ontology: Ontology): boolean {
+  const left = readBack(text, format, ontology)
+  return left !== undefined && left.surplus.length === 0 && left.missing.length === 0
+}
+
+function read(text: Buffer, format: OntologyFormat): Ontology | undefined {
+  try {
+    return parseOntology(text, format).ontology
+  } catch (error) {
+    if (error instanceof SyntaxFault) return undefined
+    throw error
+  }
+}
+
+function isUsed(ontology: Ontology, { kind, entity }: AxiomOf<"Declaration">): boolean {
+  return ontology.countUses(entity, kind) > 0
+}
+
+const typedKinds: readonly EntityKind[] = ["Class", "Datatype", "ObjectProperty", "DataProperty"]
+
+/**
+ * The declarations without which the text's readers take a name for something else: some texts leave it to other statements what a
+ * name is, and these may be gone.
+ */
+function findMisunderstood(
+  axioms: readonly Axiom[],
+  ontology: Ontology,
+  said: Ontology,
+): AxiomOf<"Declaration">[] {
+  const names = new Set<Iri>()
+  for (const axiom of axioms)
+    ontology.table.eachNameIn(ontology.table.intern(axiom), name => names.add(ontology.table.nameAt(name)))
+  return [...names]
+    .filter(name => !name.startsWith("_:") && !isStandardIri(name) && said.kindsOf(name).length > 0)
+    .flatMap(entity =>
+      typedKinds
+        .filter(kind => ontology.countUses(entity, kind) > 0 && said.countUses(entity, kind) === 0)
+        .map(kind => ({ type: "Declaration" as const, kind, entity })),
+    )
+}
+
+/** The names that axioms are about; all that they name, when they are about none or were not found by these. */
+export function namesIn(
+  ontology: Ontology,
+  { surplus, missing }: TextDifference,
+  isThorough: boolean,
+): ReadonlySet<Iri> {
+  const { table } = ontology
+  const names = new Set<Iri>()
+  const waiting = [...surplus, ...missing]
+  const add = (node: number) => {
+    const name = table.nameAt(node)
+    if (names.has(name)) return
+    names.add(name)
+    // It may have no name in the text, only a place in what is said about others.
+    if (name.startsWith("_:")) waiting.push(...ontology.nodesNaming(node))
+  }
+  for (let axiom = waiting.pop(); axiom !== undefined; axiom = waiting.pop()) {
+    const subjects = subjectsOf(table, table.bare(axiom))
+    subjects.forEach(add)
+    if (subjects.length === 0 || isThorough)
+      table.eachNameIn(axiom, node => {
+        if (!isStandardIri(table.nameAt(node))) add(node)
+      })
+  }
+  return names
+}
