@@ -10,6 +10,7 @@ import type { PersonalNotes } from "./store/PersonalNotes.ts"
 import type { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import type { Memberships } from "./store/Project.ts"
 import type { ProjectStore, Release } from "./store/ProjectStore.ts"
+import type { PullRequests } from "./store/PullRequests.ts"
 import type { UnderWay } from "./store/UnderWay.ts"
 
 /** What the routes work with; made once when the server starts. */
@@ -23,6 +24,7 @@ export interface Services {
   readonly imports: ImportQueue
   readonly ontologies: OpenOntologies
   readonly drafts: Drafts
+  readonly pullRequests: PullRequests
   /** What ontologies import from each other and from elsewhere. */
   readonly ontologyImports: OntologyImports
   readonly notes: PersonalNotes

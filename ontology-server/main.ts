@@ -9,6 +9,7 @@ import { servePage } from "./http/servePage.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
+import { refuseUnread } from "./routes/drafts.ts"
 import { resumeMoves } from "./routes/moveImports.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
@@ -24,6 +25,7 @@ import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
 import { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import { ProjectStore } from "./store/ProjectStore.ts"
+import { PullRequests } from "./store/PullRequests.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { removeUnfinished } from "./store/replaceFile.ts"
 import { UnderWay } from "./store/UnderWay.ts"
@@ -112,6 +114,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       desktopMode,
       underWay,
     })
+    const pullRequests = new PullRequests(id => projects.find(id))
     const notes = new PersonalNotes(dataFolder)
     const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
     const sparql = new SparqlQueries()
@@ -125,6 +128,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       imports,
       ontologies,
       drafts,
+      pullRequests,
       ontologyImports,
       notes,
       reasoning,
@@ -152,10 +156,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       },
       hasOntology: id => projects.find(id) !== undefined,
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
-      hasOneCopy: desktopMode,
       checkFolder: () => hold.check(),
-      ...(options.web?.drafts && {
-        findDraft: (id, user, isEdited) => drafts.nameOf(id, user.id, isEdited),
+      ...(web && {
+        async findDraft(id, user, isEdited) {
+          if (isEdited) refuseUnread(services, id)
+          return drafts.nameOf(id, user.id, isEdited)
+        },
       }),
     }
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.

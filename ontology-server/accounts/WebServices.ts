@@ -9,8 +9,6 @@ import { Sessions } from "./Sessions.ts"
 import { Workspaces } from "./Workspaces.ts"
 
 export interface WebSettings {
-  /** Lets people edit in private drafts. Nobody can publish them yet, so only tests and measurements ask for it. */
-  readonly drafts?: boolean
   /** Signs the sessions. */
   readonly tokenSecret: string
   /** Makes the account "admin" when there is no administrator yet. */

@@ -9,8 +9,8 @@ import { OpenOntologies } from "../store/OpenOntologies.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { temporaryFolder } from "../testServer.ts"
-import { type Choices, discard, publish, pull, restore } from "./exchange.ts"
-import type { Choice } from "./settle.ts"
+import { discard, publish, pull, restore } from "./exchange.ts"
+import type { Choice, Choices } from "./settle.ts"
 
 const entities = ["A", "B", "C"]
 const values = ["1", "2", "3"]

@@ -7,10 +7,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { type Difference, isAny } from "./compare.ts"
 import { type ComparedDraft, compareDraft } from "./draftRecords.ts"
-import type { Item } from "./itemOf.ts"
-import { type Choice, settle, statedByOne } from "./settle.ts"
-
-export type Choices = ReadonlyMap<Item, Choice>
+import { type Choices, settle, statedByOne } from "./settle.ts"
 
 /** Some conflict has no choice, so nothing was changed. */
 export interface Undecided {
@@ -40,14 +37,19 @@ function baseOf({ base }: OpenOntology): DraftBase {
 /** What the user did in a draft, as far as it still makes a difference. */
 export function ownParts(draft: OpenOntology): readonly ChangePart[] {
   const { mine, steps } = baseOf(draft)
-  const counts = ({ set }: HistoryEntry) =>
+  const isOwn = ({ set }: HistoryEntry) =>
     steps
       .contentOf(set.id)
-      .some(({ added, removed }) => [added, removed].some(nodes => nodes.some(node => mine.has(node))))
+      .some(
+        ({ added, removed }) => added.some(node => mine.has(node)) || removed.some(node => mine.has(node)),
+      )
   return draft.history
     .nextUndos(Number.POSITIVE_INFINITY)
     .reverse()
-    .flatMap(entry => (counts(entry) ? entry.set.parts.filter((_, part) => !entry.undone.has(part)) : []))
+    .filter(isOwn)
+    .flatMap(({ set, undone }) =>
+      set.parts.filter((_, part) => !undone.has(part) && !steps.isForgotten(set.id, part)),
+    )
 }
 
 /** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */

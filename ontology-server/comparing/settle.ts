@@ -3,11 +3,12 @@ import { type Difference, isAny } from "./compare.ts"
 import type { Item } from "./itemOf.ts"
 
 export type Choice = "mine" | "theirs" | "both"
+export type Choices = Pick<ReadonlyMap<Item, Choice>, "get">
 
 /** What each side has to change so that both are the same; undefined while a conflict has no choice. */
 export function settle(
   differences: readonly Difference[],
-  choices: ReadonlyMap<Item, Choice>,
+  choices: Choices,
 ): { readonly forMine: AxiomChanges; readonly forTheirs: AxiomChanges } | undefined {
   const onlyMine = new Set<Axiom>()
   const onlyTheirs = new Set<Axiom>()

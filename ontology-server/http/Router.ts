@@ -49,11 +49,16 @@ type Reply<Answer> =
         ? Promise<undefined>
         : never)
 
+/** What somebody must be allowed to do with the ontology in the path. */
+export type NeededRight = "read" | "draft" | "review" | "edit"
+
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */
   readonly open?: boolean
   /** Changes nothing, although it is no GET: whoever may read the ontology in the path may ask. */
   readonly reads?: boolean
+  /** For a request that changes something else than the ontology that everybody sees. */
+  readonly needs?: NeededRight
   /** How an ontology that does not exist is refused; "missing" when left out. */
   readonly unknown?: RefusalKind
 }

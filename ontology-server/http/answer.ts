@@ -6,7 +6,7 @@ import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
-import type { Route, Router } from "./Router.ts"
+import type { NeededRight, Route, Router } from "./Router.ts"
 
 /** V8 holds no longer text; larger ontologies come as files. */
 const longestBody = 500 * 1024 * 1024
@@ -32,15 +32,16 @@ const statuses: Readonly<Record<RefusalKind, number>> = {
 export interface Gate {
   readonly admission: Admission
   readonly hasOntology: (ontologyId: string) => boolean
-  /** Refuses whoever may not read, or not edit, the ontology that a path names as `{pid}`. */
-  readonly checkOntology: (ontologyId: string, user: User, right: "read" | "draft" | "edit") => void
+  /** Refuses whoever has no such right to the ontology that a path names as `{pid}`. */
+  readonly checkOntology: (ontologyId: string, user: User, right: NeededRight) => void
   /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
   readonly enter: (user: User, isOpenRoute: boolean, ontologyId: string | undefined) => void
   /** Refuses when another server has taken over what is written here. */
   readonly checkFolder: () => Promise<void>
-  /** The one local user has one working copy, whatever draft a request speaks of. */
-  readonly hasOneCopy: boolean
-  /** The name of the asker's private draft, which an edit begins; missing where nobody can have one. */
+  /**
+   * The name of the asker's private draft, which an edit begins. Missing where one local user has one working copy, whatever draft a
+   * request speaks of.
+   */
   readonly findDraft?: (ontologyId: string, user: User, isEdited: boolean) => Promise<string | undefined>
 }
 
@@ -66,7 +67,7 @@ export async function answer(
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
     if (asker) enter(user, route.open === true, params.pid)
-    const right = rightFor(method, route, gate)
+    const right = rightFor(method, route)
     if (params.pid !== undefined) {
       if (!hasOntology(params.pid))
         throw new Refusal(route.unknown ?? "missing", "This ontology does not exist any more.")
@@ -79,8 +80,10 @@ export async function answer(
       ),
     }
     const { pid } = params
-    const inDraft = pid !== undefined && isForDraft(fields, right, route, gate)
-    if (inDraft) params.pid = (await gate.findDraft?.(pid, user, right !== "read")) ?? pid
+    const { findDraft } = gate
+    const inDraft =
+      findDraft !== undefined && pid !== undefined && followsDraft(route.name) && speakOfDraft(fields)
+    if (inDraft) params.pid = (await findDraft(pid, user, right !== "read")) ?? pid
     else if (pid !== undefined && right === "draft" && followsDraft(route.name))
       checkOntology(pid, user, "edit")
     if (right !== "read") await gate.checkFolder()
@@ -99,22 +102,13 @@ function isRunning(result: object | undefined): boolean {
 }
 
 /** Whose copy an edit is for may only stand in its body. Until that is read, whoever may edit a draft may go on. */
-function rightFor(method: string, route: Route, { findDraft }: Gate): "read" | "draft" | "edit" {
-  if (route.reads || isRead(method)) return "read"
-  return findDraft && (followsDraft(route.name) || looksInDraft(route.name)) ? "draft" : "edit"
+function rightFor(method: string, { reads, needs, name }: Route): NeededRight {
+  if (reads || isRead(method)) return "read"
+  return needs ?? (followsDraft(name) || looksInDraft(name) ? "draft" : "edit")
 }
 
-function isForDraft(
-  fields: { readonly query: Fields; readonly body: Fields },
-  right: "read" | "draft" | "edit",
-  route: Route,
-  { hasOneCopy, findDraft }: Gate,
-): boolean {
-  if (hasOneCopy || !Object.values(fields).some(sent => String(sent.get("draft")) === "true")) return false
-  // It must not reach what everybody sees.
-  if (!findDraft && right !== "read")
-    throw new Refusal("unsupported", "This server keeps no private drafts. Nothing was changed.")
-  return findDraft !== undefined && followsDraft(route.name)
+function speakOfDraft(fields: { readonly query: Fields; readonly body: Fields }): boolean {
+  return Object.values(fields).some(sent => String(sent.get("draft")) === "true")
 }
 
 function isRead(method: string): boolean {

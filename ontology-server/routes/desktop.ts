@@ -1,7 +1,6 @@
 import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { unsavedCount } from "./sharedCopy.ts"
 
 /** What only the desktop application asks. It has one working copy of each ontology, which it saves itself. */
 export function desktopRoutes(router: Router, services: Services): void {
@@ -20,6 +19,23 @@ export function desktopRoutes(router: Router, services: Services): void {
     }
   })
 
+  // What the page asks about private drafts, pulls and pull requests, which do not exist here.
+  router.on("GET /api/ontology/{pid}/drafts/stats", async ({ params }) => ({
+    unappliedDrafts: await unsavedCount(services, params.pid),
+  }))
+  router.on("GET /api/ontology/{pid}/drafts/publish-preview", () => ({
+    conflictType: "NONE",
+    mainChangedSinceDraft: false,
+    conflicts: [],
+  }))
+  router.on("GET /api/ontology/{pid}/draft/settings", () => ({
+    requireDraftForMembers: false,
+    isOwner: true,
+    shared: false,
+  }))
+  router.on("GET /api/ontology/{pid}/draft/pull-status", () => ({ pending: false }))
+  router.on("GET /api/ontology/{pid}/draft-prs", () => ({ prs: [], openCount: 0 }))
+
   // Nobody is ever shut out of the own machine's server.
   router.on("GET /api/maintenance/status", () => ({ active: false, message: "" }), { open: true })
 
@@ -27,4 +43,9 @@ export function desktopRoutes(router: Router, services: Services): void {
   router.on("POST /api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
   router.on("GET /api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
   router.on("POST /api/desktop/schedule-fuseki-sync/{id}", () => undefined)
+}
+
+/** What nobody has ever opened has no edits, and need not be read to know that. */
+async function unsavedCount({ projects, imports, ontologies }: Services, id: string): Promise<number> {
+  return projects.find(id) && imports.get(id) ? (await ontologies.open(id)).unsavedCount : 0
 }

@@ -2,52 +2,11 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { tokenFor } from "../testPeople.ts"
-import { type FileContent, testServer, uploadForm } from "../testServer.ts"
-import { webServer } from "../testWebServer.ts"
-
-const iri = (name: string) => `http://x.org/pets#${name}`
-const pets = `Prefix(:=<http://x.org/pets#>)
-Ontology(<http://x.org/pets>
-Declaration(Class(:Pet)) Declaration(Class(:Cat)) SubClassOf(:Cat :Pet)
-)`
-
-/** Olga's project: Dora may edit it in a private draft only, Vera may look. */
-async function projectWithDrafts(files: Readonly<Record<string, FileContent>> = { "pets.ofn": pets }) {
-  const server = await webServer({ olga: "OWNER", dora: "MEMBER", vera: "MEMBER" }, { drafts: true })
-  const created = await server.as("olga", "POST", "/api/projects", {
-    workspaceId: "lab",
-    name: "Pets",
-    shareWith: "all",
-  })
-  const { projectId } = created.body.project
-  for (const [user, role] of Object.entries({ dora: "DRAFT_EDITOR", vera: "VIEWER" }))
-    await server.as("olga", "PATCH", `/api/projects/${projectId}/members/${user}/role`, { role })
-  const ids: string[] = []
-  for (const [name, content] of Object.entries(files)) {
-    const stored = await server.as(
-      "olga",
-      "POST",
-      `/api/projects/${projectId}/files`,
-      uploadForm(name, content),
-    )
-    ids.push(`${projectId}--${stored.body.fileId}`)
-  }
-  const [pid = ""] = ids
-  const ask = async (user: string, method: string, path: string, body?: unknown) =>
-    server.as(user, method, path.replace("{pid}", pid), body)
-  const edit = (user: string, where: string, ...ops: object[]) =>
-    ask(user, "POST", `/api/ontology/mutations/{pid}${where}`, { ops })
-  const classes = async (user: string, where = "") =>
-    (await ask(user, "GET", `/api/ontology/classes/all/{pid}${where}`)).body.data.map(
-      ({ label }: { label: string }) => label,
-    )
-  return { ...server, projectId, ids, pid, ask, edit, classes }
-}
-const create = (name: string) => ({ type: "createClass", iri: iri(name) })
-const inDraft = "?draft=true"
+import { serverWith, testServer } from "../testServer.ts"
+import { create, inDraft, iri, pets, teamWithPets } from "../testTeam.ts"
 
 test("an edit in a private draft is seen there by everything, and by nobody else", async () => {
-  const { ask, edit, classes } = await projectWithDrafts()
+  const { ask, edit, classes } = await teamWithPets()
   expect((await edit("dora", "", create("Dog"))).body).toMatchObject({ viewOnly: true, draftAllowed: true })
   expect((await edit("vera", inDraft, create("Dog"))).status).toBe(403)
   expect((await edit("dora", inDraft, create("Dog"))).status).toBe(200)
@@ -81,7 +40,7 @@ test("an edit in a private draft is seen there by everything, and by nobody else
 })
 
 test("a draft has an undo of its own; a change set is found wherever it is", async () => {
-  const { ask, edit, classes } = await projectWithDrafts()
+  const { ask, edit, classes } = await teamWithPets()
   const next = async (user: string) =>
     (await ask(user, "GET", `/api/ontology/{pid}/undo/next${inDraft}`)).body.undo.label
   const shared = (await edit("olga", "", create("Dog"))).body.changeSetId
@@ -99,7 +58,7 @@ test("a draft has an undo of its own; a change set is found wherever it is", asy
 })
 
 test("the first save of a source text begins a draft; an outdated text never overwrites a new one", async () => {
-  const { ask, edit } = await projectWithDrafts()
+  const { ask, edit } = await teamWithPets()
   const source = async () =>
     (await ask("dora", "GET", `/api/ontology/{pid}/content${inDraft}&format=turtle`)).body
   const save = (content: string, expectedSourceVersion: number) =>
@@ -123,7 +82,7 @@ test("the first save of a source text begins a draft; an outdated text never ove
 
 test("others notice nothing of a draft: not their imports, not the project's date, not the stored file", async () => {
   const importing = "Ontology(<http://x.org/home> Import(<http://x.org/pets>))"
-  const { as, ask, edit, ids, projectId, dataFolder } = await projectWithDrafts({
+  const { as, ask, edit, ids, projectId, dataFolder } = await teamWithPets({
     "pets.ofn": pets,
     "home.ofn": importing,
   })
@@ -145,11 +104,11 @@ test("others notice nothing of a draft: not their imports, not the project's dat
 })
 
 test("drafts outlive the server, and go with their ontology", async () => {
-  const { close, dataFolder, edit, pid, projectId } = await projectWithDrafts()
+  const { close, dataFolder, edit, pid, projectId } = await teamWithPets()
   await edit("dora", inDraft, create("Dog"))
   await edit("olga", "", create("Horse"))
   await close()
-  const server = await testServer({ dataFolder, web: { tokenSecret: "secret", drafts: true } })
+  const server = await testServer({ dataFolder, web: { tokenSecret: "secret" } })
   const ask = (user: string, method: string, path: string) =>
     server.ask(method, path, undefined, { Authorization: `Bearer ${tokenFor(user)}` })
   const classes = async (where: string) =>
@@ -162,4 +121,25 @@ test("drafts outlive the server, and go with their ontology", async () => {
     200,
   )
   expect((await ask("dora", "GET", `/api/ontology/classes/all/${pid}${inDraft}`)).status).toBe(404)
+})
+
+test("the desktop's one working copy has nothing to publish, and nobody can discard it", async () => {
+  const { ask, read } = await serverWith(pets)
+  await ask("POST", "/api/ontology/mutations/{pid}?draft=true", { ops: [create("Dog")] })
+  const path = "/api/ontology/{pid}"
+  expect(await read(`${path}/drafts/stats`)).toEqual({ unappliedDrafts: 1 })
+  expect(await read(`${path}/draft/settings`)).toEqual({
+    requireDraftForMembers: false,
+    isOwner: true,
+    shared: false,
+  })
+  expect(await read(`${path}/draft-prs`)).toEqual({ prs: [], openCount: 0 })
+  for (const [method, request] of [
+    ["DELETE", "drafts"],
+    ["POST", "drafts/apply"],
+    ["POST", "draft-prs"],
+    ["POST", "pull-from-public/apply"],
+  ] as const)
+    expect((await ask(method, `${path}/${request}`)).status).toBe(404)
+  expect(await read("/api/ontology/classes/all/{pid}")).toHaveLength(3)
 })

@@ -126,21 +126,3 @@ test("a private project is closed to everybody else, but its workspace's heads c
   expect((await ask("olga", "DELETE", path)).status).toBe(200)
   expect((await ask("mia", "GET", path)).status).toBe(404)
 })
-
-test("an edit for a private draft never reaches what everybody sees", async () => {
-  const { as: ask } = await webServer(people)
-  const body = { workspaceId: "lab", name: "Drafted", description: "", shareWith: null }
-  const { projectId } = (await ask("mia", "POST", "/api/projects", body)).body.project
-  const files = `/api/projects/${projectId}/files`
-  const { fileId } = (await ask("mia", "POST", files, uploadForm("a.ofn", "Ontology(<http://x.org/a>)"))).body
-  const id = `${projectId}--${fileId}`
-  const edit = (query: string) =>
-    ask("mia", "POST", `/api/ontology/mutations/${id}${query}`, {
-      ops: [{ type: "createClass", iri: "http://x.org/a#Secret", label: "Secret" }],
-    })
-  const classes = async () => (await ask("mia", "GET", `/api/ontology/classes/all/${id}`)).body.data
-  expect((await edit("?draft=true")).status).toBe(501)
-  expect(await classes()).toEqual([])
-  expect((await edit("?draft=false")).status).toBe(200)
-  expect(await classes()).toHaveLength(1)
-})

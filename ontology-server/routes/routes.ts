@@ -8,6 +8,7 @@ import { classRoutes } from "./classes.ts"
 import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
 import { dlQueryRoutes } from "./dlQueries.ts"
+import { draftRoutes } from "./drafts.ts"
 import { editRoutes } from "./edits.ts"
 import { entityRoutes } from "./entities.ts"
 import { explanationRoutes } from "./explanations.ts"
@@ -25,10 +26,10 @@ import { personalRoutes } from "./personal.ts"
 import { pluginRoutes } from "./plugins.ts"
 import { prefixRoutes } from "./prefixes.ts"
 import { projectRoutes } from "./projects.ts"
+import { pullRequestRoutes } from "./pullRequests.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
 import { searchRoutes } from "./search.ts"
-import { sharedCopyRoutes } from "./sharedCopy.ts"
 import { shareRoutes } from "./shares.ts"
 import { sourceRoutes } from "./source.ts"
 import { sparqlRoutes } from "./sparql.ts"
@@ -40,7 +41,8 @@ import { workspaceRoutes } from "./workspaces.ts"
 const areas: readonly ((router: Router, services: Services) => void)[] = [
   healthRoutes,
   desktopRoutes,
-  sharedCopyRoutes,
+  draftRoutes,
+  pullRequestRoutes,
   projectRoutes,
   fileRoutes,
   ontologyRoutes,

@@ -74,6 +74,7 @@ export function undoRoutes(router: Router, services: Services): void {
       for (;;) {
         const entry = nextEntry(open, direction)
         checkNext(direction, entry, query, user, services.desktopMode)
+        if (!open.base) refusePullRequest(direction, entry)
         const content = await open.contentOf(entry)
         // Somebody else may have made a change while this one was being read.
         if (nextEntry(open, direction) !== entry) continue
@@ -115,6 +116,11 @@ export function undoRoutes(router: Router, services: Services): void {
       for (;;) {
         const entry = open.history.get(params.changeSetId)
         if (!entry) throw new Refusal("missing", "This change is not in the history.")
+        if (!open.base) refusePullRequest(direction, entry)
+        else if (open.base.steps.isGone(entry.set.id))
+          throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
+            success: false,
+          })
         const { sourceVersion } = open
         const later = await open.changesSince(direction, entry)
         const content = await open.contentOf(entry)
@@ -166,6 +172,17 @@ function checkNext(
   throw new Refusal("conflict", `The next change was made by ${username}.`, {
     foreignTarget: { username, label, changes: parts.length },
     othersOnTop: [{ changeId: id, changeSetId: id, label, username }],
+  })
+}
+
+/** What was reviewed as a whole goes and comes as a whole. */
+function refusePullRequest(direction: Direction, { set }: HistoryEntry): void {
+  const prId = set.publishes?.request
+  if (prId === undefined) return
+  const mode = direction === "undo" ? "revert" : "reapply"
+  throw new Refusal("conflict", `“${set.label}” is a pull request. Revert the pull request instead.`, {
+    success: false,
+    revertPr: { prId, title: set.label, mode },
   })
 }
 

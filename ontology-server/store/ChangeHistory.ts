@@ -14,6 +14,8 @@ export interface HistoryEntry {
   readonly content: LoggedContent
   /** Grows with each step: which of two change sets was made, undone or redone later. */
   readonly latestStep: number
+  /** Who undid or redid it last. */
+  readonly latest?: Pick<Exclude<HistoryStep, { readonly type: "change" }>, "time" | "user" | "reason">
 }
 
 export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" | "begins" | "settles" }>
@@ -186,7 +188,7 @@ export class ChangeHistory {
     }
   }
 
-  #move({ type, id, auditId, parts }: Exclude<HistoryStep, { type: "change" }>): void {
+  #move({ type, id, auditId, parts, time, user, reason }: Exclude<HistoryStep, { type: "change" }>): void {
     const entry = this.#entries.get(id)
     // Its line in the log was damaged.
     if (!entry) return
@@ -195,7 +197,8 @@ export class ChangeHistory {
       if (type === "undo") undone.add(part)
       else undone.delete(part)
     }
-    this.#entries.set(id, { ...entry, auditId, undone, latestStep: ++this.#steps })
+    const latest = { time, user, ...(reason !== undefined && { reason }) }
+    this.#entries.set(id, { ...entry, auditId, undone, latestStep: ++this.#steps, latest })
     if (type === "undo") {
       if (undone.size === entry.set.parts.length) take(this.#undoable, id)
       take(this.#redoable, id)

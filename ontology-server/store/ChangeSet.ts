@@ -88,6 +88,8 @@ export type LogRecord =
       readonly parts: readonly number[]
       /** Of the request: a repeated one gets the first result. */
       readonly opId?: string
+      /** What whoever took back a pull request said about it. */
+      readonly reason?: string
     }
   /** A request that was refused: the same request gets the same answer again. */
   | {

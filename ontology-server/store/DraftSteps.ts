@@ -63,6 +63,11 @@ export class DraftSteps {
     return !content || content.added.length + content.removed.length === 0
   }
 
+  /** Whether nothing is left of a change set. */
+  isGone(id: string): boolean {
+    return this.contentOf(id).every((_, part) => this.isForgotten(id, part))
+  }
+
   /** Every axiom that is left in some step. */
   *axioms(): Generator<number> {
     for (const parts of this.#contents.values())

@@ -54,6 +54,7 @@ export type ChangeListener = (changes: AxiomChanges) => void
 export interface StepRequest {
   readonly user: ChangeSet["user"]
   readonly opId?: string
+  readonly reason?: string
   /** What came after the change set, when it is not the next one anyway. */
   readonly later?: readonly LaterContent[]
   /** Leaves out the parts that cannot be undone or redone; else nothing is done when there is one. */
@@ -130,6 +131,7 @@ export class OpenOntology {
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
   #isDamaged = false
+  readonly #restored = new Map<string, string>()
   #isLogDeleted = false
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
@@ -258,6 +260,7 @@ export class OpenOntology {
         history.leave(() => true)
         version = head.version
       } else if (head.type === "settles") {
+        if (head.restores !== undefined) this.#restored.set(head.restores, head.time)
         const [named, wanted] = contents.get(head) ?? []
         if (!named || !wanted) continue
         const published = head.learns === undefined ? undefined : shared.history.get(head.learns)
@@ -416,6 +419,7 @@ export class OpenOntology {
       if (isAsked) await base.write(this.#log)
       // Else it may wait for the next step.
       else if (forgets) base.write(this.#log).catch(() => {})
+      if (about.restores !== undefined) this.#restored.set(about.restores, time)
       if (changed.size === 0) return undefined
       const applied: AppliedChange = {
         changeSetId: change?.id ?? auditId,
@@ -508,6 +512,11 @@ export class OpenOntology {
         ? []
         : [`Your changes are kept, but the file could not be brought up to date: ${this.#saveFault}`]),
     ]
+  }
+
+  /** Only drafts: when they got the changes of a reverted pull request back. */
+  restoredAt(request: string): string | undefined {
+    return this.#restored.get(request)
   }
 
   /** How often somebody has saved, whether there was anything to save or not. */
@@ -634,7 +643,7 @@ export class OpenOntology {
     type: "undo" | "redo",
     { set, ...entry }: HistoryEntry,
     content: LoggedContent,
-    { user, opId, later = [], partly = false, dryRun = false }: StepRequest,
+    { user, opId, reason, later = [], partly = false, dryRun = false }: StepRequest,
   ): Promise<StepResult> {
     let { undone } = entry
     let since = later
@@ -653,7 +662,15 @@ export class OpenOntology {
       const auditId = randomUUID()
       const by = { id: user.id, name: user.name }
       const { parts } = attempt
-      const record = { type, id: set.id, auditId, user: by, parts, ...(opId && { opId }) }
+      const record = {
+        type,
+        id: set.id,
+        auditId,
+        user: by,
+        parts,
+        ...(opId && { opId }),
+        ...(reason && { reason }),
+      }
       const change = await attempt.keep(record)
       if (change) return { done, skipped, change }
       const latest = this.history.get(set.id)!

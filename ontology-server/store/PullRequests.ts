@@ -6,9 +6,7 @@ import { readRecord } from "./readRecord.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
-/**
- * Somebody's wish to have a draft published. What has become of it, the change logs tell, except for what changes no ontology.
- */
+/** Somebody's wish to have a draft published. Whether that was done, and taken back, the change logs tell. */
 export interface PullRequestRecord {
   readonly id: string
   readonly title: string
@@ -18,12 +16,7 @@ export interface PullRequestRecord {
   /** The time of the last step in the author's log that belongs to it. The log is never rewritten, so that is its copy. */
   readonly upTo: string
   readonly changeCount: number
-  /** Rejected, or approved when everything was public already. */
-  readonly decision?: {
-    readonly status: "APPROVED" | "REJECTED"
-    readonly time: string
-    readonly note?: string
-  }
+  readonly rejected?: { readonly time: string; readonly note?: string }
 }
 
 /** The pull requests of all ontologies, each a small file beside the ontology's own. */

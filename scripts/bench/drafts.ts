@@ -22,7 +22,7 @@ export async function measure(): Promise<Measurement[]> {
 async function measureEdits(): Promise<Measurement[]> {
   const dataFolder = await mkdtemp(join(tmpdir(), "kelvarin-drafts-"))
   await writePeople(dataFolder, Object.fromEntries(["olga", ...people].map(person => [person, "OWNER"])))
-  const server = await startServer({ dataFolder, web: { tokenSecret, drafts: true } })
+  const server = await startServer({ dataFolder, web: { tokenSecret } })
   try {
     const ask = async (person: string, method: string, path: string, body?: object | FormData) => {
       const isForm = body instanceof FormData

@@ -1,0 +1,229 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
+import type { DraftDiff } from "../../protocol/comparison.ts"
+import type { PublishPreview } from "../../protocol/routes/drafts.ts"
+import { isAny } from "../comparing/compare.ts"
+import { compareDraft, draftDiff, publishConflicts, pullAnalysis } from "../comparing/draftRecords.ts"
+import { besideShared, discard, ownParts, publish, pull } from "../comparing/exchange.ts"
+import { lastChangers } from "../comparing/lastChangers.ts"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { draftChoices, keepsDraft, publishingChoices } from "./conflictChoices.ts"
+import { draftWithKey, operationsIn, ownDraft } from "./draftsOf.ts"
+import { done } from "./edits.ts"
+import { withImporters } from "./moveImports.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+const nothingChanged: DraftDiff = {
+  available: true,
+  baselineLost: false,
+  publicChangedSinceDraft: false,
+  conflictCount: 0,
+  changes: [],
+  header: [],
+  otherAxioms: { added: 0, removed: 0, items: [] },
+}
+
+/** Private drafts: what they have changed, and their way to everybody and back. */
+export function draftRoutes(router: Router, services: Services): void {
+  const { desktopMode, projects, access, drafts } = services
+  if (desktopMode) return
+
+  router.on("GET /api/ontology/{pid}/draft/settings", ({ params, user }) => {
+    const project = projects.projectOf(params.pid)
+    const { members = [], share = [], requiresDrafts = false } = project?.record ?? {}
+    return {
+      requireDraftForMembers: requiresDrafts,
+      isOwner: project !== undefined && access.roleIn(project, user) === "OWNER",
+      shared: members.length + share.length > 1,
+    }
+  })
+  router.on(
+    "PUT /api/ontology/{pid}/draft/settings",
+    async ({ params, body, user }) => {
+      const project = access.require(projects.projectOf(params.pid), user, "read")
+      if (access.roleIn(project, user) !== "OWNER")
+        throw new Refusal("forbidden", "Only the project's owner decides who has to work in drafts.")
+      const requiresDrafts = body.flag("requireDraftForMembers")
+      await projects.change(project.record.id, () => ({ requiresDrafts }))
+    },
+    { needs: "read" },
+  )
+
+  // A draft without changes is what everybody sees, so there is nothing to wait for.
+  router.on("GET /api/ontology/{pid}/draft/copy/status", ({ params }) => ({
+    status: isBeingRead(services, params.pid) ? ("NOT_FOUND" as const) : ("READY" as const),
+  }))
+  router.on(
+    "POST /api/ontology/{pid}/draft/copy",
+    async ({ params }) => {
+      refuseUnread(services, params.pid)
+      const open = await whenOpen(services, params.pid)
+      return {
+        success: true,
+        tripleCount: OntologyHeader.of(open).tripleCount,
+        mainRevisionAtCopy: open.sourceVersion,
+      }
+    },
+    { needs: "draft" },
+  )
+
+  router.on("GET /api/ontology/{pid}/drafts", async context => {
+    const draft = await ownDraft(services, context)
+    return { drafts: draft ? operationsIn(draft) : [] }
+  })
+  router.on(
+    "POST /api/ontology/{pid}/drafts",
+    async ({ params, body, user }) => {
+      refuseUnread(services, params.pid)
+      const name = (await drafts.nameOf(params.pid, user.id, true)) ?? params.pid
+      return done(await applyOps(await whenOpen(services, name), body.records("ops").map(readOp), user))
+    },
+    { needs: "draft" },
+  )
+  router.on("GET /api/ontology/{pid}/drafts/stats", async context => {
+    const draft = await ownDraft(services, context)
+    const count = draft ? operationsIn(draft).length : 0
+    return { unappliedDrafts: count, totalDrafts: count }
+  })
+  router.on("GET /api/ontology/{pid}/drafts/full-diff", async context => {
+    const draft = await draftWithKey(services, context)
+    return draft ? draftDiff(besideShared(draft)) : nothingChanged
+  })
+  router.on("GET /api/ontology/{pid}/drafts/publish-preview", async context => {
+    const draft = await draftWithKey(services, context)
+    return draft ? previewOf(draft) : { conflictType: "NONE", mainChangedSinceDraft: false, conflicts: [] }
+  })
+
+  router.on("POST /api/ontology/save/{pid}", context => publishOwn(context), { needs: "draft" })
+  router.on("POST /api/ontology/{pid}/drafts/apply", context => publishOwn(context), { needs: "draft" })
+
+  async function publishOwn(context: RequestContext<"/{pid}">) {
+    const { params, query, body, user } = context
+    const draft = await ownDraft(services, context)
+    const parts = draft ? ownParts(draft) : []
+    if (!draft?.base || parts.length === 0) return { success: true as const, appliedDrafts: 0 }
+    access.require(projects.projectOf(params.pid), user, "publish")
+    const { shared } = draft.base
+    const label = parts.length === 1 ? parts[0]!.label : `${parts[0]!.label} and ${parts.length - 1} more`
+    const choices = query.flag("force", false)
+      ? keepsDraft
+      : publishingChoices(query.flag("merge", false) ? body : undefined)
+    const { result } = await withImporters(services, shared, user, () =>
+      publish(draft, choices, { author: user, label, isByAuthor: true }),
+    )
+    if (result && "conflicts" in result) {
+      const text = "Others have changed the same. Choose what to keep of each, then publish again."
+      throw new Refusal("conflict", text, {
+        conflictType: "IRI_OVERLAP",
+        mainChangedSinceDraft: true,
+        conflicts: publishConflicts(besideShared(draft), await changersOf(draft)),
+      })
+    }
+    const taken = await noting(draft, () => draft.catchUp())
+    const appliedDrafts = parts.flatMap(({ operations }) => operations).length
+    return { success: true as const, appliedDrafts, change: inAll([result, ...taken]) }
+  }
+
+  router.on(
+    "DELETE /api/ontology/{pid}/drafts",
+    async context => {
+      const draft = await ownDraft(services, context)
+      const change = draft && (await discard(draft, context.user))
+      return { success: true, message: "Your draft was discarded.", change }
+    },
+    { needs: "read" },
+  )
+  // Nothing is kept of what was published.
+  router.on("DELETE /api/ontology/{pid}/drafts/applied", () => undefined, { needs: "read" })
+
+  router.on("GET /api/ontology/{pid}/draft/pull-status", async context => {
+    const draft = await ownDraft(services, context)
+    return { pending: draft ? isBehind(draft) : false }
+  })
+  router.on(
+    "POST /api/ontology/{pid}/pull-from-public/analyze",
+    async context => {
+      const draft = await ownDraft(services, context)
+      if (draft) return pullAnalysis(besideShared(draft))
+      return { safeChanges: [], conflicts: [], draftOnlyCount: 0, baselineLost: false, directCompare: false }
+    },
+    { reads: true },
+  )
+  router.on(
+    "POST /api/ontology/{pid}/pull-from-public/apply",
+    async context => {
+      const draft = await ownDraft(services, context)
+      const pulled = draft && (await pull(draft, draftChoices(context.body), context.user))
+      if (pulled && "conflicts" in pulled)
+        throw new Refusal("conflict", "Others have changed more meanwhile. Compare again, then choose.")
+      return { success: true as const, change: pulled }
+    },
+    { needs: "draft" },
+  )
+}
+
+function isBeingRead({ imports }: Services, id: string): boolean {
+  const state = imports.get(id)?.state
+  return state === "waiting" || state === "running"
+}
+
+/** Nobody begins a draft of an ontology that is still on its way in. */
+export function refuseUnread(services: Services, id: string): void {
+  if (isBeingRead(services, id))
+    throw new Refusal("conflict", "An import of this ontology is still running. Please wait for its end.", {
+      draftCopyNotReady: true,
+    })
+}
+
+/** The shared ontology says something new that the draft does not. */
+function isBehind(draft: OpenOntology): boolean {
+  return (
+    draft.base?.theirs.size !== 0 && compareDraft(besideShared(draft)).some(({ theirs }) => isAny(theirs))
+  )
+}
+
+async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
+  const isChanged = isBehind(draft)
+  const conflicts = publishConflicts(besideShared(draft), await changersOf(draft)).map(
+    ({ entityIRI, entityLabel, changedBy }) => ({ entityIRI, entityLabel, changedBy }),
+  )
+  const conflictType = conflicts.length > 0 ? "IRI_OVERLAP" : isChanged ? "MAIN_CHANGED" : "NONE"
+  return { conflictType, mainChangedSinceDraft: isChanged, conflicts }
+}
+
+/** Who has last changed in the shared ontology what the draft has changed, too. */
+async function changersOf(draft: OpenOntology): Promise<(item: string) => string | undefined> {
+  if (!draft.base) return () => undefined
+  const items = compareDraft(besideShared(draft)).flatMap(({ item, isConflict }) => (isConflict ? item : []))
+  const names = await lastChangers(draft.base.shared, items, draft.base.version)
+  return item => names.get(item)
+}
+
+/** What a draft tells of while something is done. */
+async function noting(draft: OpenOntology, work: () => Promise<void>): Promise<readonly AppliedChange[]> {
+  const changes: AppliedChange[] = []
+  const stop = draft.onApplied(change => changes.push(change))
+  await work().finally(stop)
+  return changes
+}
+
+/** One record for changes of a draft and of the shared ontology: the page may show either. */
+function inAll(changes: readonly (AppliedChange | undefined)[]): AppliedChange | undefined {
+  const [first, ...others] = changes.filter(change => change !== undefined)
+  if (!first || others.length === 0) return first
+  const all = [first, ...others]
+  const namesIn = (part: "iris" | "parents") =>
+    all.every(change => change[part]) && { [part]: [...new Set(all.flatMap(change => change[part] ?? []))] }
+  const { iris: _iris, parents: _parents, ...change } = first
+  return {
+    ...change,
+    lists: [...new Set(all.flatMap(({ lists }) => lists))],
+    ...namesIn("iris"),
+    ...namesIn("parents"),
+  }
+}

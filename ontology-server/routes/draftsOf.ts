@@ -1,0 +1,72 @@
+import type { DraftOperation } from "../../protocol/routes/drafts.ts"
+import { ownParts } from "../comparing/exchange.ts"
+import type { RequestContext } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { PullRequestRecord } from "../store/PullRequests.ts"
+import type { User } from "../store/User.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/** Undefined for whoever has no draft: it would be what everybody sees. */
+export async function draftOf(
+  services: Services,
+  pid: string,
+  userId: string,
+): Promise<OpenOntology | undefined> {
+  const name = await services.drafts.nameOf(pid, userId)
+  return name === undefined ? undefined : whenOpen(services, name)
+}
+
+export function ownDraft(services: Services, { params, user }: RequestContext<"/{pid}">) {
+  return draftOf(services, params.pid, user.id)
+}
+
+/** The draft as it was when its author raised the request. */
+export async function copyOf(
+  services: Services,
+  pid: string,
+  { author, upTo }: PullRequestRecord,
+): Promise<OpenOntology> {
+  const name = services.drafts.copyOf(pid, author.id, upTo)
+  if (name === undefined) throw new Refusal("missing", "This ontology does not exist any more.")
+  return whenOpen(services, name)
+}
+
+/** Stands for a request's copy where a draft is named by its user. No id of a user has a hyphen. */
+export function snapshotKeyOf({ id }: PullRequestRecord): string {
+  return `request-${id}`
+}
+
+/** The asker's draft, or the copy that belongs to a request which they have raised or may review. */
+export async function draftWithKey(
+  services: Services,
+  context: RequestContext<"/{pid}", "userId">,
+): Promise<OpenOntology | undefined> {
+  const { params, query, user } = context
+  const key = query.text("userId", user.id)
+  if (key === user.id) return ownDraft(services, context)
+  const requests = await services.pullRequests.of(params.pid)
+  const request = requests.find(request => snapshotKeyOf(request) === key)
+  if (!request || !maySee(services, params.pid, request, user))
+    throw new Refusal("forbidden", "Nobody sees the private draft of somebody else.")
+  return copyOf(services, params.pid, request)
+}
+
+/** Its author and whoever reviews. */
+export function maySee(
+  { projects, access }: Services,
+  pid: string,
+  { author }: PullRequestRecord,
+  user: User,
+): boolean {
+  const project = projects.projectOf(pid)
+  return author.id === user.id || (project !== undefined && access.may(project, user, "review"))
+}
+
+/** What the user did in a draft, the oldest first. */
+export function operationsIn(draft: OpenOntology): readonly DraftOperation[] {
+  return ownParts(draft)
+    .flatMap(({ operations }) => operations)
+    .map((operation, index) => ({ id: String(index + 1), ...operation }))
+}

@@ -1,0 +1,190 @@
+import { expect, test } from "vitest"
+import { create, inDraft, iri, teamWithPets } from "../testTeam.ts"
+
+const label = (name: string, text: string) => ({ type: "updateClassLabel", iri: iri(name), label: text })
+
+async function team() {
+  const server = await teamWithPets()
+  const { ask } = server
+  const requests = "/api/ontology/{pid}/draft-prs"
+  const get = async (user: string, path: string) =>
+    (await ask(user, "GET", `/api/ontology/{pid}/${path}`)).body
+  const post = (user: string, path: string, body: object = {}) =>
+    ask(user, "POST", `/api/ontology/{pid}/${path}`, body)
+  const list = async (user: string) => (await ask(user, "GET", requests)).body.prs
+  const raise = async (user: string, title: string) => (await ask(user, "POST", requests, { title })).body.pr
+  return { ...server, get, post, list, raise }
+}
+
+test("a draft is pulled, reviewed, published, reverted, restored and published again", async () => {
+  const { ask, edit, classes, get, post, list, raise } = await team()
+  const settings = "/api/ontology/{pid}/draft/settings"
+  expect((await ask("eve", "PUT", settings, { requireDraftForMembers: true })).status).toBe(403)
+  expect((await ask("olga", "PUT", settings, { requireDraftForMembers: true })).status).toBe(200)
+  expect((await edit("eve", "", create("Dog"))).body.code).toBe("PUBLIC_EDIT_DISABLED")
+
+  await edit("dora", inDraft, create("Dog", "Pet"), label("Cat", "House cat"))
+  await edit("olga", "", label("Cat", "Domestic cat"), create("Horse"))
+  expect(await get("dora", "draft/pull-status")).toEqual({ pending: true })
+  const analysis = (await post("dora", "pull-from-public/analyze")).body
+  expect(analysis).toMatchObject({
+    safeChanges: [{ entityIri: iri("Horse"), kind: "public_only" }],
+    conflicts: [{ entityIri: iri("Cat"), kind: "different" }],
+    draftOnlyCount: 1,
+  })
+  expect((await post("dora", "pull-from-public/apply")).status).toBe(409)
+  const pulled = await post("dora", "pull-from-public/apply", { resolutions: { [iri("Cat")]: "keep_draft" } })
+  expect(pulled.body).toMatchObject({ success: true, change: { iris: [iri("Horse")] } })
+  expect(await classes("dora", inDraft)).toEqual(["Dog", "Horse", "House cat", "Pet"])
+  expect(await get("dora", "draft/pull-status")).toEqual({ pending: false })
+
+  const request = await raise("dora", "Dogs")
+  expect(request).toMatchObject({ status: "OPEN", changeCount: 2, draftChanged: false })
+  expect((await post("dora", "draft-prs")).status).toBe(409)
+  await edit("dora", inDraft, create("Fish"))
+  const key = `?userId=${request.snapshotKey}`
+  expect(await list("eve")).toMatchObject([{ changeCount: 2, currentChangeCount: 3, draftChanged: true }])
+  const { drafts } = await get("eve", `draft-prs/${request.id}/changes`)
+  expect(drafts.map(({ operationType }: { operationType: string }) => operationType).sort()).toEqual([
+    "createClass",
+    "updateClassLabel",
+  ])
+  expect((await get("eve", `drafts/full-diff${key}`)).changes).toMatchObject([
+    { entityIri: iri("Dog"), change: "added", conflict: false },
+    { entityIri: iri("Cat"), change: "changed", conflict: false },
+  ])
+
+  await edit("olga", "", label("Cat", "Cat"))
+  expect(await get("eve", `drafts/publish-preview${key}`)).toEqual({
+    conflictType: "IRI_OVERLAP",
+    mainChangedSinceDraft: true,
+    conflicts: [{ entityIRI: iri("Cat"), entityLabel: "House cat", changedBy: "olga" }],
+  })
+  const approve = (resolutions = {}) =>
+    post("eve", `draft-prs/${request.id}/approve`, { resolutions, reviewNote: "Fine" })
+  const refused = await approve()
+  expect([refused.status, refused.body.conflicts.changes]).toMatchObject([409, [{ entityIri: iri("Cat") }]])
+  expect(await classes("olga")).toEqual(["Cat", "Horse", "Pet"])
+  expect((await approve({ [iri("Cat")]: "keep_draft" })).body.change.iris).toContain(iri("Dog"))
+  expect(await classes("olga")).toEqual(["Dog", "Horse", "House cat", "Pet"])
+  expect((await approve()).status).toBe(409)
+
+  // What was published is no change of the draft any more, and what came later still is.
+  expect(await get("dora", "drafts/stats")).toMatchObject({ unappliedDrafts: 1 })
+  expect(await get("dora", "drafts/publish-preview")).toMatchObject({ conflictType: "NONE" })
+  expect(await classes("dora", inDraft)).toEqual(["Dog", "Fish", "Horse", "House cat", "Pet"])
+
+  const revert = (query: string, reason = "") =>
+    post("eve", `draft-prs/${request.id}/revert${query}`, { reason })
+  expect((await revert("?dryRun=true")).body.changeSets).toMatchObject([{ canRevert: true, items: [{}, {}] }])
+  expect((await revert("")).status).toBe(400)
+  expect((await revert("", "Too early")).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Cat", "Horse", "Pet"])
+  expect(await list("dora")).toMatchObject([
+    { status: "REVERTED", revertReason: "Too early", reviewNote: "Fine" },
+  ])
+  expect((await post("eve", `draft-prs/${request.id}/restore`)).status).toBe(403)
+  expect((await post("dora", `draft-prs/${request.id}/restore`)).status).toBe(200)
+  expect((await post("dora", `draft-prs/${request.id}/restore`)).status).toBe(409)
+  expect((await list("dora"))[0].restoredAt).toBeDefined()
+
+  const again = await raise("dora", "Dogs, again")
+  expect((await post("eve", `draft-prs/${again.id}/approve`)).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Dog", "Fish", "Horse", "House cat", "Pet"])
+  expect(await get("dora", "drafts/stats")).toMatchObject({ unappliedDrafts: 0 })
+})
+
+test("whoever may change the ontology publishes at once, and is asked about what others have changed", async () => {
+  const { ask, edit, classes, get, post } = await team()
+  expect((await post("eve", "drafts/apply")).body).toEqual({ success: true, appliedDrafts: 0 })
+  await edit("eve", inDraft, create("Dog"), label("Cat", "Eve's cat"), label("Pet", "Eve's pet"))
+  await edit("olga", "", label("Cat", "Olga's cat"), label("Pet", "Olga's pet"), create("Horse"))
+  const refused = await post("eve", "drafts/apply")
+  expect(refused).toMatchObject({
+    status: 409,
+    body: {
+      conflictType: "IRI_OVERLAP",
+      conflicts: [{ entityIRI: iri("Cat"), changedBy: "olga" }, { entityIRI: iri("Pet") }],
+    },
+  })
+  expect(refused.body.conflicts[0].yourAxioms).toContain("Eve's cat")
+  expect(await classes("olga")).not.toContain("Dog")
+  const choices = { [iri("Cat")]: { action: "KEEP_SOURCE" }, [iri("Pet")]: { action: "KEEP_TARGET" } }
+  const published = await post("eve", "drafts/apply?merge=true", choices)
+  // The page may show the draft or what everybody sees: both have changed.
+  expect(published.body.appliedDrafts).toBe(3)
+  expect(published.body.change.iris).toEqual(expect.arrayContaining(["Dog", "Cat", "Pet", "Horse"].map(iri)))
+  for (const where of ["", inDraft])
+    expect(await classes("eve", where)).toEqual(["Dog", "Eve's cat", "Horse", "Olga's pet"])
+  expect(await get("eve", "drafts/stats")).toMatchObject({ unappliedDrafts: 0 })
+
+  await edit("eve", inDraft, create("Fish"))
+  expect((await ask("eve", "DELETE", "/api/ontology/{pid}/drafts")).body.change.iris).toEqual([iri("Fish")])
+  expect(await classes("eve", inDraft)).not.toContain("Fish")
+  expect((await get("eve", `undo/next${inDraft}`)).undo.available).toBe(false)
+})
+
+test.each([
+  ["take_public", ["Cat", "Hamster"]],
+  ["keep_draft", ["Cat", "Hamster", "Pet"]],
+])("whoever uses a class that others have deleted is asked; %s", async (choice, expected) => {
+  const { edit, classes, post, raise } = await team()
+  await edit("dora", inDraft, create("Hamster", "Pet"))
+  await edit("olga", "", { type: "deleteClass", iri: iri("Pet") })
+  expect((await post("dora", "pull-from-public/analyze")).body.conflicts).toMatchObject([
+    { entityIri: iri("Pet") },
+  ])
+  await post("dora", "pull-from-public/apply", { resolutions: { [iri("Pet")]: choice } })
+  expect(await classes("dora", inDraft)).toEqual(expected)
+  expect(await classes("olga")).toEqual(["Cat"])
+  await post("eve", `draft-prs/${(await raise("dora", "Hamsters")).id}/approve`)
+  expect(await classes("olga")).toEqual(expected)
+})
+
+test("nobody sees the draft of somebody else, or decides about what they may not", async () => {
+  const { ask, edit, get, post, raise } = await team()
+  await edit("dora", inDraft, create("Dog"))
+  const request = await raise("dora", "Dogs")
+  const eves = await post("eve", "drafts", { ops: [create("Horse")] })
+  expect(eves.status).toBe(200)
+  for (const [user, method, path] of [
+    ["eve", "GET", "drafts/full-diff?userId=dora"],
+    ["olga", "GET", "drafts/publish-preview?userId=dora"],
+    ["vera", "GET", `drafts/full-diff?userId=${request.snapshotKey}`],
+    ["vera", "GET", `draft-prs/${request.id}/changes`],
+    ["vera", "POST", "draft-prs"],
+    ["dora", "POST", "drafts/apply"],
+    ["dora", "POST", `draft-prs/${request.id}/approve`],
+    ["dora", "POST", `draft-prs/${request.id}/reject`],
+    ["eve", "POST", `draft-prs/${request.id}/update`],
+  ] as const)
+    expect([
+      path,
+      (await ask(user, method, `/api/ontology/{pid}/${path}`, method === "POST" ? {} : undefined)).status,
+    ]).toEqual([path, 403])
+  await ask("olga", "PUT", "/api/ontology/{pid}/draft/settings", { requireDraftForMembers: true })
+  const { status, body } = await post("eve", "drafts/apply")
+  expect([status, body.code]).toEqual([403, undefined])
+  expect((await post("eve", `draft-prs/${request.id}/reject`, { reviewNote: "No dogs" })).status).toBe(200)
+  expect(await get("dora", "draft-prs")).toMatchObject({
+    prs: [{ status: "REJECTED", reviewNote: "No dogs" }],
+    openCount: 0,
+  })
+})
+
+test("an approved request is undone as a whole, and a published step is undone by nobody alone", async () => {
+  const { edit, post, raise, get } = await team()
+  const { changeSetId } = (await edit("dora", inDraft, create("Dog"))).body
+  const request = await raise("dora", "Dogs")
+  await post("eve", `draft-prs/${request.id}/approve`)
+  const undo = await post("eve", "undo?confirmTarget=true")
+  expect(undo).toMatchObject({
+    status: 409,
+    body: { revertPr: { prId: request.id, title: "Dogs", mode: "revert" } },
+  })
+  expect((await post("dora", `change-sets/${changeSetId}/undo`)).status).toBe(409)
+  await edit("olga", "", { type: "addSubClassOf", iri: iri("Cat"), target: iri("Dog") })
+  const blocked = await post("eve", `draft-prs/${request.id}/revert?dryRun=true`)
+  expect(blocked).toMatchObject({ status: 409, body: { changeSets: [{ canRevert: false }] } })
+  expect((await get("olga", "draft-prs")).prs[0].status).toBe("APPROVED")
+})

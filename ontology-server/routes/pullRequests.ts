@@ -1,0 +1,295 @@
+import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
+import { draftDiff } from "../comparing/draftRecords.ts"
+import { besideShared, publish, restore } from "../comparing/exchange.ts"
+import type { Fields } from "../http/Fields.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { newId } from "../store/ids.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { PullRequestRecord } from "../store/PullRequests.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { Turns } from "../store/Turns.ts"
+import { draftChoices } from "./conflictChoices.ts"
+import { copyOf, draftOf, maySee, operationsIn, ownDraft, snapshotKeyOf } from "./draftsOf.ts"
+import { withImporters } from "./moveImports.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+const longestTitle = 200
+const longestDescription = 2_000
+
+type Context<Body extends string = never> = RequestContext<"/{pid}/{prId}", never, Body>
+
+/** Requests to publish a draft: raised by its author, decided about by others. */
+export function pullRequestRoutes(router: Router, services: Services): void {
+  const { desktopMode, pullRequests, drafts } = services
+  if (desktopMode) return
+
+  /** By ontology. Whoever decides about a request sees what others have decided before. */
+  const turns = new Map<string, Turns>()
+  const inTurn = <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
+    const known = turns.get(pid) ?? new Turns()
+    turns.set(pid, known)
+    return known.run(work)
+  }
+
+  /** A request that is still as the action needs it, or a refusal. */
+  const requestThatIs = async (status: DraftPullRequest["status"], { params }: Context<string>) => {
+    const shared = await whenOpen(services, params.pid)
+    const request = await pullRequests.get(params.pid, params.prId)
+    const merged = mergedBy(shared, request)
+    const now = statusOf(request, merged)
+    if (now !== status)
+      throw new Refusal("conflict", `This pull request is ${statusWords[now]}. Load the list again.`)
+    return { shared, request, merged }
+  }
+
+  router.on("GET /api/ontology/{pid}/draft-prs", async context => {
+    const { params, query, user } = context
+    const requests = await pullRequests.of(params.pid)
+    if (requests.length === 0) return { prs: [], openCount: 0 }
+    const shared = await whenOpen(services, params.pid)
+    const prs: DraftPullRequest[] = []
+    for (const request of requests.toReversed()) {
+      const merged = mergedBy(shared, request)
+      const isOpen = statusOf(request, merged) === "OPEN"
+      if (query.has("status") && !isOpen) continue
+      const isOwn = request.author.id === user.id
+      const draft =
+        isOpen || (isOwn && merged) ? await draftOf(services, params.pid, request.author.id) : undefined
+      prs.push(recordOf(request, merged, draft))
+    }
+    return { prs, openCount: prs.filter(({ status }) => status === "OPEN").length }
+  })
+
+  router.on(
+    "POST /api/ontology/{pid}/draft-prs",
+    ({ params, body, user, ...context }) =>
+      inTurn(params.pid, async () => {
+        const shared = await whenOpen(services, params.pid)
+        const isOpen = (request: PullRequestRecord) => statusOf(request, mergedBy(shared, request)) === "OPEN"
+        const requests = await pullRequests.of(params.pid)
+        if (requests.some(request => request.author.id === user.id && isOpen(request)))
+          throw new Refusal("conflict", "You have an open pull request already.")
+        const draft = await ownDraft(services, { ...context, params, body, user })
+        const title = shortText(body, "title", longestTitle) || `Draft changes by ${user.name}`
+        const description = shortText(body, "description", longestDescription)
+        const request: PullRequestRecord = {
+          id: newId(),
+          title,
+          ...(description && { description }),
+          author: { id: user.id, name: user.name },
+          createdAt: new Date().toISOString(),
+          ...(await snapshotOf(draft)),
+        }
+        await pullRequests.keep(params.pid, request)
+        return { success: true, pr: recordOf(request, undefined, draft) }
+      }),
+    { needs: "draft" },
+  )
+
+  router.on("GET /api/ontology/{pid}/draft-prs/{prId}/changes", async ({ params, user }) => {
+    const request = await pullRequests.get(params.pid, params.prId)
+    if (!maySee(services, params.pid, request, user))
+      throw new Refusal("forbidden", "Only its author and those who review see what a pull request changes.")
+    return { drafts: operationsIn(await copyOf(services, params.pid, request)) }
+  })
+
+  router.on(
+    "POST /api/ontology/{pid}/draft-prs/{prId}/update",
+    context =>
+      inTurn(context.params.pid, async () => {
+        const { request } = await requestThatIs("OPEN", context)
+        refuseOthers(request, context)
+        const snapshot = await snapshotOf(await ownDraft(services, context))
+        await pullRequests.keep(context.params.pid, { ...request, ...snapshot })
+      }),
+    { needs: "draft" },
+  )
+
+  router.on(
+    "POST /api/ontology/{pid}/draft-prs/{prId}/reject",
+    context =>
+      inTurn(context.params.pid, async () => {
+        const { request } = await requestThatIs("OPEN", context)
+        const note = context.body.text("reviewNote", "").trim()
+        const rejected = { time: new Date().toISOString(), ...(note && { note }) }
+        await pullRequests.keep(context.params.pid, { ...request, rejected })
+      }),
+    { needs: "review" },
+  )
+
+  router.on(
+    "POST /api/ontology/{pid}/draft-prs/{prId}/approve",
+    context =>
+      inTurn(context.params.pid, async () => {
+        const { params, body, user } = context
+        const { request, shared } = await requestThatIs("OPEN", context)
+        const copy = await copyOf(services, params.pid, request)
+        const note = body.text("reviewNote", "").trim()
+        const { author, title, upTo, id } = request
+        const { result } = await withImporters(services, shared, user, () =>
+          publish(copy, draftChoices(body), {
+            author,
+            label: title,
+            isByAuthor: false,
+            upTo,
+            request: id,
+            ...(note && { note }),
+          }),
+        )
+        if (!result || !("conflicts" in result)) return { success: true as const, change: result }
+        const diff = draftDiff(besideShared(copy))
+        const conflicts = {
+          ...diff,
+          changes: diff.changes.filter(({ conflict }) => conflict),
+          header: diff.header.filter(({ conflict }) => conflict),
+          otherAxioms: { added: 0, removed: 0, items: [] },
+        }
+        throw new Refusal("conflict", "This draft conflicts with the shared ontology. Choose what to keep.", {
+          conflicts,
+        })
+      }),
+    { needs: "review" },
+  )
+
+  router.on("POST /api/ontology/{pid}/draft-prs/{prId}/revert", context => takeBack("revert", context), {
+    needs: "review",
+  })
+  router.on("POST /api/ontology/{pid}/draft-prs/{prId}/reapply", context => takeBack("reapply", context), {
+    needs: "review",
+  })
+
+  function takeBack(
+    action: "revert" | "reapply",
+    context: RequestContext<"/{pid}/{prId}", "dryRun", "reason" | "userId" | "username">,
+  ) {
+    const { params, query, body, user } = context
+    return inTurn(params.pid, async () => {
+      const dryRun = query.flag("dryRun", false)
+      const reason = body.text("reason", "").trim()
+      const isRevert = action === "revert"
+      const { shared, request } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
+      if (isRevert && !dryRun && reason === "")
+        throw new Refusal("invalid", "Say why this pull request is taken back.")
+      const type = isRevert ? "undo" : "redo"
+      const step = async () => {
+        for (;;) {
+          const entry = mergedBy(shared, request)!
+          const { sourceVersion } = shared
+          const later = await shared.changesSince(type, entry)
+          const content = await shared.contentOf(entry)
+          if (shared.sourceVersion !== sourceVersion) continue
+          const labels = entry.set.publishes?.labels ?? []
+          const { skipped, change } = await shared.step(type, entry, content, { user, later, dryRun, reason })
+          return { labels, reasons: skipped.map(each => each.reason), change }
+        }
+      }
+      const { result } = await withImporters(services, shared, user, step)
+      const { labels, reasons, change } = result
+      const canRevert = reasons.length === 0
+      const changeSets: DraftPrChangeSet[] = [
+        { alreadyUndone: false, canRevert, reasons, items: labels.map(label => ({ label })) },
+      ]
+      if (!canRevert)
+        throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
+      const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
+      const message = dryRun ? "Nothing stands in the way." : done
+      return { success: true as const, message, changeSets, change }
+    })
+  }
+
+  router.on(
+    "POST /api/ontology/{pid}/draft-prs/{prId}/restore",
+    context =>
+      inTurn(context.params.pid, async () => {
+        const { params, user } = context
+        const { request, merged } = await requestThatIs("REVERTED", context)
+        refuseOthers(request, context)
+        const name = await drafts.nameOf(params.pid, user.id, true)
+        const draft = await whenOpen(services, name!)
+        if (draft.restoredAt(request.id) !== undefined)
+          throw new Refusal("conflict", "These changes are in your draft again already.")
+        const change = await restore(draft, merged!, user)
+        return { success: true as const, message: "Restored into your draft.", change }
+      }),
+    { needs: "draft" },
+  )
+}
+
+function refuseOthers({ author }: PullRequestRecord, { user }: Context<string>): void {
+  if (author.id !== user.id)
+    throw new Refusal("forbidden", "Only its author may do this with a pull request.")
+}
+
+function shortText(
+  fields: Fields<"title" | "description">,
+  name: "title" | "description",
+  longest: number,
+): string {
+  const text = fields.text(name, "").trim()
+  if (text.length <= longest) return text
+  throw new Refusal("invalid", `The ${name} may have ${longest} letters at most.`)
+}
+
+/** How far a draft is now, for a request that is raised or brought up to date. */
+async function snapshotOf(
+  draft: OpenOntology | undefined,
+): Promise<Pick<PullRequestRecord, "upTo" | "changeCount">> {
+  // A kill must not take away what somebody reviews.
+  await draft?.settled()
+  const changeCount = draft ? operationsIn(draft).length : 0
+  if (changeCount === 0) throw new Refusal("conflict", "Your draft has no changes to publish.")
+  return { upTo: nextStepTime(), changeCount }
+}
+
+/** The change set by which a request was published. */
+function mergedBy({ history }: OpenOntology, { id }: PullRequestRecord): HistoryEntry | undefined {
+  const set = history.published.findLast(({ publishes }) => publishes?.request === id)
+  return set && history.get(set.id)
+}
+
+function statusOf(
+  { rejected }: PullRequestRecord,
+  merged: HistoryEntry | undefined,
+): DraftPullRequest["status"] {
+  if (merged) return merged.undone.size === merged.set.parts.length ? "REVERTED" : "APPROVED"
+  return rejected ? "REJECTED" : "OPEN"
+}
+
+const statusWords = {
+  OPEN: "open",
+  APPROVED: "approved",
+  REJECTED: "rejected",
+  REVERTED: "reverted",
+} as const
+
+/** `draft` is that of the author, as it is now. */
+function recordOf(
+  request: PullRequestRecord,
+  merged: HistoryEntry | undefined,
+  draft: OpenOntology | undefined,
+): DraftPullRequest {
+  const { id, title, description, author, createdAt, upTo, changeCount, rejected } = request
+  const status = statusOf(request, merged)
+  const reviewedAt = rejected?.time ?? (status === "REVERTED" ? merged?.latest?.time : merged?.set.time)
+  return {
+    id,
+    title,
+    ...(description && { description }),
+    status,
+    authorId: author.id,
+    authorUsername: author.name,
+    createdAt,
+    ...(reviewedAt && { reviewedAt }),
+    changeCount,
+    currentChangeCount: draft ? operationsIn(draft).length : 0,
+    draftChanged: status === "OPEN" && draft?.base?.steps.changedSince(upTo).size !== 0,
+    needsCopy: false,
+    snapshotKey: snapshotKeyOf(request),
+    reviewNote: rejected?.note ?? merged?.set.publishes?.note,
+    revertReason: status === "REVERTED" ? merged?.latest?.reason : undefined,
+    restoredAt: status === "REVERTED" ? draft?.restoredAt(id) : undefined,
+  }
+}
