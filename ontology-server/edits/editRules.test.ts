@@ -736,6 +736,11 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "This condition is part of the definition of Margherita. Edit the definition.",
   ],
   [
+    { type: "deleteSubClassOf", iri: ":Margherita", target: ":Pizza" },
+    "conflict",
+    "This condition is part of the definition of Margherita. Edit the definition.",
+  ],
+  [
     { type: "deleteAxiom", iri: ":Pizza", ancestorIri: ":Margherita" },
     "conflict",
     "This condition is part of the definition of Margherita. Edit the definition.",

@@ -24,11 +24,12 @@ export function findClassRow(
   const found =
     rows.find(({ other }) => expression !== undefined && isSameExpression(other, expression)) ??
     rows.find(({ other }) => text !== "" && open.names.expression(other) === text)
-  if (found || typeof expression === "string") return found
+  if (found) return found
   const part = ancestorRows(open, iri).find(
-    ({ id, condition, isFromDefinition }) =>
+    ({ id, condition, isFromDefinition, ancestor }) =>
       isFromDefinition &&
-      typeof condition !== "string" &&
+      // Whoever is only above an ancestor is not meant: nothing puts the class there directly.
+      (typeof condition !== "string" || ancestor === iri) &&
       (id === sent || (expression !== undefined && isSameExpression(condition, expression))),
   )
   if (part) refuseDefinitionPart(open, part.ancestor)

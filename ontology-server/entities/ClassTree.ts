@@ -7,7 +7,10 @@ import type { NamedOntology } from "../store/OpenOntology.ts"
 /** "active" is the ontology alone, "closure" the ontology with its loaded imports. */
 export type Scope = "active" | "closure"
 
-/** The asserted class hierarchy. Lists are ordered by label. */
+/**
+ * The asserted class hierarchy: classes stand below their stated superclasses and below those that their definitions name. Lists are
+ * ordered by label.
+ */
 export class ClassTree {
   readonly #indexes: readonly EntityIndex[]
   readonly #open: NamedOntology
@@ -52,13 +55,21 @@ export class ClassTree {
     return [...new Set(this.#indexes.flatMap(index => neighbours(index, iri, "superclasses")))]
   }
 
-  /** All classes beneath this one, level by level, at most `limit` of them. */
-  descendants(parent: Iri, limit = Number.POSITIVE_INFINITY): Iri[] {
-    const found = new Set(this.children(parent))
+  /** All classes beneath this one, level by level, at most `limit` of them; only by statements if `stated`. */
+  descendants(parent: Iri, limit = Number.POSITIVE_INFINITY, stated = false): Iri[] {
+    const found = new Set([parent])
     for (const iri of found) {
-      if (found.size > limit) break
-      for (const index of this.#indexes)
-        for (const child of neighbours(index, iri, "subclasses")) found.add(child)
+      if (found.size > limit + 1) break
+      for (const index of this.#indexes) {
+        const name = index.find(iri)
+        const below =
+          iri === owl("Thing")
+            ? index.entities("Class")
+            : name === undefined
+              ? []
+              : index.subclasses(name, stated)
+        for (const child of below) found.add(index.iriOf(child))
+      }
     }
     found.delete(parent)
     return [...found].slice(0, limit)

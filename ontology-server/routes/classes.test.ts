@@ -24,12 +24,11 @@ SubClassOf(ObjectSomeValuesFrom(:has :Margherita) :Menu)
 ClassAssertion(:Margherita :mine) ClassAssertion(:Pizza :yours) ClassAssertion(:Pizza _:unnamed) Declaration(NamedIndividual(:nobody))
 )`
 
-test("the tree hides no class, and a class with two parents stands below both", async () => {
+test("the tree hides no class, and a class stands below all its parents, stated or named by its definition", async () => {
   const { read } = await serverWith(menu)
   const top = await read("/api/ontology/classes/top-level/{pid}")
   expect(top.classes.map((node: { label: string }) => node.label)).toEqual([
     "Alone",
-    "Cheap",
     "Cheese",
     "Chicken",
     "Egg",
@@ -38,8 +37,8 @@ test("the tree hides no class, and a class with two parents stands below both", 
     "Tomato",
     "Topping",
   ])
-  expect(top).toMatchObject({ topLevelTotal: 9, truncated: false, hierarchyReady: true, classCount: 12 })
-  expect(await read("/api/ontology/classes/top-level/{pid}", { limit: "2", offset: "3" })).toMatchObject({
+  expect(top).toMatchObject({ topLevelTotal: 8, truncated: false, hierarchyReady: true, classCount: 12 })
+  expect(await read("/api/ontology/classes/top-level/{pid}", { limit: "2", offset: "2" })).toMatchObject({
     classes: [{ label: "Chicken", hasChildren: true }, { label: "Egg" }],
     truncated: true,
   })
@@ -47,11 +46,15 @@ test("the tree hides no class, and a class with two parents stands below both", 
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: x("Pizza") })).toEqual([margherita])
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: x("Cheap") })).toEqual([margherita])
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: thing })).toEqual(top.classes)
-  expect(top.classes[1].equivalentClassesAxioms).toMatchObject([{ definition: "Food and (price some Low)" }])
-  expect(await read("/api/ontology/classes/descendants/{pid}", { parentIri: x("Food") })).toEqual({
-    iris: [x("Pizza"), x("Margherita")],
-    truncated: false,
-  })
+  expect(await read("/api/ontology/classes/children/{pid}", { parentIri: x("Food") })).toMatchObject([
+    { label: "Cheap", equivalentClassesAxioms: [{ definition: "Food and (price some Low)" }] },
+    { label: "Pizza" },
+  ])
+  // Whoever deletes Food with all that is part of it means no class that only its definition puts there.
+  const below = async (withDefined: string) =>
+    (await read("/api/ontology/classes/descendants/{pid}", { parentIri: x("Food"), withDefined })).iris
+  expect(await below("false")).toEqual([x("Pizza"), x("Margherita")])
+  expect(await below("true")).toEqual([x("Cheap"), x("Pizza"), x("Margherita")])
 })
 
 test("a long circle of classes is opened as quickly as any other ontology", async () => {
@@ -184,7 +187,7 @@ test("every read follows an edit at once", async () => {
   )
   expect(await labels(x("Pizza"))).toEqual(["Calzone", "Margherita"])
   // The circle of chicken and egg now has a class above it.
-  expect(await labels(thing)).toEqual(["Cheap", "Cheese", "Food", "Menu", "Tomato", "Topping", "Zebra"])
+  expect(await labels(thing)).toEqual(["Cheese", "Food", "Menu", "Tomato", "Topping", "Zebra"])
   expect((await read("/api/ontology/search/{pid}", { q: "zeb" })).groups.CLASS).toMatchObject([
     { label: "Zebra" },
   ])

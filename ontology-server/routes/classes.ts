@@ -49,7 +49,9 @@ export function classRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/classes/descendants/{pid}", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
-    const iris = new ClassTree(open).descendants(query.text("parentIri"), mostDescendants + 1)
+    // Who is only defined by a class is no part of it: deleting the one must not take the other along.
+    const isStated = !query.flag("withDefined", false)
+    const iris = new ClassTree(open).descendants(query.text("parentIri"), mostDescendants + 1, isStated)
     return { iris: iris.slice(0, mostDescendants), truncated: iris.length > mostDescendants }
   })
 

@@ -3,9 +3,11 @@ import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, rdfs } from "../owl/vocabulary.ts"
 import { atOnce, inSlices, type Steps, sorting } from "../timeSlices.ts"
+import { definedAbove, definedBelow, definedIn, placesIn } from "./definedPlaces.ts"
 import { findRoots } from "./findRoots.ts"
 
 const SUBCLASS = kindOf("SubClassOf")
+const EQUIVALENT = kindOf("EquivalentClasses")
 const ANNOTATION = kindOf("AnnotationAssertion")
 /** So many names or axioms are looked through in no time. */
 const stepSize = 1_000
@@ -142,16 +144,19 @@ export class EntityIndex {
     return this.entities("Class").filter(name => states[name] === 1)
   }
 
-  /** By name: the first of its `superclasses` + 1, for all classes in one go. */
+  /** By name: one of its `superclasses` + 1, for all classes in one go. */
   #firstSuperclasses(): Int32Array {
     const { nodes } = this.ontology.table
     const parents = new Int32Array(nodes.length)
-    for (let node = 0; node < nodes.length; node++) {
-      if (nodes.kind(node) !== SUBCLASS) continue
-      const name = nodes.operand(node, 0)
-      const parent = nodes.operand(node, 1)
-      if (name !== parent && parents[name] === 0 && this.#isNamedClass(parent) && this.ontology.states(node))
+    const place = (name: number, parent: number, axiom: number) => {
+      if (name !== parent && parents[name] === 0 && this.#isNamedClass(parent) && this.ontology.states(axiom))
         parents[name] = parent + 1
+    }
+    for (let node = 0; node < nodes.length; node++) {
+      const kind = nodes.kind(node)
+      if (kind === SUBCLASS) place(nodes.operand(node, 0), nodes.operand(node, 1), node)
+      else if (kind === EQUIVALENT)
+        for (const [name, parent] of definedIn(this.ontology, node)) place(name, parent, node)
     }
     return parents
   }
@@ -176,7 +181,7 @@ export class EntityIndex {
       table.eachNameIn(node, name => names.add(name))
       if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
         labelled.add(table.nodes.operand(table.bare(node), 1))
-      if (axiom.type === "SubClassOf") for (const side of this.#namedSides(table.bare(node))) moved.add(side)
+      for (const iri of [...placesIn(axiom)].flat()) moved.add(table.findName(iri))
     }
     for (const name of names) this.#learn(name)
     for (const name of labelled) {
@@ -347,11 +352,12 @@ export class EntityIndex {
     return this.#topLevel.has(name)
   }
 
-  /** Directly stated subclasses. */
-  subclasses(name: number): number[] {
-    return this.inOrder(new Set(this.#neighbours(name, 1)))
+  /** Whoever stands directly below a class: by a statement or, unless only `stated` ones are asked for, by definition. */
+  subclasses(name: number, stated = false): number[] {
+    return this.inOrder(new Set(stated ? this.#stated(name, 1) : this.#neighbours(name, 1)))
   }
 
+  /** How many statements and definitions put a class directly below this one. */
   countSubclasses(name: number): number {
     return this.#neighbours(name, 1).length
   }
@@ -367,19 +373,25 @@ export class EntityIndex {
       .map(({ name }) => name)
   }
 
-  /** The other named class of every SubClassOf that has this one at `place`, without owl:Thing and its like. */
+  /** The classes directly above this one (0) or below it (1), without owl:Thing and its like. */
   #neighbours(name: number, place: 0 | 1): number[] {
-    const { nodes } = this.ontology.table
-    return this.ontology
-      .having(name, SUBCLASS, place)
-      .map(axiom => nodes.operand(axiom, 1 - place))
-      .filter(other => other !== name && this.#isNamedClass(other))
+    // In an order that does not depend on how the definition is written.
+    const defined =
+      place === 0 ? this.inOrder(definedAbove(this.ontology, name)) : [...definedBelow(this.ontology, name)]
+    return [...this.#stated(name, place), ...this.#otherClasses(name, defined)]
   }
 
-  #namedSides(node: number): number[] {
+  #stated(name: number, place: 0 | 1): number[] {
     const { nodes } = this.ontology.table
-    const sides = [nodes.operand(node, 0), nodes.operand(node, 1)]
-    return sides.every(side => nodes.kind(side) === nodeKinds.NAME) ? sides : []
+    const axioms = this.ontology.having(name, SUBCLASS, place)
+    return this.#otherClasses(
+      name,
+      axioms.map(axiom => nodes.operand(axiom, 1 - place)),
+    )
+  }
+
+  #otherClasses(name: number, others: readonly number[]): number[] {
+    return others.filter(other => other !== name && this.#isNamedClass(other))
   }
 
   #placeClasses(names: Iterable<number>): void {

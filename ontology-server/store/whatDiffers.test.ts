@@ -86,6 +86,18 @@ test.each([
     [x("Food"), x("Pizza"), x("eats")],
   ],
   [
+    "a definition that names a class",
+    "EquivalentClasses(:Pizza ObjectIntersectionOf(:Bread ObjectSomeValuesFrom(:eats :Food)))",
+    ["classes"],
+    [x("Bread"), x("Food"), x("Pizza"), x("eats")],
+  ],
+  [
+    "a defined class leaves the top",
+    "EquivalentClasses(:Bread ObjectIntersectionOf(:Pizza ObjectIntersectionOf(:Food ObjectHasSelf(:eats))))",
+    ["classes"],
+    [x("Bread"), x("Food"), x("Pizza"), x("eats")],
+  ],
+  [
     "a general class axiom",
     "SubClassOf(ObjectSomeValuesFrom(:eats :Food) :Pizza)",
     ["header"],

@@ -3,6 +3,7 @@ import type { Axiom, AxiomChanges, AxiomType, EntityKind, Iri } from "../owl/axi
 import { entityKinds } from "../owl/Ontology.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
+import { placesIn } from "./definedPlaces.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import type { NamedOntology } from "./OpenOntology.ts"
 
@@ -147,20 +148,23 @@ function* parentsOfChanged(
       changedRows.add(axiom.subject)
     if (axiom.type === "EquivalentClasses" && axiom.classes.some(member => typeof member !== "string"))
       for (const member of axiom.classes) if (typeof member === "string") changedRows.add(member)
-    if (axiom.type !== "SubClassOf") continue
-    const { subClass, superClass } = axiom
-    if (typeof subClass !== "string" || typeof superClass !== "string") continue
-    yield superClass
-    // An import may have had it at the top.
-    if (indexes.some(index => parentsIn(index, subClass).includes(owl("Thing")))) yield owl("Thing")
-    const [gained, lost] = [added, removed].map(
-      each => each.find("SubClassOf", "superClass", superClass).length,
-    )
-    const count = entities.countSubclasses(entities.find(superClass)!)
-    // Its row shows whether it has any.
-    if (count > 0 !== count - gained! + lost! > 0) changedRows.add(superClass)
+    for (const [subClass, superClass] of placesIn(axiom)) {
+      yield superClass
+      // An import may have had it at the top.
+      if (indexes.some(index => parentsIn(index, subClass).includes(owl("Thing")))) yield owl("Thing")
+      const [count, gained, lost] = [entities, EntityIndex.of(added), EntityIndex.of(removed)].map(index =>
+        countSubclasses(index, superClass),
+      )
+      // Its row shows whether it has any.
+      if (count! > 0 !== count! - gained! + lost! > 0) changedRows.add(superClass)
+    }
   }
   for (const iri of changedRows) for (const index of indexes) yield* parentsIn(index, iri)
+}
+
+function countSubclasses(index: EntityIndex, iri: Iri): number {
+  const name = index.find(iri)
+  return name === undefined ? 0 : index.countSubclasses(name)
 }
 
 function parentsIn(index: EntityIndex, iri: Iri): Iri[] {

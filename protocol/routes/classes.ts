@@ -22,7 +22,8 @@ export interface ClassRoutes {
     answer: { data: readonly ClassNode[] } | NotReady
   }
   "GET /api/ontology/classes/descendants/{pid}": {
-    query: { parentIri: string }
+    /** Without `withDefined` those are left out that stand there only because of their definition. */
+    query: { parentIri: string; withDefined?: boolean }
     answer: { iris: readonly string[]; truncated: boolean }
   }
   "GET /api/ontology/classes/all/{pid}": {

@@ -44,10 +44,13 @@ export const mutationService = {
     })
   },
 
-  /** The classes below a class on all levels; `truncated` when there are too many to list. */
-  getDescendants: (projectId: string, parentIri: string) =>
+  /**
+   * The classes below a class on all levels; `truncated` when there are too many to list. Those that only their definition puts there
+   * count `withDefined`.
+   */
+  getDescendants: (projectId: string, parentIri: string, withDefined = false) =>
     apiClient.request("GET /api/ontology/classes/descendants/{pid}", {
       params: { pid: projectId },
-      query: { parentIri },
+      query: { parentIri, withDefined },
     }),
 }

@@ -131,6 +131,23 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   expect(notices).toContain("A class cannot be moved below itself.")
 })
 
+test("a class stands below those that its definition names, and is not dragged away from them", async () => {
+  const { model, tree, notices } = await openPizza()
+  await mutationService.addClassAxiom(
+    model().currentProjectId!,
+    iri("Dessert"),
+    "EquivalentTo",
+    "Food and {lunch}",
+  )
+  const shown = "owl:Thing(Food(Dessert(Pie) Pie Pizza Soup))"
+  await expect.poll(() => tree()).toBe(shown)
+  await model().handleMoveClass(iri("Dessert"), iri("Soup"), iri("Food"))
+  expect(notices.at(-1)).toBe("This condition is part of the definition of Dessert. Edit the definition.")
+  await model().handleMoveClass(iri("Food"), iri("Dessert"), OWL_THING)
+  expect(notices.at(-1)).toBe("A class cannot be moved below itself.")
+  expect(tree()).toBe(shown)
+})
+
 test("a class that somebody else has deleted stays away, and leaves the tree when it is named", async () => {
   const { model, tree, select } = await openPizza()
   const address = `/api/ontology/mutations/${model().currentProjectId}`

@@ -38,7 +38,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
       if (ancestor?.hasChildren === false) return false
       if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === iri)) return true
       if (kind !== "Classes") return false
-      const { iris } = await mutationService.getDescendants(projectId, ancestorIri)
+      const { iris } = await mutationService.getDescendants(projectId, ancestorIri, true)
       return iris.includes(iri)
     }
 
