@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test"
+import { barriersOn, followSystemMode } from "./barriers.ts"
 import { expect, type Team, test } from "./team.ts"
 
 const password = "Abcdefg1!"
@@ -13,9 +14,12 @@ test("a team from its first account to its last day", async ({ team }) => {
   let mia = await team.openPage()
 
   await test.step("Olga signs up and makes a workspace, a project and a file", async () => {
+    await followSystemMode(olga)
+    expect(await barriersOn(olga)).toEqual([])
     await button(olga, "Sign up").click()
     await signUp(olga, "olga", "olga@lab.org")
     await confirmAddress(team, olga, "olga@lab.org")
+    expect(await barriersOn(olga)).toEqual([])
     await button(olga, "Create Your First Workspace").click()
     await olga.getByLabel("Workspace Name").fill("Lab")
     await olga.keyboard.press("Enter")
@@ -35,6 +39,7 @@ test("a team from its first account to its last day", async ({ team }) => {
 
   await test.step("she invites Mia, who signs up from the invitation and edits", async () => {
     await backToProjects(olga, "Cellar")
+    expect(await barriersOn(olga)).toEqual([])
     await button(olga, "Invite Member").click()
     await olga.getByLabel("Email Address").fill("mia@lab.org")
     await olga.getByLabel("Workspace role").selectOption("Admin")

@@ -127,11 +127,11 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
           <h3 className="mb-1 font-semibold">
             New statements ({props.inferredAxiomsTotal.toLocaleString("en")})
           </h3>
-          <ul className="divide-y divide-line rounded border border-line">
+          <ul>
             {props.inferredAxioms.slice(0, 500).map(({ text, axiomType }, index) => (
-              <li key={index} className="flex gap-3 px-3 py-1">
-                <span className="min-w-0 flex-1 wrap-anywhere">{text}</span>
-                <span className="shrink-0 text-sm text-faint">{axiomType}</span>
+              <li key={index} className="flex items-baseline gap-3 py-0.5 hover:bg-hover">
+                <span className="w-36 shrink-0 truncate text-sm text-muted">{axiomType}</span>
+                <span className="min-w-0 wrap-anywhere select-text">{text}</span>
               </li>
             ))}
           </ul>

@@ -193,9 +193,9 @@ function SearchMatchCell({ matches: [first, ...others] }: { readonly matches: re
   if (!first) return <span />
   return (
     <span className="flex min-w-0 items-baseline gap-2 text-sm">
-      <span className="shrink-0 font-mono text-xs text-faint">{matchKindLabel(first)}</span>
+      <span className="shrink-0 font-mono text-xs text-muted">{matchKindLabel(first)}</span>
       <HighlightedMatch {...first} />
-      {others.length > 0 && <span className="shrink-0 text-faint">+{others.length} more</span>}
+      {others.length > 0 && <span className="shrink-0 text-muted">+{others.length} more</span>}
     </span>
   )
 }

@@ -63,10 +63,11 @@ interface HierarchyRowProps {
 
 /** One line of the hierarchy panel. */
 export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps) {
-  const { row, kind, isSelected, isDragged, isRenamed, isChecked, unavailable } = props
+  const { row, isSelected, isDragged, isRenamed, isChecked, unavailable } = props
   const { lockedBy, viewers, actions } = props
   const { node, level } = row
   const [isDropTarget, setDropTarget] = useState(false)
+  const inferences = inferencesOf(props)
   const instances =
     props.countsInstances && node.totalInstanceCount ? node.totalInstanceCount.toLocaleString() : undefined
   return (
@@ -77,7 +78,13 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       aria-level={level + 1}
       aria-posinset={row.position}
       aria-setsize={row.siblings}
-      aria-label={props.text}
+      aria-label={[
+        [props.text, ...inferences.equivalents].join(" ≡ "),
+        props.iri,
+        ...inferences.types.map(({ label }) => label),
+      ]
+        .filter(Boolean)
+        .join(" ")}
       aria-description={instances && `${instances} instances`}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
@@ -160,11 +167,14 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         </span>
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
-      <Inferences node={node} kind={kind} isShown={props.showsInferences} />
+      <Inferences {...inferences} />
       {instances && (
-        <span aria-hidden title="Instances" className="ml-auto shrink-0 pl-2 text-xs text-faint tabular-nums">
-          {instances}
-        </span>
+        // Drawn by the style sheet, since it is no part of the name.
+        <span
+          title="Instances"
+          data-count={instances}
+          className="ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums after:content-[attr(data-count)]"
+        />
       )}
       {lockedBy !== undefined && (
         <span
@@ -238,24 +248,21 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
   return <EntityTypeBadge type={type} isDefined={isDefined} isRepeated={isRepeated} tooltip={tooltip} />
 }
 
-function Inferences({
-  node,
-  kind,
-  isShown,
-}: {
-  readonly node: HierarchyNode
-  readonly kind: EntityKind
-  readonly isShown: boolean
-}) {
+/** What a reasoner has found out about the entity: names that mean the same, and types. */
+function inferencesOf({ row: { node }, kind, showsInferences }: HierarchyRowProps) {
   const equivalents = [
     ...(node.equivalentClasses ?? []),
-    ...(isShown ? (node.equivalentProperties ?? []) : []),
+    ...(showsInferences ? (node.equivalentProperties ?? []) : []),
   ].map(entry => (typeof entry === "string" ? shortIriName(entry) : entry.label))
-  const types = isShown && kind === "Individuals" ? node.inferredTypes : undefined
+  const types = showsInferences && kind === "Individuals" ? (node.inferredTypes ?? []) : []
+  return { equivalents, types }
+}
+
+function Inferences({ equivalents, types }: ReturnType<typeof inferencesOf>) {
   return (
     <>
-      {equivalents.length > 0 && <span className="truncate text-faint">≡ {equivalents.join(" ≡ ")}</span>}
-      {types?.map(type => (
+      {equivalents.length > 0 && <span className="truncate text-muted">≡ {equivalents.join(" ≡ ")}</span>}
+      {types.map(type => (
         <span
           key={type.iri}
           title={type.iri}

@@ -60,7 +60,7 @@ export function MenuItem({ icon, shortcut, checked, danger, className, children,
         {checked ? <Check size={14} /> : icon}
       </span>
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {shortcut && <span className="pl-6 text-sm text-faint">{shortcut}</span>}
+      {shortcut && <span className="pl-6 text-sm text-muted">{shortcut}</span>}
     </button>
   )
 }

@@ -9,6 +9,7 @@ import { EmptyState } from "./EmptyState.tsx"
 import { EntityTypeBadge, EntityTypeIcon, entityTypeLooks } from "./EntityTypeIcon.tsx"
 import { Field } from "./Field.tsx"
 import { IconButton } from "./IconButton.tsx"
+import { LongName } from "./LongName.tsx"
 import { MenuDivider, MenuItem, MenuSurface } from "./Menu.tsx"
 import { ModalFrame } from "./ModalFrame.tsx"
 import { Notice } from "./Notice.tsx"
@@ -101,6 +102,18 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
       </Group>
       <Group name="Tabs">
         <Tabs
+          label="Pages"
+          look="pages"
+          tabs={[
+            { id: "tree", label: "Tree" },
+            { id: "list", label: "List" },
+            { id: "source", label: "Source" },
+          ]}
+          selected={tab}
+          onSelect={setTab}
+          className="w-full"
+        />
+        <Tabs
           label="View"
           tabs={[
             { id: "tree", label: "Tree" },
@@ -111,6 +124,9 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
           onSelect={setTab}
           className="w-full"
         />
+        <Badge tone="warning" isOutlined>
+          Inferred
+        </Badge>
         <Tabs
           label="Hierarchy"
           look="segments"
@@ -146,6 +162,17 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
           <EntityTypeBadge type="class" isDefined isRepeated /> both
         </span>
         <EntityTypeBadge type="class" isLarge />
+      </Group>
+      <Group name="Long names">
+        {["w-80", "w-52", "w-36"].map(width => (
+          <span key={width} className={`flex ${width}`}>
+            <LongName
+              text="Seascape painting of the Dutch Golden Age with warships"
+              searched="warsh"
+              className="min-w-0"
+            />
+          </span>
+        ))}
       </Group>
       <Group name="Inks">
         <span>ink</span>
