@@ -1,4 +1,5 @@
 import type { WebServices } from "./accounts/WebServices.ts"
+import type { LiveServices } from "./live/openLive.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import type { Access } from "./store/Access.ts"
@@ -36,4 +37,6 @@ export interface Services {
   readonly release: Release
   /** Accounts and workspaces; undefined in the desktop, which has one person. */
   readonly web: WebServices | undefined
+  /** Tells pages what happens. There, too, only the web settings have others to hear of. */
+  readonly live: LiveServices | undefined
 }

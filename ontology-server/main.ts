@@ -5,7 +5,9 @@ import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { openWebServices, type WebSettings } from "./accounts/WebServices.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
+import { liveConnections } from "./http/liveConnections.ts"
 import { servePage } from "./http/servePage.ts"
+import { openLive } from "./live/openLive.ts"
 import { Konclude } from "./reasoning/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
@@ -96,7 +98,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       find: id => projects.find(id),
       drafts,
       whenItsTurn: (file, read) => imports.run(file, read, figuresOf),
-      opened: open => underWay.add(ontologyImports.of(open)),
+      opened(open) {
+        underWay.add(ontologyImports.of(open))
+        live?.follow(open)
+      },
       touched: id => {
         projects.touch(id)
         if (!desktopMode && (ontologies.get(id)?.unsavedCount ?? 0) > 0) quietSaves.expect(id)
@@ -119,6 +124,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
     const sparql = new SparqlQueries()
     const plugins = new PluginCatalogue(dataFolder, options.pluginFolder)
+    const live = web && openLive({ web, projects, access, drafts, ontologies, imports, reasoning })
     const services: Services = {
       desktopMode,
       dataFolder,
@@ -142,6 +148,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         await ontologies.release(id)
       },
       web,
+      live,
     }
     const router = allRoutes(services)
     const gate: Gate = {
@@ -150,9 +157,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         desktopMode,
         userOfToken: token => web?.sessions.userOf(token),
       }),
-      enter(user, isOpenRoute, ontologyId) {
-        if (!web?.maintenance.shutsOut(user)) web?.presence.note(user, ontologyId)
-        else if (!isOpenRoute) web.maintenance.refuse(user)
+      enter(user, isOpenRoute) {
+        if (!isOpenRoute) web?.maintenance.refuse(user)
       },
       hasOntology: id => projects.find(id) !== undefined,
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
@@ -167,6 +173,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.
     if (options.launchKey)
       server.on("connection", socket => void (isOwnAccount(socket, readFileSync) || socket.destroy()))
+    server.on("upgrade", liveConnections(gate.admission, live))
     server.keepAliveTimeout = idleConnection
     // Uploads may take hours.
     server.requestTimeout = 0
@@ -186,6 +193,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
         quietSaves.close()
         imports.stop()
         ontologyImports.stop()
+        live?.close()
         const cut = setTimeout(() => server.closeAllConnections(), lastAnswers)
         await new Promise(resolve => server.close(resolve))
         clearTimeout(cut)

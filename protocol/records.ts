@@ -223,6 +223,8 @@ export interface RemoteEditMessage {
   readonly appliedChanges?: number
   /** What differs since; anything may when it is missing. */
   readonly change?: AppliedChange
+  /** It was made in the user's private draft. */
+  readonly draft?: true
   readonly value?: unknown
   readonly metadata?: Readonly<Record<string, unknown>>
 }

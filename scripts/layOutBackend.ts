@@ -38,7 +38,15 @@ async function layOutAnew(backend: string, movable: boolean): Promise<void> {
   const server = join(backend, "server")
   await rm(server, { recursive: true, force: true })
   await Promise.all(["ontology-server", "protocol"].map(folder => compileSources(folder, server)))
-  if (movable) installPackages(server, { type: "module" }, ["busboy", "nodemailer", "oxigraph", "yauzl"])
+  if (movable)
+    installPackages(server, { type: "module" }, [
+      "@stomp/stompjs",
+      "busboy",
+      "nodemailer",
+      "oxigraph",
+      "ws",
+      "yauzl",
+    ])
   else {
     await write(join(server, "package.json"), `{ "type": "module" }\n`)
     await symlink(join(root, "node_modules"), join(server, "node_modules"), "junction")

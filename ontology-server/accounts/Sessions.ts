@@ -1,7 +1,7 @@
 import type { User } from "../store/User.ts"
 import type { Account } from "./AccountStore.ts"
 import { type Accounts, userOf } from "./Accounts.ts"
-import { readToken, signToken } from "./token.ts"
+import { readToken, signToken, type TokenClaims } from "./token.ts"
 import type { Workspaces } from "./Workspaces.ts"
 
 /** In seconds. */
@@ -42,9 +42,22 @@ export class Sessions {
   /** Undefined for a token that is no good, or whose account is gone or has a new password. */
   userOf(token: string): User | undefined {
     const claims = readToken(token, this.#secret)
-    const account = claims && this.#accounts.get(claims.userId)
-    if (!account || Math.round(claims.iat * 1000) < account.sessionsSince) return undefined
-    return { ...userOf(account), workspaceId: claims.workspaceId }
+    return claims && this.#holder(claims)
+  }
+
+  /**
+   * For connections, which may outlive their token: what it gives says whose session it is, until the account is gone or has a
+   * new password. Undefined for a token that was never any good.
+   */
+  follow(token: string): (() => User | undefined) | undefined {
+    const claims = readToken(token, this.#secret, 0)
+    return claims && (() => this.#holder(claims))
+  }
+
+  #holder({ userId, iat, workspaceId }: TokenClaims): User | undefined {
+    const account = this.#accounts.get(userId)
+    if (!account || Math.round(iat * 1000) < account.sessionsSince) return undefined
+    return { ...userOf(account), workspaceId }
   }
 }
 

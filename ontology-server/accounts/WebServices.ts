@@ -4,7 +4,6 @@ import { Maintenance } from "./Maintenance.ts"
 import { type MailTexts, mailTexts } from "./mails.ts"
 import { openAccountFiles } from "./openAccountFiles.ts"
 import { type MailServer, Postbox } from "./Postbox.ts"
-import { Presence } from "./Presence.ts"
 import { Sessions } from "./Sessions.ts"
 import { Workspaces } from "./Workspaces.ts"
 
@@ -30,7 +29,6 @@ export interface WebServices {
   readonly invitations: Invitations
   readonly sessions: Sessions
   readonly maintenance: Maintenance
-  readonly presence: Presence
   readonly postbox: Postbox
   readonly mails: MailTexts
   readonly confirmAddresses: boolean
@@ -62,7 +60,6 @@ export async function openWebServices(
     invitations,
     sessions: new Sessions(tokenSecret, accounts, workspaces),
     maintenance,
-    presence: new Presence(),
     postbox,
     mails: mailTexts(() => site ?? ownAddress()),
     confirmAddresses,

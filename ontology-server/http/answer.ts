@@ -34,8 +34,8 @@ export interface Gate {
   readonly hasOntology: (ontologyId: string) => boolean
   /** Refuses whoever has no such right to the ontology that a path names as `{pid}`. */
   readonly checkOntology: (ontologyId: string, user: User, right: NeededRight) => void
-  /** Notes who is there, and refuses people to whom all but the open routes are closed for now. */
-  readonly enter: (user: User, isOpenRoute: boolean, ontologyId: string | undefined) => void
+  /** Refuses people to whom all but the open routes are closed for now. */
+  readonly enter: (user: User, isOpenRoute: boolean) => void
   /** Refuses when another server has taken over what is written here. */
   readonly checkFolder: () => Promise<void>
   /**
@@ -66,7 +66,7 @@ export async function answer(
     if (!asker && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
-    if (asker) enter(user, route.open === true, params.pid)
+    if (asker) enter(user, route.open === true)
     const right = rightFor(method, route)
     if (params.pid !== undefined) {
       if (!hasOntology(params.pid))

@@ -23,13 +23,22 @@ export class ReasoningJobs {
   /** By ontology: the job that runs, then those that wait. */
   readonly #queues = new Map<string, ReasoningJob[]>()
   #lastTime = usualTime
+  readonly #followers = new Set<(job: ReasoningJob) => void>()
+
+  /** Calls back whenever the status of a job is another one. */
+  follow(follower: (job: ReasoningJob) => void): void {
+    this.#followers.add(follower)
+  }
 
   /** Refuses when too many wait already. */
   start<Answer extends object>(request: ReasoningJobRequest<Answer>): ReasoningJob<Answer> {
     const queue = this.#queues.get(request.ontologyId) ?? []
     if (queue.length > mostWaiting)
       throw new Refusal("tooMany", "Too many reasoning jobs are queued for this project. Try again shortly.")
-    const job = new ReasoningJob(request, job => this.#leave(job))
+    const tell = (job: ReasoningJob) => {
+      for (const follower of this.#followers) follower(job)
+    }
+    const job = new ReasoningJob(request, { tell, leave: job => this.#leave(job) })
     this.#jobs.set(job.id, job)
     this.#queues.set(request.ontologyId, queue)
     queue.push(job)
@@ -60,12 +69,18 @@ export class ReasoningJobs {
     for (const job of this.#jobs.values()) job.cancel()
   }
 
-  /** What the page is told of a job; the answer's own fields stand beside the others. */
+  /** The state of a job; the answer's own fields stand beside the others. */
   async state(job: ReasoningJob): Promise<JsonText<ReasoningJobState>> {
+    const progress = await JsonText.of(this.progress(job))
+    return job.answer ? progress.joinedWith(job.answer) : progress
+  }
+
+  /** The state of a job without its answer. */
+  progress(job: ReasoningJob): ReasoningJobState {
     const { ontologyId: projectId, type: jobType } = job.request
     const queuePosition = job.status === "QUEUED" ? (this.#queues.get(projectId)?.indexOf(job) ?? 0) : 0
-    const { status, answer, error, executionTimeMs } = job
-    const head = await JsonText.of({
+    const { status, error, executionTimeMs } = job
+    return {
       jobId: job.id,
       projectId,
       jobType,
@@ -74,8 +89,7 @@ export class ReasoningJobs {
       estimatedWaitTimeMs: queuePosition * this.#lastTime,
       ...(executionTimeMs !== undefined && { executionTimeMs }),
       ...(error && { error: error.message }),
-    })
-    return answer ? head.joinedWith(answer) : head
+    }
   }
 
   /** The next one has its turn. */
@@ -94,6 +108,12 @@ export class ReasoningJobs {
   }
 }
 
+/** Told of what becomes of a job. */
+interface JobQueue {
+  readonly tell: (job: ReasoningJob) => void
+  readonly leave: (job: ReasoningJob) => void
+}
+
 export class ReasoningJob<Answer extends object = object> {
   readonly id = randomUUID()
   readonly request: ReasoningJobRequest<Answer>
@@ -106,12 +126,12 @@ export class ReasoningJob<Answer extends object = object> {
   error?: Refusal
   executionTimeMs?: number
   readonly #abort = new AbortController()
-  readonly #leave: (job: ReasoningJob) => void
+  readonly #queue: JobQueue
   #end = () => {}
 
-  constructor(request: ReasoningJobRequest<Answer>, leave: (job: ReasoningJob) => void) {
+  constructor(request: ReasoningJobRequest<Answer>, queue: JobQueue) {
     this.request = request
-    this.#leave = leave
+    this.#queue = queue
     this.ended = new Promise(resolve => {
       this.#end = resolve
     })
@@ -119,6 +139,7 @@ export class ReasoningJob<Answer extends object = object> {
 
   async run(): Promise<void> {
     this.status = "PROCESSING"
+    this.#queue.tell(this)
     const start = performance.now()
     try {
       const answer = await JsonText.of<Answer>(await this.request.work(this.#abort.signal))
@@ -128,7 +149,8 @@ export class ReasoningJob<Answer extends object = object> {
     }
     this.executionTimeMs = Math.round(performance.now() - start)
     this.#end()
-    this.#leave(this)
+    this.#queue.tell(this)
+    this.#queue.leave(this)
   }
 
   /** False when it has ended already. */
@@ -139,7 +161,7 @@ export class ReasoningJob<Answer extends object = object> {
     this.#abort.abort()
     this.#end()
     // A running one leaves when its work has stopped, so that the next one does not meet it.
-    if (!isRunning) this.#leave(this)
+    if (!isRunning) this.#queue.leave(this)
     return true
   }
 

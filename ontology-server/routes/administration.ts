@@ -5,9 +5,9 @@ import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { User } from "../store/User.ts"
 
-export function administrationRoutes(router: Router, { web }: Services): void {
-  if (!web) return
-  const { maintenance, presence } = web
+export function administrationRoutes(router: Router, { web, live }: Services): void {
+  if (!web || !live) return
+  const { maintenance } = web
 
   router.on(
     "GET /api/maintenance/status",
@@ -38,10 +38,17 @@ export function administrationRoutes(router: Router, { web }: Services): void {
 
   router.on("GET /api/ontology/admin/active-connections", ({ user }) => {
     requireAdministrator(user)
-    const users = presence.others(user)
+    const others = live.users.filter(other => other.user.id !== user.id)
+    const users = others.map(({ page, user: { id, name } }) => ({
+      userId: id,
+      username: name,
+      projectId: "",
+      lastActivity: page.since,
+      ...live.presence.ofPage(page),
+    }))
     return {
       safeToMigrate: users.length === 0,
-      uniqueUsers: users.length,
+      uniqueUsers: new Set(users.map(({ userId }) => userId)).size,
       totalConnections: users.length,
       users,
     }

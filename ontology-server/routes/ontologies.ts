@@ -2,9 +2,9 @@ import type { OntologyLists } from "../../protocol/routes/files.ts"
 import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { importWords } from "../store/importWords.ts"
 import type { Project } from "../store/Project.ts"
 import type { User } from "../store/User.ts"
-import { importWords } from "./opening.ts"
 
 /** The ontologies that somebody can open, whatever project they belong to. */
 export function ontologyRoutes(router: Router, services: Services): void {

@@ -3,6 +3,7 @@ import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { ImportRecord } from "../store/ImportQueue.ts"
+import { importWords, messageFor, progressOf, queueWords } from "../store/importWords.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { StoredFile } from "../store/StoredFile.ts"
 import type { User } from "../store/User.ts"
@@ -140,34 +141,5 @@ export function openingRoutes(router: Router, services: Services): void {
   /** An id that nobody has is in no queue either. */
   function recordFor(id: string, user: User): ImportRecord | undefined {
     return projects.find(id) && imports.get(fileFor(id, user).ontologyId)
-  }
-}
-
-/** The states of an import as the page knows them. */
-export const importWords = {
-  waiting: "PROCESSING",
-  running: "PROCESSING",
-  done: "COMPLETED",
-  failed: "ERROR",
-} as const
-
-const queueWords = { waiting: "QUEUED", running: "PROCESSING", done: "COMPLETED", failed: "FAILED" } as const
-
-function progressOf(record: ImportRecord): number {
-  if (record.state !== "running") return record.state === "done" ? 100 : 0
-  const { startTime, expectedTime } = record
-  return Math.min(95, Math.round((100 * (performance.now() - startTime)) / Math.max(1, expectedTime)))
-}
-
-function messageFor(record: ImportRecord): string {
-  switch (record.state) {
-    case "waiting":
-      return "Waiting for other imports…"
-    case "running":
-      return "Reading the ontology…"
-    case "done":
-      return "Import completed"
-    case "failed":
-      return record.reason
   }
 }

@@ -10,7 +10,7 @@ import { desktopWorkspaceId, type User } from "../store/User.ts"
 import { deleteOntology } from "./ontologies.ts"
 
 export function projectRoutes(router: Router, services: Services): void {
-  const { projects, access, memberships, desktopMode, release } = services
+  const { projects, access, memberships, desktopMode, release, live } = services
 
   /** The desktop has one workspace, whatever an old stored session says. */
   const workspaceOf = (fields: Fields) =>
@@ -99,6 +99,13 @@ export function projectRoutes(router: Router, services: Services): void {
     const { record } = access.require(projects.get(params.projectId), user, "manage")
     const person = invited(body)
     await projects.change(record.id, now => withMember(now, memberships.members(now.workspaceId), person))
+    live?.tellShare({
+      projectId: record.id,
+      sharedWithEmail: person.email,
+      sharedByUsername: user.name,
+      fileName: record.name,
+      permission: person.role === "VIEWER" ? "view" : "edit",
+    })
   })
 
   router.on("DELETE /api/projects/{projectId}/members/{userId}", async ({ params, user }) => {

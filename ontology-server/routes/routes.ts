@@ -20,6 +20,7 @@ import { headerAnnotationRoutes } from "./headerAnnotations.ts"
 import { healthRoutes } from "./health.ts"
 import { importRoutes } from "./imports.ts"
 import { invitationRoutes } from "./invitations.ts"
+import { liveRoutes } from "./live.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
@@ -75,6 +76,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   workspaceRoutes,
   invitationRoutes,
   administrationRoutes,
+  liveRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

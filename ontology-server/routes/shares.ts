@@ -7,7 +7,7 @@ import type { SharedWith } from "../store/Project.ts"
 import type { User } from "../store/User.ts"
 
 /** An ontology id stands for its project in all of these. */
-export function shareRoutes(router: Router, { projects, access }: Services): void {
+export function shareRoutes(router: Router, { projects, access, live }: Services): void {
   const answerFor = (projectId: string, share: readonly SharedWith[]) => ({
     share: { projectId, sharedWithEmails: share.map(({ email }) => email) },
   })
@@ -32,15 +32,19 @@ export function shareRoutes(router: Router, { projects, access }: Services): voi
     change(body.text("projectId"), user, share => share),
   )
 
-  router.on("POST /api/shares/add-email", ({ body, user }) => {
+  router.on("POST /api/shares/add-email", async ({ body, user }) => {
     const email = emailAddress(body.text("email"))
     const permission = body.text("permission", "view")
     if (permission !== "view" && permission !== "edit")
       throw new Refusal("invalid", "“permission” must be “view” or “edit”.")
-    return change(body.text("projectId"), user, share => [
+    const projectId = body.text("projectId")
+    const answer = await change(projectId, user, share => [
       ...share.filter(shared => !sameEmail(shared.email, email)),
       { email, permission },
     ])
+    const fileName = projects.find(projectId)?.name ?? projects.projectOf(projectId)?.record.name
+    live?.tellShare({ projectId, sharedWithEmail: email, sharedByUsername: user.name, fileName, permission })
+    return answer
   })
 
   router.on("POST /api/shares/remove-email", ({ body, user }) => {

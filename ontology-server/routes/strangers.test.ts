@@ -13,6 +13,7 @@ const open = [
   "POST /api/auth/reset-password",
   "GET /api/invitations/details/{token}",
   "GET /api/maintenance/status",
+  "GET /ws/info",
   "GET /api/plugins",
   "GET /api/plugins/{id}",
   "GET /api/plugins/{id}/download",

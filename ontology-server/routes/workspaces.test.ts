@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { openTestPage } from "../testLive.ts"
 import { tokenFor } from "../testPeople.ts"
 import { testServer } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
@@ -138,8 +139,8 @@ test("during maintenance only administrators and those on the list go on", async
       .body,
   ).toMatchObject({ maintenanceMessage: message, maintenanceModeEnabled: false })
   expect((await ask("ann", "GET", "/api/workspaces")).status).toBe(200)
-  expect((await ask("admin", "GET", "/api/ontology/admin/active-connections")).body).toMatchObject({
-    safeToMigrate: false,
-    uniqueUsers: 2,
-  })
+  const connections = async () => (await ask("admin", "GET", "/api/ontology/admin/active-connections")).body
+  expect(await connections()).toMatchObject({ safeToMigrate: true, users: [] })
+  await openTestPage(server.port, "ann")
+  expect(await connections()).toMatchObject({ safeToMigrate: false, uniqueUsers: 1 })
 })

@@ -40,6 +40,7 @@ const atOnce = 2
  */
 export class ImportQueue {
   readonly #records = new Map<string, ImportRecord>()
+  readonly #followers = new Set<(ontologyId: string) => void>()
   readonly #running = new Set<string>()
   #waiting: Waiting[] = []
   #lastStore: Promise<void> = Promise.resolve()
@@ -64,11 +65,21 @@ export class ImportQueue {
     return this.#records.get(ontologyId)
   }
 
+  /** Calls back when an import has been asked for, has begun or has ended. */
+  follow(follower: (ontologyId: string) => void): void {
+    this.#followers.add(follower)
+  }
+
+  #tell(ontologyId: string): void {
+    for (const follower of this.#followers) follower(ontologyId)
+  }
+
   /** Makes sure that there is a record that says that the file is to be read, after a failure once more. */
   async announce(file: StoredFile): Promise<void> {
     const state = this.#records.get(file.ontologyId)?.state
     if (state && state !== "failed") return
     this.#records.set(file.ontologyId, { state: "waiting" })
+    this.#tell(file.ontologyId)
     await this.#store(file, { state: "unfinished" })
   }
 
@@ -85,8 +96,13 @@ export class ImportQueue {
     await this.#turn(ontologyId)
     const startTime = performance.now()
     const { size } = await stat(file.path).catch(() => ({ size: 0 }))
-    if (this.#records.get(ontologyId)?.state !== "done")
-      this.#records.set(ontologyId, { state: "running", startTime, expectedTime: size * this.#timePerByte })
+    // After a restart it is read again, which is no news.
+    const isImport = this.#records.get(ontologyId)?.state !== "done"
+    if (isImport) {
+      const expectedTime = size * this.#timePerByte
+      this.#records.set(ontologyId, { state: "running", startTime, expectedTime })
+      this.#tell(ontologyId)
+    }
     try {
       const result = await read()
       const done = { state: "done", figures: figuresOf(result) } as const
@@ -107,6 +123,7 @@ export class ImportQueue {
     } finally {
       this.#running.delete(ontologyId)
       this.#waiting.shift()?.start()
+      if (isImport) this.#tell(ontologyId)
     }
   }
 

@@ -39,17 +39,22 @@ import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import { numberContent, numberContents } from "./numberContents.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
 import { changesOf, headerChanges, OntologyHeader } from "./OntologyHeader.ts"
+import { directions, keptSteps } from "./RecentSteps.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { StoredText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
+import { type StepWords, wordsForStep } from "./wordsForStep.ts"
 
 /**
  * Told of every change of the axioms right after it was made, before anybody else runs; of a very large one only what is
  * about the ontology itself.
  */
 export type ChangeListener = (changes: AxiomChanges) => void
+
+/** `words` are for notices. */
+export type StepFollower = (change: AppliedChange, words: StepWords) => void
 
 export interface StepRequest {
   readonly user: ChangeSet["user"]
@@ -127,7 +132,7 @@ export class OpenOntology {
   readonly #logPath: string
   readonly #log: AppendLog<LogRecord, Content>
   readonly #listeners = new Set<ChangeListener>()
-  readonly #followers = new Set<(change: AppliedChange) => void>()
+  readonly #followers = new Set<StepFollower>()
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
   #isDamaged = false
@@ -136,6 +141,8 @@ export class OpenOntology {
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
   #lastStep = { auditId: "", time: "" }
+  /** The latest ones from before the ontology was opened. */
+  #earlierSteps: readonly LogEntry<HistoryStep>[] = []
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
   readonly #unsaved = new Set<string>()
@@ -431,7 +438,8 @@ export class OpenOntology {
         ...difference,
         counts: OntologyHeader.of(this).counts,
       }
-      for (const follower of this.#followers) follower(applied)
+      const words = { type: "CHANGE_SET_APPLIED", metadata: { description: label } }
+      for (const follower of this.#followers) follower(applied, words)
       return applied
     }
   }
@@ -468,6 +476,7 @@ export class OpenOntology {
     }
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
     rememberStepTime(this.#lastStep.time)
+    this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
     const unsaved = steps.slice(saved)
@@ -554,9 +563,16 @@ export class OpenOntology {
   }
 
   /** Tells of every step that is on disk. */
-  onApplied(follower: (change: AppliedChange) => void): () => void {
+  onApplied(follower: StepFollower): () => void {
     this.#followers.add(follower)
     return () => this.#followers.delete(follower)
+  }
+
+  /** The latest steps from before the ontology was opened, and the log that holds them. Given once. */
+  takeEarlierSteps(): { readonly log: string; readonly steps: readonly LogEntry<HistoryStep>[] } {
+    const steps = this.#earlierSteps
+    this.#earlierSteps = []
+    return { log: this.#logPath, steps }
   }
 
   /**
@@ -862,6 +878,11 @@ export class OpenOntology {
     return step.parts.map((_, part) => (part === 0 ? all : { added: [], removed: [] }))
   }
 
+  #wordsFor({ type, id }: HistoryStep, content: Content | Uint8Array): StepWords {
+    const changes = content instanceof Uint8Array ? undefined : content
+    return wordsForStep(this, directions[type], this.history.get(id)!.set, changes)
+  }
+
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
   async #store(
     made: NewStep,
@@ -889,6 +910,7 @@ export class OpenOntology {
       counts: OntologyHeader.of(this).counts,
       ...(warnings.length > 0 && { warnings }),
     }
+    const words = this.#followers.size > 0 && this.#wordsFor(step, content)
     // They go to disk together, and whoever waits for the step is told when that fails.
     this.base?.write(this.#log).catch(() => {})
     const position = await this.#log.append(step, content, () => {
@@ -900,7 +922,7 @@ export class OpenOntology {
     })
     if (step.type === "change") this.history.locate(step.id, position)
     this.#touched(this.id)
-    for (const follower of this.#followers) follower(change)
+    if (words) for (const follower of this.#followers) follower(change, words)
     return change
   }
 }
@@ -914,8 +936,6 @@ function statesIn(parts: readonly NumberedChanges[]): ReadonlyMap<number, boolea
     ]),
   )
 }
-
-const directions = { change: "APPLY", undo: "UNDO", redo: "REDO" } as const
 
 function logIn(folder: string): string {
   return join(folder, "changes.log")

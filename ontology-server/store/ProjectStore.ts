@@ -31,6 +31,9 @@ interface AddedFile extends Pick<FileRecord, "uploadKey" | "replaces"> {
   readonly release?: Release
 }
 
+/** Told how a project was and how it is now; undefined before it was made and when it is gone. */
+export type ProjectFollower = (before: ProjectRecord | undefined, after: ProjectRecord | undefined) => void
+
 /** How long the time of an edit may wait for the disk; the edit itself never waits. */
 const touchDelay = 2_000
 
@@ -49,6 +52,7 @@ export class ProjectStore {
   readonly #touched = new Set<string>()
   #touchTimer: NodeJS.Timeout | undefined
   readonly #turns = new Turns()
+  readonly #followers = new Set<ProjectFollower>()
 
   private constructor(folder: string) {
     this.#folder = folder
@@ -82,6 +86,15 @@ export class ProjectStore {
       .filter(file => !replaced.has(file.id))
       .sort((one, other) => one.uploadedAt.localeCompare(other.uploadedAt))
     this.#projects.set(id, { record, files: new Map(inOrder.map(file => [file.id, file])) })
+  }
+
+  /** Calls back when a project was made, described otherwise, shared or deleted. */
+  follow(follower: ProjectFollower): void {
+    this.#followers.add(follower)
+  }
+
+  #tell(before: ProjectRecord | undefined, after: ProjectRecord | undefined): void {
+    for (const follower of this.#followers) follower(before, after)
   }
 
   all(): Iterable<Project> {
@@ -188,6 +201,7 @@ export class ProjectStore {
       await syncFolder(prepared)
       await this.#move(prepared, this.#projectFolder(id))
       this.#projects.set(id, project)
+      this.#tell(undefined, project.record)
       return project
     })
   }
@@ -220,7 +234,9 @@ export class ProjectStore {
       if (changed.name !== project.record.name) this.#refuseProjectName(changed, project.record.id)
       const renewed = { ...changed, updatedAt: new Date().toISOString() }
       await this.#write(renewed)
+      const { record } = project
       project.record = renewed
+      this.#tell(record, renewed)
       return project
     })
   }
@@ -241,6 +257,7 @@ export class ProjectStore {
         this.#projects.set(project.record.id, project)
         throw error
       }
+      this.#tell(project.record, undefined)
     })
   }
 

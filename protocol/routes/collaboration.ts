@@ -1,7 +1,11 @@
 import type { Done } from "./answers.ts"
 
-/** Who else is there, and the feed of applied changes. No server of this project answers it yet. */
+/** Who else is there, and the feed of applied changes. */
 export interface CollaborationRoutes {
+  /** Asked before a live connection is opened (`liveTopics.ts`). */
+  "GET /ws/info": {
+    answer: { websocket: boolean; cookie_needed: boolean; origins: readonly string[]; entropy: number }
+  }
   "GET /api/collab-graph/{projectId}/active-users": { answer: { users: readonly ListedUser[] } }
 
   "GET /api/ontology/{pid}/changes/recent": { query: { count?: number }; answer: ChangeList }
@@ -23,7 +27,7 @@ export interface CollaborationRoutes {
 }
 
 /** Somebody who has an ontology open. */
-interface ListedUser {
+export interface ListedUser {
   readonly userId: string
   readonly username: string
   readonly color: string

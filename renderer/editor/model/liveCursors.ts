@@ -1,3 +1,4 @@
+import { cursorColorFor } from "../../../protocol/cursorColorFor.ts"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import type { RemoteCursorEntry } from "../../collaboration/RemoteCursorLayer.tsx"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
@@ -13,24 +14,6 @@ export interface LiveCursorGroup {
 
 const MOVE_INTERVAL = 50
 const SWEEP_INTERVAL = 3000
-
-const colors = [
-  "#FF6B6B",
-  "#4ECDC4",
-  "#45B7D1",
-  "#FFA07A",
-  "#98D8C8",
-  "#F7DC6F",
-  "#BB8FCE",
-  "#85C1E2",
-  "#F8B739",
-  "#52C5B6",
-] as const
-
-export function cursorColorFor(userId: string): string {
-  const sum = userId.split("").reduce((total, letter) => total + letter.charCodeAt(0), 0)
-  return colors[sum % colors.length]!
-}
 
 export const liveCursorGroup: ScreenGroup<LiveCursorGroup> = {
   ofOntology: { cursors: new Map() },

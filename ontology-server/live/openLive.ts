@@ -1,0 +1,150 @@
+import { randomUUID } from "node:crypto"
+import type { LiveTopics } from "../../protocol/liveTopics.ts"
+import type { ShareNotification } from "../../protocol/records.ts"
+import type { WebServices } from "../accounts/WebServices.ts"
+import type { Reasoning } from "../reasoning/Reasoning.ts"
+import { type Access, type Right, sameEmail } from "../store/Access.ts"
+import type { Drafts } from "../store/Drafts.ts"
+import type { ImportQueue } from "../store/ImportQueue.ts"
+import type { OpenOntologies } from "../store/OpenOntologies.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { ProjectRecord } from "../store/Project.ts"
+import type { ProjectStore } from "../store/ProjectStore.ts"
+import type { User } from "../store/User.ts"
+import { EditLocks } from "./EditLocks.ts"
+import { type EntryRefusal, Live, type LiveSession, type TopicName } from "./Live.ts"
+import { OntologyNews } from "./OntologyNews.ts"
+import { Presence } from "./Presence.ts"
+import { tellImports } from "./tellImports.ts"
+import { tellJobs } from "./tellJobs.ts"
+
+/** What pages are told about. */
+export interface LiveSources {
+  readonly web: WebServices
+  readonly projects: ProjectStore
+  readonly access: Access
+  readonly drafts: Drafts
+  readonly ontologies: OpenOntologies
+  readonly imports: ImportQueue
+  readonly reasoning: Reasoning
+}
+
+export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
+  readonly presence: Presence
+  /** Tells of the edits of an ontology or draft that has just come into memory. */
+  follow(open: OpenOntology): void
+  tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
+}
+
+/** Tells people what concerns them as it happens. */
+export function openLive(sources: LiveSources): LiveServices {
+  const { web, projects, access, imports, reasoning } = sources
+  const { jobs } = reasoning
+
+  const may = (user: User, right: Right, id: string) => {
+    const project = projects.projectOf(id)
+    return project !== undefined && access.may(project, user, right)
+  }
+
+  function enter(token: string): LiveSession {
+    const session = web.sessions.follow(token)
+    const now = (): User | EntryRefusal => {
+      const user = session?.()
+      if (!user) return "AUTH_INVALID"
+      return web.maintenance.shutsOut(user) ? "MAINTENANCE" : user
+    }
+    const user = now()
+    if (typeof user === "string" || !session) return now
+    if (!web.sessions.userOf(token)) return () => "AUTH_EXPIRED"
+    const { workspaceId } = user
+    const hasLeft = workspaceId !== undefined && !access.workspaceRole(workspaceId, user)
+    return hasLeft ? () => "AUTH_INVALID" : now
+  }
+
+  function mayHear(user: User, { name, id }: TopicName): boolean {
+    switch (name) {
+      case "/topic/ontology/{pid}":
+      case "/topic/presence/{pid}":
+      case "/topic/locks/{pid}":
+      case "/topic/import/{pid}":
+      case "/topic/queue/{pid}":
+        return may(user, "read", id)
+      case "/topic/workspace/{workspaceId}":
+        return access.workspaceRole(id, user) !== undefined
+      case "/topic/dlquery/{jobId}":
+      case "/topic/reasoning/{jobId}": {
+        const job = jobs.find(id, user.id)
+        return job !== undefined && may(user, "read", job.request.ontologyId)
+      }
+      // What is sent there is for one user, or for everybody.
+      case "/topic/queue/stats":
+      case "/user/queue/shares":
+      case "/user/queue/errors":
+        return true
+    }
+  }
+
+  const live = new Live({
+    enter,
+    mayHear,
+    async greet({ name, id }, user, headers) {
+      if (name === "/topic/ontology/{pid}") return news.missed(id, user, headers)
+      if (name === "/topic/locks/{pid}") return () => locks.inForce(id)
+      if (name === "/topic/dlquery/{jobId}" || name === "/topic/reasoning/{jobId}") {
+        const job = jobs.find(id, user.id)
+        // It may have ended before the page has heard of it.
+        if (job) setImmediate(tellJob, job)
+      }
+      return () => []
+    },
+    hear(page, user, report) {
+      if (report.name === "/app/collab/{pid}/presence") presence.report(page, user, report.id, report.message)
+      // Whoever may only read would keep others waiting for nothing.
+      else if (may(user, "draft", report.id)) locks.report(page, user, report.id, report.message)
+    },
+    left(page, topic) {
+      if (topic && topic.name !== "/topic/ontology/{pid}") return
+      presence.leave(page, topic?.id)
+      locks.release(page, topic?.id)
+    },
+  })
+  const presence = new Presence((id, message) => live.tell("/topic/presence/{pid}", id, message))
+  const locks = new EditLocks((id, message, isFor) => live.tell("/topic/locks/{pid}", id, message, isFor))
+  const news = new OntologyNews(sources, live)
+  const tellJob = tellJobs(jobs, live)
+  tellImports(imports, projects, live)
+  projects.follow((before, after) => tellWorkspace(before, after))
+
+  /** Each person hears of the projects that come into their list or leave it. */
+  function tellWorkspace(before: ProjectRecord | undefined, after: ProjectRecord | undefined): void {
+    const record = after ?? before
+    if (!record) return
+    const lists = (user: User, record: ProjectRecord | undefined) => {
+      const project = record && { record, files: new Map() }
+      return (
+        project !== undefined && (access.may(project, user, "read") || access.isRestricted(project, user))
+      )
+    }
+    const tell = (
+      type: LiveTopics["/topic/workspace/{workspaceId}"]["type"],
+      isFor: (user: User) => boolean,
+    ) =>
+      live.tell("/topic/workspace/{workspaceId}", record.workspaceId, { type, projectId: record.id }, isFor)
+    tell("PROJECT_CREATED", user => !lists(user, before) && lists(user, after))
+    tell("PROJECT_DELETED", user => lists(user, before) && !lists(user, after))
+  }
+
+  return {
+    accept: socket => live.accept(socket),
+    get users() {
+      return live.users
+    },
+    close: () => live.close(),
+    presence,
+    follow: open => news.follow(open),
+    tellShare(share) {
+      const isFor = ({ email }: User) => sameEmail(email, share.sharedWithEmail ?? "")
+      live.tell("/user/queue/shares", "", { ...share, id: randomUUID(), timestamp: Date.now() }, isFor)
+    },
+  }
+}

@@ -1,0 +1,124 @@
+import type { AppliedChange } from "../../protocol/changes.ts"
+import type { AxiomChanges } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { timeSlices } from "../timeSlices.ts"
+import { lengthOf, readBodies } from "./AppendLog.ts"
+import { EntityIndex } from "./EntityIndex.ts"
+import { EntityNames } from "./EntityNames.ts"
+import { longestAtOnce } from "./LoggedContent.ts"
+import { inTurn, makeChanges } from "./makeChanges.ts"
+import { OntologyHeader } from "./OntologyHeader.ts"
+import type { NamedOntology, OpenOntology } from "./OpenOntology.ts"
+import { whatDiffers } from "./whatDiffers.ts"
+import { type StepWords, wordsForStep } from "./wordsForStep.ts"
+
+export interface RecentStep {
+  readonly change: AppliedChange
+  readonly words: StepWords
+}
+
+/** Whoever has missed more reads everything anew. */
+export const keptSteps = 1_000
+
+export const directions = { change: "APPLY", undo: "UNDO", redo: "REDO" } as const
+
+/** The latest steps of an ontology, for pages that have missed some. Made as soon as it is in memory. */
+export class RecentSteps {
+  #steps: RecentStep[] = []
+  /** What was done after this version is at hand. */
+  #since: number
+  /** Resolves when the steps from before the ontology was opened are there too. */
+  readonly ready: Promise<void>
+
+  constructor(open: OpenOntology) {
+    this.#since = open.sourceVersion
+    open.onApplied((change, words) => this.#keep([...this.#steps, { change, words }]))
+    // The log may be damaged: then pages read everything anew.
+    this.ready = this.#recall(open).catch(error =>
+      console.error("The latest changes could not be read:", error),
+    )
+  }
+
+  /** Undefined when that is too long ago. */
+  after(version: number): readonly RecentStep[] | undefined {
+    return version < this.#since ? undefined : this.#steps.filter(({ change }) => change.version > version)
+  }
+
+  #keep(steps: RecentStep[]): void {
+    const forgotten = steps.splice(0, steps.length - keptSteps)
+    this.#since = forgotten.at(-1)?.change.version ?? this.#since
+    this.#steps = steps
+  }
+
+  /** Goes back by what the log says, and forward again, to see what differed after each step. */
+  async #recall(open: OpenOntology): Promise<void> {
+    const { log, steps } = open.takeEarlierSteps()
+    if (steps.length === 0 || open.base) return
+    const copy = new SteppedCopy(open.ontology)
+    const logged = steps.map(({ head, body }) => ({ head, body }))
+    while (lengthOf(logged.map(({ body }) => body)) > longestAtOnce)
+      logged.splice(0, Math.ceil(logged.length / 2))
+    const contents = await readBodies<readonly AxiomChanges[]>(
+      log,
+      logged.map(({ body }) => body),
+    )
+    const damaged = contents.lastIndexOf(undefined) + 1
+    const whole = contents.slice(damaged).filter(content => content !== undefined)
+    const pause = timeSlices()
+    for (const changes of inTurn(whole.flat(), true)) {
+      copy.apply(changes)
+      if (pause.isDue) await pause.take()
+    }
+    const earlier: RecentStep[] = []
+    for (const [index, content] of whole.entries()) {
+      const { head } = logged[damaged + index]!
+      const { entities } = copy
+      const { topLevelMark } = entities
+      const made = content.map(changes => copy.apply(changes))
+      const set = head.type === "change" ? head : open.history.get(head.id)?.set
+      if (set)
+        earlier.push({
+          change: {
+            changeSetId: head.id,
+            auditId: head.auditId,
+            direction: directions[head.type],
+            user: head.user,
+            label: set.label,
+            version: Date.parse(head.time),
+            ...whatDiffers(copy, made, topLevelMark !== entities.topLevelMark),
+            counts: OntologyHeader.of(copy).counts,
+          },
+          words: wordsForStep(copy, directions[head.type], set, made),
+        })
+      if (pause.isDue) await pause.take()
+    }
+    const isAll = steps.length < keptSteps && whole.length === steps.length
+    this.#since = isAll ? 0 : (earlier.shift()?.change.version ?? this.#since)
+    this.#keep([...earlier, ...this.#steps])
+  }
+}
+
+/** An ontology of its own, which goes through changes that another one has been through. */
+class SteppedCopy implements NamedOntology {
+  readonly ontology: Ontology
+  readonly imports = []
+
+  constructor(ontology: Ontology) {
+    this.ontology = OntologyHeader.copyOf(ontology)
+  }
+
+  get entities(): EntityIndex {
+    return EntityIndex.of(this.ontology)
+  }
+
+  get names(): EntityNames {
+    return new EntityNames(this.ontology)
+  }
+
+  apply(changes: AxiomChanges): AxiomChanges {
+    const made = makeChanges(this.ontology, changes)
+    this.entities.follow(made)
+    OntologyHeader.of(this).follow(made)
+    return made
+  }
+}
