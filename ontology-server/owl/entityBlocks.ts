@@ -199,7 +199,14 @@ export function topicOf(ontology: Ontology, axiom: number): string {
   const kind = nodes.kind(bare)
   const place = places[kind]
   const property = place && place.property >= 0 ? nodes.operand(bare, place.property) : -1
-  return [kind, place ? subjectOf(ontology, bare, place) : -1, property].join()
+  return [kind, subjectIn(ontology, axiom), property].join()
+}
+
+/** The number of the name that an axiom is about; -1 when it is about none, or about several alike. */
+export function subjectIn(ontology: Ontology, axiom: number): number {
+  const bare = ontology.table.bare(axiom)
+  const place = places[ontology.table.nodes.kind(bare)]
+  return place ? subjectOf(ontology, bare, place) : -1
 }
 
 /** The name that an axiom is about; -1 when it is about none, or about several alike. */

@@ -27,8 +27,12 @@ const entities = new Set([
   "NamedIndividual",
 ])
 
-export function readOwlXml(bytes: Buffer, address = ""): Ontology {
-  const ontology = new Ontology(undefined, bytes.length / 100)
+/** Adds what the text says to `ontology`. */
+export function readOwlXml(
+  bytes: Buffer,
+  address = "",
+  ontology = new Ontology(undefined, bytes.length / 100),
+): Ontology {
   const reader = new XmlReader(bytes)
   reader.read(owlXmlHandler(ontology, reader, address))
   const comment = reader.comments.join("\n\n")

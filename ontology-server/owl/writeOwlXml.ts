@@ -45,9 +45,10 @@ export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
     `<Ontology ${attributes.join("\n    ")}>`,
     ...Prefixes.of(ontology)
       .entries()
-      .map(([prefix, namespace]) => `    <Prefix name="${prefix}" IRI="${attributeText(namespace)}"/>`),
-    ...[...ontology.axioms("Import")].map(({ iri }) => `    <Import>${elementText(iri)}</Import>`),
-    ...headerAnnotations(ontology).flatMap(each => indented(annotationElement(each))),
+      .flatMap(([prefix, namespace]) => indented(axiomElement({ type: "Prefix", prefix, namespace }))),
+    ...[...ontology.axioms("Import"), ...headerAnnotations(ontology)].flatMap(each =>
+      indented(axiomElement(each)),
+    ),
   ]
   let inGeneral = false
   for (const { name, axioms } of axiomBlocks(ontology)) {
@@ -60,9 +61,16 @@ export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
   return `${head.join("\n")}\n`
 }
 
-function axiomElement(axiom: Axiom): Lines {
+/** An axiom or header statement, with its children on lines of their own. */
+export function axiomElement(axiom: Axiom): Lines {
   const annotations = "annotations" in axiom ? (axiom.annotations ?? []).flatMap(annotationElement) : []
   switch (axiom.type) {
+    case "Prefix":
+      return [`<Prefix name="${axiom.prefix}" IRI="${attributeText(axiom.namespace)}"/>`]
+    case "Import":
+      return [`<Import>${elementText(axiom.iri)}</Import>`]
+    case "OntologyAnnotation":
+      return annotationElement(axiom)
     case "Declaration":
       return element("Declaration", "", [
         ...annotations,

@@ -1,8 +1,9 @@
 import type { Iri } from "../owl/axioms.ts"
 import { IntList } from "../owl/IntList.ts"
 import type { Steps } from "../timeSlices.ts"
+import { atLines, mentioning } from "./mentioning.ts"
+import type { NameScope } from "./NameScope.ts"
 import type { LineRange } from "./TextBlock.ts"
-import type { TurtleScope } from "./TurtleScope.ts"
 import { eachName, findStatements, type TurtleStatements } from "./turtleStatements.ts"
 
 const statementsAtOnce = 2000
@@ -10,7 +11,7 @@ const statementsAtOnce = 2000
 export interface NamePlace {
   readonly start: number
   readonly end: number
-  readonly scope: TurtleScope
+  readonly scope: NameScope
   readonly iri: Iri
 }
 
@@ -79,7 +80,7 @@ export class TurtleIndex {
     return Math.max(this.endOf(index - 1), directive)
   }
 
-  scopeAt(place: number): TurtleScope {
+  scopeAt(place: number): NameScope {
     const { scopes } = this.#statements
     return scopes.findLast(({ end }) => end <= place) ?? scopes[0]!
   }
@@ -160,44 +161,17 @@ export class TurtleIndex {
     return endings
   }
 
-  /** The statements that hold the last part of one of these names, which nearly every way to write them has. */
-  mentioning(names: readonly Iri[]): number[] {
+  atLines(lines: LineRange): number[] {
     const { starts, ends } = this.#statements
-    const found = new Set<number>()
-    for (const name of names) {
-      const ending = Buffer.from(/[^#/:]*$/.exec(name)![0])
-      if (this.#hasEscapes || !/^\w+$/.test(ending.toString())) return [...starts.keys()]
-      for (let place = this.bytes.indexOf(ending); place >= 0; ) {
-        const index = lastUpTo(starts, place)
-        const isInside = starts.length > 0 && place < ends[index]!
-        if (isInside) found.add(index)
-        place = this.bytes.indexOf(ending, isInside ? ends[index]! : place + 1)
-      }
-    }
-    return [...found].sort((one, other) => one - other)
-  }
-
-  atLines({ first, last }: LineRange): number[] {
-    const startOfLine = (line: number) => {
-      let start = 0
-      for (let count = 0; count < line; count++) {
-        const end = this.bytes.indexOf(10, start)
-        if (end < 0) return this.bytes.length
-        start = end + 1
-      }
-      return start
-    }
-    const [from, to] = [startOfLine(first), startOfLine(last + 1)]
-    const { starts, ends } = this.#statements
-    return [...starts.keys()].filter(index => starts[index]! < to && ends[index]! > from)
+    return atLines(this.bytes, starts, ends, lines)
   }
 
   /** Where these names stand, however they are written. */
   places(names: ReadonlySet<Iri>): NamePlace[] {
     const isLikely = this.#endingsOf(names)
-    return this.mentioning([...names])
-      .flatMap(index => this.namesIn(index, isLikely))
-      .filter(({ iri }) => names.has(iri))
+    const { starts, ends } = this.#statements
+    const likely = this.#hasEscapes ? [...starts.keys()] : mentioning(this.bytes, starts, ends, names)
+    return likely.flatMap(index => this.namesIn(index, isLikely)).filter(({ iri }) => names.has(iri))
   }
 
   namesIn(index: number, isLikely?: Uint8Array): NamePlace[] {
@@ -220,16 +194,4 @@ function endingOf(bytes: Buffer, end: number): number {
   const last = bytes[end - 1]
   const before = bytes[end - 2]
   return variable.has(last) || variable.has(before) ? 0 : (before! << 8) | last!
-}
-
-/** The last of the rising numbers that is not above the wanted one. */
-export function lastUpTo(numbers: readonly number[], wanted: number): number {
-  let low = 0
-  let high = numbers.length - 1
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (numbers[middle]! <= wanted) low = middle
-    else high = middle - 1
-  }
-  return low
 }

@@ -2,12 +2,12 @@ import type { Iri } from "../owl/axioms.ts"
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { statementWriter } from "../owl/writeTurtle.ts"
-import type { TurtleScope } from "./TurtleScope.ts"
+import type { NameScope } from "./NameScope.ts"
 import type { TurtleSentence, TurtleValue, TurtleVerb } from "./TurtleSentence.ts"
 
 /** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
 export class TurtleLayout {
-  readonly #scope: TurtleScope
+  readonly #scope: NameScope
   readonly #lineEnd: string
   readonly #firstLead: string
   /** In front of each verb but the first. */
@@ -18,7 +18,7 @@ export class TurtleLayout {
   readonly #end: string
   readonly #typeWord: string
 
-  constructor(like: TurtleSentence | undefined, scope: TurtleScope, lineEnd: string) {
+  constructor(like: TurtleSentence | undefined, scope: NameScope, lineEnd: string) {
     const verbs = like?.verbs ?? []
     const values = verbs.flatMap(verb => verb.values)
     const lead =

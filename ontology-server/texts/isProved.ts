@@ -1,19 +1,30 @@
 import { kindOf } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { Graph } from "../owl/Graph.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { readFunctional } from "../owl/readFunctional.ts"
 import { readGraph } from "../owl/readGraph.ts"
+import { readOwlXml } from "../owl/readOwlXml.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
-type ReadGraph = (text: Buffer, graph: Graph) => unknown
+type ReadPart = (text: Buffer, part: Ontology, surroundings: Ontology) => void
 
-const readers: Readonly<Partial<Record<OntologyFormat, ReadGraph>>> = {
-  turtle: readTurtle,
-  ntriples: readTurtle,
+const graphReader =
+  (read: (text: Buffer, graph: Graph) => unknown): ReadPart =>
+  (text, part, surroundings) => {
+    const graph = new Graph(part.table, text.length / 30)
+    read(text, graph)
+    readGraph(graph, part, { surroundings, tell() {} })
+  }
+const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
+  turtle: graphReader(readTurtle),
+  ntriples: graphReader(readTurtle),
+  functional: (text, part) => readFunctional(text.toString(), "", part),
+  owlxml: (text, part) => readOwlXml(text, "", part),
 }
 
 const DECLARATION = kindOf("Declaration")
@@ -35,6 +46,8 @@ export function isProved(
 ): boolean {
   const read = readers[format]
   const { table } = ontology
+  // Axioms say themselves what they name, RDF leaves it to declarations.
+  const tellsKinds = axiomFormats.includes(format)
   const axioms = [...surplus, ...missing]
   if (!read || axioms.some(axiom => unread.has(table.nodes.kind(axiom)))) return false
   const names = new Set<number>()
@@ -60,9 +73,7 @@ export function isProved(
   function statedIn(text: Buffer): ReadonlySet<number> {
     const part = new Ontology(undefined, 64, table)
     const since = part.changesFromNow()
-    const graph = new Graph(table, text.length / 30)
-    read!(text, graph)
-    readGraph(graph, part, { surroundings: ontology, tell() {} })
+    read!(text, part, ontology)
     return since.changed
   }
 
@@ -70,7 +81,10 @@ export function isProved(
     return typedKinds.every(kind => {
       const declaration = table.nodes.find(DECLARATION, [table.text(kind), name])
       if (!ontology.isUsedAs(name, kind)) return !says.has(declaration)
-      return says.has(declaration) || (kind === "Class" && ontology.countUses(table.nameAt(name), kind) > 1)
+      return (
+        says.has(declaration) ||
+        ((kind === "Class" || tellsKinds) && ontology.countUses(table.nameAt(name), kind) > 1)
+      )
     })
   }
 }

@@ -131,6 +131,124 @@ test.each<[what: string, change: Change, before: string, after: string]>([
   expect(patched(long, "turtle", change)).toBe(long.replace(before, () => after))
 })
 
+const functional = `Prefix(:=<http://x.org/#>)
+Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Ontology(<http://x.org/>
+Annotation(rdfs:comment "bread") # header
+Declaration(Class(:Food))
+Declaration(Class(:Pizza))
+Declaration(Class(:Bread))
+
+# Class: :Pizza (Pizza)
+
+# what it is called
+AnnotationAssertion(rdfs:label :Pizza "Pizza # 1") # checked
+SubClassOf(:Pizza
+  <http://x.org/#Food>)
+
+# Class: :Bread (Bread)
+
+# SubClassOf(:Bread :Cake)
+
+SubClassOf(:Bread :Food)
+)`
+const owlXml = `<?xml version="1.0"?>
+<!DOCTYPE Ontology [ <!ENTITY x "http://x.org/" > ]>
+<Ontology xmlns="http://www.w3.org/2002/07/owl#" xml:base="&x;" ontologyIRI="&x;">
+  <Prefix name="rdfs" IRI="http://www.w3.org/2000/01/rdf-schema#"/>
+  <Declaration><Class IRI="#Food"/></Declaration>
+  <Declaration><Class IRI="#Pizza"/></Declaration>
+  <!-- what it
+       is called: <Class IRI="#Pizza"/> -->
+  <AnnotationAssertion>
+    <AnnotationProperty abbreviatedIRI="rdfs:label"/><IRI>#Pizza</IRI><Literal>Pizza</Literal>
+  </AnnotationAssertion> <!-- checked -->
+  <!-- below -->
+
+  <SubClassOf><Class IRI="&x;#Pizza"/><Class IRI="#Food"/></SubClassOf>
+</Ontology>
+`
+
+test.each<
+  [what: string, format: OntologyFormat, text: string, change: Change, before: string, after: string]
+>([
+  [
+    "an edited value",
+    "functional",
+    functional,
+    () => ({ removed: [label("Pizza", "Pizza # 1")], added: [label("Pizza", "Pie")] }),
+    '"Pizza # 1")',
+    '"Pie")',
+  ],
+  [
+    "a value with its comments",
+    "functional",
+    functional,
+    () => ({ removed: [label("Pizza", "Pizza # 1")] }),
+    '\n\n# what it is called\nAnnotationAssertion(rdfs:label :Pizza "Pizza # 1") # checked',
+    "",
+  ],
+  [
+    "a new class, where declarations come first",
+    "functional",
+    functional,
+    () => ({ added: [isClass("Pie")] }),
+    "Bread))\n\n",
+    "Bread))\nDeclaration(Class(:Pie))\n\n",
+  ],
+  [
+    "a new prefix",
+    "functional",
+    functional,
+    () => ({ added: [{ type: "Prefix", prefix: "ex", namespace: "http://e.x/" }] }),
+    "schema#>)\n",
+    "schema#>)\nPrefix(ex:=<http://e.x/>)\n",
+  ],
+  [
+    "a version",
+    "functional",
+    functional,
+    () => ({ added: [{ type: "VersionIri", iri: "http://x.org/2" }] }),
+    "(<http://x.org/>\n",
+    "(<http://x.org/>\n<http://x.org/2>\n",
+  ],
+  [
+    "an edited value",
+    "owlxml",
+    owlXml,
+    () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie")] }),
+    "<IRI>#Pizza</IRI><Literal>Pizza</Literal>",
+    "\n    <IRI>#Pizza</IRI>\n    <Literal>Pie</Literal>",
+  ],
+  [
+    "a value with its comments",
+    "owlxml",
+    owlXml,
+    () => ({ removed: [label("Pizza", "Pizza")] }),
+    owlXml.slice(owlXml.indexOf("\n  <!-- what"), owlXml.indexOf("\n  <!-- below")),
+    "",
+  ],
+  [
+    "a version",
+    "owlxml",
+    owlXml,
+    () => ({ added: [{ type: "VersionIri", iri: "http://x.org/2" }] }),
+    'ontologyIRI="&x;"',
+    'ontologyIRI="&x;" versionIRI="http://x.org/2"',
+  ],
+  ["a renamed class", "owlxml", owlXml, renamed, "", ""],
+])("%s in %s", (_, format, text, change, before, after) => {
+  expect(text).toContain(before)
+  const expected = text.replace(before, () => after)
+  expect(patched(text, format, change)).toBe(
+    change === renamed
+      ? expected.replaceAll(/"(?:&x;)?#Pizza"(?!\/> -->)|(?<=>)#Pizza/g, found =>
+          found.startsWith('"') ? '"#Pie"' : "#Pie",
+        )
+      : expected,
+  )
+})
+
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {
   const text = turtle.replace(":Pizza a", "<http://x.org/#Pizza> a")
   expect(patched(text, "turtle", renamed)).toBe(text.replace("<http://x.org/#Pizza> a", ":Pie a"))

@@ -1,6 +1,6 @@
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { TurtleScope } from "./TurtleScope.ts"
+import { NameScope } from "./NameScope.ts"
 
 /** Where the statements of a Turtle text stand, and which prefixes hold there. */
 export interface TurtleStatements {
@@ -8,7 +8,7 @@ export interface TurtleStatements {
   readonly starts: readonly number[]
   readonly ends: readonly number[]
   /** Each holds from its place on. */
-  readonly scopes: readonly TurtleScope[]
+  readonly scopes: readonly NameScope[]
   readonly directives: readonly TextRange[]
 }
 
@@ -38,7 +38,7 @@ export function endsWord(code: number | undefined): boolean {
 export function* findStatements(bytes: Buffer): Steps<TurtleStatements> {
   const starts: number[] = []
   const ends: number[] = []
-  const scopes: TurtleScope[] = [new TurtleScope()]
+  const scopes: NameScope[] = [new NameScope()]
   const directives: TextRange[] = []
   let place = bytes[0] === 0xef ? 3 : 0
   for (;;) {

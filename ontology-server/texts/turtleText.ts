@@ -6,6 +6,8 @@ import { readTurtle } from "../owl/readTurtle.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart } from "./comments.ts"
+import { lastUpTo } from "./mentioning.ts"
+import type { NameScope } from "./NameScope.ts"
 import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type {
@@ -17,9 +19,8 @@ import type {
   TextPatcher,
 } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
-import { lastUpTo, TurtleIndex } from "./TurtleIndex.ts"
+import { TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
-import type { TurtleScope } from "./TurtleScope.ts"
 import { parseSentence, type TurtleSentence } from "./TurtleSentence.ts"
 
 /** Turtle, and N-Triples, which are Turtle written out in full. */
@@ -33,7 +34,7 @@ export const openNTriples: TextPatcher = function* (bytes) {
 export interface ReadSentence extends TurtleSentence {
   readonly index: number
   readonly iri: Iri
-  readonly scope: TurtleScope
+  readonly scope: NameScope
   /** What each of its values tells. When the subject is no name, all stands in the first place. */
   readonly told: readonly (readonly number[])[]
 }
@@ -96,7 +97,7 @@ export class TurtleText implements BlockText {
     const ranges = [...statements].map(each => ({ start: index.startOf(each), end: index.endOf(each) }))
     const before: Buffer[] = []
     const after: Buffer[] = []
-    let scope: TurtleScope | undefined
+    let scope: NameScope | undefined
     for (const { start, end, inside } of rangesWith(edits, ranges)) {
       const here = index.scopeAt(start)
       const head = Buffer.from(here === scope ? "\n" : `\n${here.directives}`)
@@ -188,7 +189,7 @@ export class TurtleText implements BlockText {
     const parts: Buffer[] = []
     const starts: number[] = []
     let length = 0
-    let scope: TurtleScope | undefined
+    let scope: NameScope | undefined
     const add = (part: Buffer) => {
       parts.push(part)
       length += part.length

@@ -7,8 +7,8 @@ import { iriText } from "../owl/writeTurtle.ts"
 const localName =
   /^[\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF][\w\u00C0-\u00D6\u00D8-\u00F6\u00F8-\u02FF\u0370-\u037D\u037F-\u1FFF-]*$/
 
-/** The prefixes and the base that hold at some place of a Turtle text. */
-export class TurtleScope {
+/** The prefixes and the base that hold at some place of a text. */
+export class NameScope {
   /** Where the last of its directives ends. */
   readonly end: number
   readonly base: Iri
@@ -25,16 +25,16 @@ export class TurtleScope {
   }
 
   /** The scope behind the directive that stands at `start`. */
-  with(bytes: Buffer, start: number): TurtleScope {
+  with(bytes: Buffer, start: number): NameScope {
     const open = bytes.indexOf("<", start)
     const close = bytes.indexOf(">", open)
     const written = bytes.toString("utf8", start, open)
     const iri = this.resolve(bytes.toString("latin1", open, close + 1))!
     let end = close + 1
     if (written.startsWith("@")) end = bytes.indexOf(".", end) + 1
-    if (/^@?base/i.test(written)) return new TurtleScope(end, iri, this.declared)
+    if (/^@?base/i.test(written)) return new NameScope(end, iri, this.declared)
     const prefix = /^@?prefix\s*(?:#.*\n\s*)*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
-    return new TurtleScope(end, this.base, new Map([...this.declared, [prefix, iri]]))
+    return new NameScope(end, this.base, new Map([...this.declared, [prefix, iri]]))
   }
 
   /** A text in which the same holds. */
@@ -60,6 +60,15 @@ export class TurtleScope {
   /** How the text names an IRI at this place. */
   nameOf = (iri: Iri): string => {
     if (iri.startsWith("_:")) return iri
+    const short = this.shortNameOf(iri)
+    if (short !== undefined) return short
+    // Wherever the file may lie, this is said in relation to it.
+    const isBeside = this.base === "" && iri.startsWith(unknownBase) && iri.length > unknownBase.length
+    return iriText(isBeside ? iri.slice(unknownBase.length) : iri)
+  }
+
+  /** With the longest of the declared prefixes that fit. */
+  shortNameOf(iri: Iri): string | undefined {
     let best = ""
     let length = 0
     for (const [prefix, namespace] of this.declared) {
@@ -68,11 +77,7 @@ export class TurtleScope {
       best = prefix
       length = namespace.length
     }
-    if (length > 0) return `${best}:${iri.slice(length)}`
-    // Wherever the file may lie, this is said in relation to it.
-    if (this.base === "" && iri.startsWith(unknownBase) && iri.length > unknownBase.length)
-      return iriText(iri.slice(unknownBase.length))
-    return iriText(iri)
+    return length > 0 ? `${best}:${iri.slice(length)}` : undefined
   }
 }
 

@@ -1,0 +1,192 @@
+import type { Axiom, Iri } from "../owl/axioms.ts"
+import { subjectIn } from "../owl/entityBlocks.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { changeRows } from "./changeRows.ts"
+import type { TextRange } from "./comments.ts"
+import { atLines, mentioning } from "./mentioning.ts"
+import type { BlockText, LineRange, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
+import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
+
+/** Where the axioms stand in a text that has a place of its own for each. All places are bytes. */
+export interface Rows {
+  /** Imports, annotations of the ontology, and axioms. */
+  readonly starts: readonly number[]
+  readonly ends: readonly number[]
+  /** How many of them come before the first axiom. */
+  readonly headerCount: number
+  readonly prefixes: readonly (TextRange & { readonly prefix: string })[]
+  /** What tells the names of the ontology. */
+  readonly head: TextRange
+}
+
+export interface NamePlace extends TextRange {
+  readonly iri: Iri
+  /** How another name would be written in this place. */
+  readonly rename: (iri: Iri) => string
+}
+
+/** What such a format has to know. */
+export interface RowFormat {
+  readonly rows: Rows
+  readonly namesIn: (start: number, end: number) => NamePlace[]
+  /** Some rows as a text of its own. */
+  readonly document: (rows: Buffer) => Buffer
+  readonly read: (text: Buffer, ontology: Ontology) => void
+  /** An axiom or header statement whose first line has this indentation. */
+  readonly write: (axiom: Axiom, indent: string) => string
+  readonly writeHead: (iri: Iri | undefined, version: Iri | undefined) => string
+  /** What the declaration in a row begins with. */
+  readonly declaration: string
+  readonly isComment: (line: string) => boolean
+  /** Makes comments of several lines look like one, for formats that have such. */
+  readonly joinComments?: (space: string) => string
+  /** Whom a comment names, when it says nothing else. */
+  readonly titleIn: (comment: string) => Iri | undefined
+  /** The same comment for another name. */
+  readonly titleLike: (comment: string, name: Iri) => string
+  /** Where a first prefix may be declared. */
+  readonly firstPrefix: number
+}
+
+export interface Row extends TextRange {
+  readonly index: number
+  readonly axiom: number
+}
+
+/** Keeps the order in which a reader states axioms. */
+class ToldOntology extends Ontology {
+  told: number[] | undefined
+
+  override state(node: number): boolean {
+    this.told?.push(node)
+    return super.state(node)
+  }
+}
+
+const headTypes: ReadonlySet<string> = new Set(["Prefix", "HeadComment", "OntologyIri", "VersionIri"])
+const lineFeed = Buffer.from("\n")
+
+/** A text in functional syntax or OWL/XML. */
+export class RowText implements BlockText {
+  readonly bytes: Buffer
+  readonly format: RowFormat
+  readonly lineEnd: string
+
+  constructor(bytes: Buffer, format: RowFormat) {
+    this.bytes = bytes
+    this.format = format
+    this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+  }
+
+  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
+    const { starts, ends } = this.format.rows
+    const indexes = "has" in which ? this.about(which) : atLines(this.bytes, starts, ends, which)
+    return this.read(indexes, ontology).map(({ start, end, axiom }) => {
+      const subject = subjectIn(ontology, axiom)
+      const pieces = [{ start, end, axioms: [axiom] }]
+      return { start, end, subject: subject < 0 ? "" : ontology.table.nameAt(subject), pieces }
+    })
+  }
+
+  rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
+    const { rows, namesIn } = this.format
+    const ranges = this.#rowsWith(new Set(names.keys())).map(index => this.rangeOf(index))
+    return [rows.head, ...ranges]
+      .flatMap(({ start, end }) => namesIn(start, end))
+      .flatMap(({ start, end, iri, rename }) => {
+        const now = names.get(iri)
+        return now === undefined ? [] : [{ at: start, removed: this.text(start, end), added: rename(now) }]
+      })
+  }
+
+  excerpt(edits: readonly TextEdit[], which: ReadonlySet<Iri>, others: ReadonlySet<Iri>): TextExcerpt {
+    const declared = this.#rowsWith(others).filter(index => this.isDeclaration(index))
+    const ranges = [...new Set([...this.about(which), ...declared])].map(index => this.rangeOf(index))
+    const before: Buffer[] = []
+    const after: Buffer[] = []
+    for (const { start, end, inside } of rangesWith(edits, ranges)) {
+      const part = this.bytes.subarray(start, end)
+      before.push(part, lineFeed)
+      after.push(applyEdits(part, inside), lineFeed)
+    }
+    const { document } = this.format
+    return { before: document(Buffer.concat(before)), after: document(Buffer.concat(after)) }
+  }
+
+  edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
+    return changeRows(this, this.read(this.about(which), ontology), difference, ontology)
+  }
+
+  text(start: number, end: number): string {
+    return this.bytes.toString("utf8", start, end)
+  }
+
+  rangeOf(index: number): TextRange {
+    const { starts, ends } = this.format.rows
+    return { start: starts[index]!, end: ends[index]! }
+  }
+
+  isDeclaration(index: number): boolean {
+    const { rows, declaration } = this.format
+    const start = rows.starts[index]
+    return (
+      start !== undefined && this.bytes.toString("latin1", start, start + declaration.length) === declaration
+    )
+  }
+
+  /** The name that a declaration is about. */
+  declaredIn(index: number): Iri {
+    const { start, end } = this.rangeOf(index)
+    return this.format.namesIn(start, end).at(-1)?.iri ?? ""
+  }
+
+  /** With the comment on the same line. */
+  endOf(index: number): number {
+    const { end } = this.rangeOf(index)
+    const lineEnd = this.bytes.indexOf(10, end)
+    const rest = this.text(end, lineEnd < 0 ? this.bytes.length : lineEnd).trimEnd()
+    return this.format.isComment(rest) ? end + Buffer.byteLength(rest) : end
+  }
+
+  /** With a letter for each byte. */
+  spaceBefore(index: number): string {
+    const { starts, ends, head, prefixes } = this.format.rows
+    const start = index === 0 ? Math.max(head.end, prefixes.at(-1)?.end ?? 0) : ends[index - 1]!
+    const space = this.bytes.toString("latin1", start, starts[index])
+    return this.format.joinComments?.(space) ?? space
+  }
+
+  indentOf(index: number): string {
+    return this.indentAt(this.format.rows.starts[index] ?? 0)
+  }
+
+  indentAt(place: number): string {
+    const line = this.bytes.lastIndexOf(10, Math.max(place - 1, 0)) + 1
+    return /^\s*/.exec(this.text(line, place))![0]
+  }
+
+  /** All rows that name one of these, and those about the ontology itself. */
+  about(names: ReadonlySet<Iri>): number[] {
+    const header = Array.from({ length: this.format.rows.headerCount }, (_, index) => index)
+    return [...new Set([...header, ...this.#rowsWith(names)])]
+  }
+
+  read(indexes: readonly number[], ontology: Ontology): Row[] {
+    const parts = indexes.flatMap(index => {
+      const { start, end } = this.rangeOf(index)
+      return [this.bytes.subarray(start, end), lineFeed]
+    })
+    const told = new ToldOntology(undefined, 64, ontology.table)
+    told.told = []
+    this.format.read(this.format.document(Buffer.concat(parts)), told)
+    const axioms = told.told.filter(axiom => !headTypes.has(ontology.read(axiom).type))
+    return indexes.map((index, place) => ({ index, ...this.rangeOf(index), axiom: axioms[place]! }))
+  }
+
+  #rowsWith(names: ReadonlySet<Iri>): number[] {
+    const { starts, ends } = this.format.rows
+    return mentioning(this.bytes, starts, ends, names).filter(index =>
+      this.format.namesIn(starts[index]!, ends[index]!).some(({ iri }) => names.has(iri)),
+    )
+  }
+}

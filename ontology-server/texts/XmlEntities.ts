@@ -1,0 +1,32 @@
+const standard: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }
+
+/** What the entities of an XML text stand for. */
+export class XmlEntities {
+  readonly #declared = new Map<string, string>()
+
+  /** `prolog` is what stands above the root element. */
+  constructor(prolog: string) {
+    for (const [, name, one, other] of prolog.matchAll(/<!ENTITY\s+([^\s%]+)\s+(?:"([^"]*)"|'([^']*)')/g))
+      this.#declared.set(name!, one ?? other ?? "")
+  }
+
+  resolve(text: string, depth = 0): string {
+    if (!text.includes("&") || depth > 9) return text
+    return text.replace(
+      /&(?:#x([\da-fA-F]+)|#(\d+)|([^;&\s]+));/g,
+      (whole, hex?: string, decimal?: string, name = "") => {
+        const code = hex === undefined ? Number(decimal) : Number.parseInt(hex, 16)
+        if (name === "") return String.fromCodePoint(code)
+        const declared = this.#declared.get(name)
+        return declared === undefined ? (standard[name] ?? whole) : this.resolve(declared, depth + 1)
+      },
+    )
+  }
+
+  /** The value of an attribute of a tag. */
+  attribute(tag: string, name: string): string | undefined {
+    const found = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`).exec(tag)
+    const value = found?.[1] ?? found?.[2]
+    return value === undefined ? undefined : this.resolve(value)
+  }
+}

@@ -1,0 +1,173 @@
+import type { AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
+import { entityBlocks, subjectIn, topicOf } from "../owl/entityBlocks.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
+import { neighboursOf } from "./neighboursOf.ts"
+import type { Row, RowText } from "./RowText.ts"
+import type { TextDifference } from "./TextBlock.ts"
+import { type TextEdit, textEdit } from "./TextEdit.ts"
+
+const nothing: ReadonlySet<number> = new Set()
+const inHead: readonly AxiomType[] = ["OntologyIri", "VersionIri"]
+
+/** The edits that make a text of rows say what the ontology says; `rows` are those that the difference may be about. */
+export function changeRows(
+  text: RowText,
+  rows: readonly Row[],
+  { surplus, missing }: TextDifference,
+  ontology: Ontology,
+): TextEdit[] {
+  const { format } = text
+  const { rows: all } = format
+  const { table } = ontology
+  const gone = new Set(surplus)
+  const cut = new Set(rows.filter(({ axiom }) => gone.has(axiom)))
+  const kept = rows.filter(row => !cut.has(row))
+  const said = new Set(kept.map(({ axiom }) => axiom))
+  const edits: TextEdit[] = []
+  /** New texts by the row behind which they come; -1 is the head. */
+  const added = new Map<number, string[]>()
+  /** Behind which row those about a new name stand. */
+  const places = new Map<number, number>()
+
+  const changed = [...surplus, ...missing].map(axiom => ontology.read(axiom))
+  if (changed.some(({ type }) => inHead.includes(type))) changeHead()
+  for (const axiom of changed) if (axiom.type === "Prefix") changePrefix(axiom)
+  for (const axiom of inOrder(missing.filter(each => !said.has(each)))) put(axiom)
+  for (const row of cut) cutRow(row)
+  for (const [index, texts] of added)
+    edits.push({ at: index < 0 ? all.head.end : text.endOf(index), removed: "", added: texts.join("") })
+  return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
+
+  /** Header statements first, then entity by entity. */
+  function inOrder(axioms: readonly number[]): number[] {
+    const few = Ontology.of(axioms.map(axiom => ontology.read(axiom)))
+    const header = (["Import", "OntologyAnnotation"] as const).flatMap(type => [...few.axioms(type)])
+    return [...header, ...entityBlocks(few).flatMap(block => block.axioms())].map(axiom => table.find(axiom))
+  }
+
+  /** A new axiom stands where an old one of its kind stood, else behind its like. */
+  function put(axiom: number): void {
+    const topic = topicOf(ontology, axiom)
+    const old = [...cut].find(row => topicOf(ontology, row.axiom) === topic)
+    if (old) {
+      cut.delete(old)
+      const written = format.write(ontology.read(axiom), text.indentOf(old.index))
+      edits.push(textEdit(old.start, text.text(old.start, old.end), written))
+      return
+    }
+    const subject = subjectIn(ontology, axiom)
+    const like =
+      kept.findLast(row => topicOf(ontology, row.axiom) === topic) ??
+      kept.findLast(row => subject >= 0 && subjectIn(ontology, row.axiom) === subject)
+    const { type } = ontology.read(axiom)
+    if (like) addBehind(like.index, axiom)
+    else if (subject >= 0) putNew(subject, axiom)
+    else if (type === "Import") addBehind(-1, axiom)
+    else addBehind((type === "OntologyAnnotation" ? all.headerCount : all.starts.length) - 1, axiom)
+  }
+
+  /** The first axioms about a name stand behind those about its siblings, else behind its kind. */
+  function putNew(subject: number, axiom: number): void {
+    const name = table.nameAt(subject)
+    const place = places.get(subject)
+    const declaration = declarationNear(name)
+    const neighbour = declaration < 0 ? "" : text.declaredIn(declaration)
+    const about = declaration < 0 ? [] : rowsAbout(neighbour)
+    const last = about.at(-1)
+    // Some programs put all declarations first.
+    if (last !== undefined && !about.includes(declaration + 1) && isInList(declaration)) {
+      if (ontology.read(axiom).type === "Declaration") {
+        addBehind(declaration, axiom)
+        return
+      }
+    }
+    places.set(subject, place ?? last ?? all.starts.length - 1)
+    if (place !== undefined || last === undefined) addBehind(place ?? all.starts.length - 1, axiom)
+    else {
+      let first = last
+      while (about.includes(first - 1)) first--
+      addBehind(last, axiom, gapLike(first, neighbour, name))
+    }
+  }
+
+  function rowsAbout(name: Iri): number[] {
+    const rows = text.read(text.about(new Set([name])), ontology)
+    return rows.flatMap(row => (subjectIn(ontology, row.axiom) === table.findName(name) ? [row.index] : []))
+  }
+
+  /** Whether another declaration stands in the line above or below. */
+  function isInList(index: number): boolean {
+    const isNext = (each: number) => text.spaceBefore(each).split("\n").length === 2
+    return (
+      (text.isDeclaration(index + 1) && isNext(index + 1)) || (text.isDeclaration(index - 1) && isNext(index))
+    )
+  }
+
+  function declarationNear(name: Iri): number {
+    for (const isNeighbour of neighboursOf(name, ontology))
+      for (let index = all.starts.length - 1; index >= all.headerCount; index--)
+        if (text.isDeclaration(index) && isNeighbour(text.declaredIn(index))) return index
+    return -1
+  }
+
+  /** The space in front of what is said about a name, with a title like the one there. */
+  function gapLike(index: number, neighbour: Iri, name: Iri): string {
+    const space = text.spaceBefore(index)
+    const own = ownCommentStart(space, styleFor(neighbour))
+    const lines = /\s*$/.exec(space.slice(0, own))![0].split("\n").length - 1
+    const gap = text.lineEnd.repeat(Math.max(lines, 1))
+    const title = space.slice(own).split("\n").find(styleFor(neighbour).names)
+    return title === undefined ? gap : gap + format.titleLike(title.trimEnd(), name) + text.lineEnd.repeat(2)
+  }
+
+  function addBehind(index: number, axiom: number, gap = text.lineEnd): void {
+    const indent = text.indentOf(Math.max(index, 0))
+    const written = gap + indent + format.write(ontology.read(axiom), indent)
+    const known = added.get(index)
+    if (known) known.push(written)
+    else added.set(index, [written])
+  }
+
+  function cutRow({ index, start, axiom }: Row): void {
+    const subject = subjectIn(ontology, axiom)
+    // A title stays as long as anything is said about its name.
+    const isOver = subject >= 0 && !ontology.isNamedBeside(subject, nothing)
+    const style = styleFor(isOver ? table.nameAt(subject) : "")
+    const range = rangeWithComments(
+      text.bytes,
+      { start, end: text.endOf(index) },
+      text.spaceBefore(index),
+      style,
+    )
+    edits.push({ at: range.start, removed: text.text(range.start, range.end), added: "" })
+  }
+
+  function styleFor(name: Iri): CommentStyle {
+    const { isComment, titleIn } = format
+    return { isComment, names: line => name !== "" && titleIn(line) === name }
+  }
+
+  function changeHead(): void {
+    const [iri] = ontology.axioms("OntologyIri")
+    const [version] = ontology.axioms("VersionIri")
+    const { start, end } = all.head
+    edits.push(textEdit(start, text.text(start, end), format.writeHead(iri?.iri, version?.iri)))
+  }
+
+  function changePrefix(axiom: AxiomOf<"Prefix">): void {
+    const isWanted = ontology.has(axiom)
+    const known = all.prefixes.find(({ prefix }) => prefix === axiom.prefix)
+    const last = all.prefixes.at(-1)
+    const written = format.write(axiom, "")
+    if (isWanted && known) edits.push(textEdit(known.start, text.text(known.start, known.end), written))
+    else if (isWanted) {
+      const indent = last ? text.indentAt(last.start) : ""
+      const at = last ? last.end : format.firstPrefix
+      edits.push({ at, removed: "", added: last ? text.lineEnd + indent + written : written + text.lineEnd })
+    } else if (known && ontology.find("Prefix", "prefix", axiom.prefix).length === 0) {
+      const start = known.start - text.indentAt(known.start).length - text.lineEnd.length
+      edits.push({ at: Math.max(start, 0), removed: text.text(Math.max(start, 0), known.end), added: "" })
+    }
+  }
+}

@@ -1,0 +1,55 @@
+import type { Iri } from "../owl/axioms.ts"
+
+/** The last of the rising numbers that is not above the wanted one. */
+export function lastUpTo(numbers: readonly number[], wanted: number): number {
+  let low = 0
+  let high = numbers.length - 1
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (numbers[middle]! <= wanted) low = middle
+    else high = middle - 1
+  }
+  return low
+}
+
+/** The blocks that hold the last part of one of these names, which nearly every way to write them has. */
+export function mentioning(
+  bytes: Buffer,
+  starts: readonly number[],
+  ends: readonly number[],
+  names: Iterable<Iri>,
+): number[] {
+  const found = new Set<number>()
+  for (const name of names) {
+    const ending = Buffer.from(/[^#/:]*$/.exec(name)![0])
+    // Other letters may be written in several ways.
+    if (!/^\w+$/.test(ending.toString())) return [...starts.keys()]
+    for (let place = bytes.indexOf(ending); place >= 0; ) {
+      const index = lastUpTo(starts, place)
+      const isInside = starts.length > 0 && place >= starts[index]! && place < ends[index]!
+      if (isInside) found.add(index)
+      place = bytes.indexOf(ending, isInside ? ends[index]! : place + 1)
+    }
+  }
+  return [...found].sort((one, other) => one - other)
+}
+
+/** The blocks that have a part in these lines. */
+export function atLines(
+  bytes: Buffer,
+  starts: readonly number[],
+  ends: readonly number[],
+  { first, last }: { readonly first: number; readonly last: number },
+): number[] {
+  const startOfLine = (line: number) => {
+    let start = 0
+    for (let count = 0; count < line; count++) {
+      const end = bytes.indexOf(10, start)
+      if (end < 0) return bytes.length
+      start = end + 1
+    }
+    return start
+  }
+  const [from, to] = [startOfLine(first), startOfLine(last + 1)]
+  return [...starts.keys()].filter(index => starts[index]! < to && ends[index]! > from)
+}

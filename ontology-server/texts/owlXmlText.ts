@@ -1,0 +1,138 @@
+import type { Iri } from "../owl/axioms.ts"
+import { readOwlXml } from "../owl/readOwlXml.ts"
+import { resolveIri } from "../owl/resolveIri.ts"
+import { axiomElement } from "../owl/writeOwlXml.ts"
+import { attributeText, elementText } from "../owl/xmlText.ts"
+import type { TextRange } from "./comments.ts"
+import { NameScope } from "./NameScope.ts"
+import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
+import type { TextPatcher } from "./TextBlock.ts"
+import { XmlEntities } from "./XmlEntities.ts"
+import { findElements, xmlComments } from "./xmlElements.ts"
+
+/** Tags with their attributes, and the texts that are names. */
+const tag = /<!--[\s\S]*?-->|<((?:\w+:)?(?:Abbreviated)?IRI)\s*>([^<]*)<\/\1\s*>|<[^<>]*>/g
+const nameAttribute = /\b(IRI|abbreviatedIRI|datatypeIRI|facet)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+const isRelative = /\bIRI="(?![A-Za-z][\w+.-]*:)/
+/** So much of a text shows how its names are written. */
+const exampleLength = 20_000
+
+export const openOwlXml: TextPatcher = function* (bytes) {
+  const { root, starts, ends } = yield* findElements(bytes)
+  const entities = new XmlEntities(bytes.toString("utf8", 0, root.start))
+  const rootTag = bytes.toString("utf8", root.start, root.end)
+  const prefixes: (TextRange & { readonly prefix: string })[] = []
+  const declared = new Map<string, string>()
+  let first = 0
+  for (; first < starts.length; first++) {
+    const element = bytes.toString("utf8", starts[first], ends[first])
+    if (!/^<(?:\w+:)?Prefix\s/.test(element)) break
+    const [prefix, namespace] = ["name", "IRI"].map(name => entities.attribute(element, name) ?? "")
+    prefixes.push({ start: starts[first]!, end: ends[first]!, prefix: prefix! })
+    declared.set(prefix!, namespace!)
+  }
+  const base = entities.attribute(rootTag, "xml:base") ?? entities.attribute(rootTag, "ontologyIRI") ?? ""
+  const scope = new NameScope(0, base, declared)
+  const isHeader = (start: number) =>
+    /^<(?:\w+:)?(?:Import|Annotation)[\s>]/.test(bytes.toString("latin1", start, start + 40))
+  const rows: Rows = {
+    starts: starts.slice(first),
+    ends: ends.slice(first),
+    headerCount: starts.slice(first).findIndex(start => !isHeader(start)),
+    prefixes,
+    head: root,
+  }
+  const headerCount = rows.headerCount < 0 ? rows.starts.length : rows.headerCount
+  return new RowText(bytes, owlXmlFormat(bytes, { ...rows, headerCount }, scope, entities))
+}
+
+function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: XmlEntities): RowFormat {
+  const { base } = scope
+  const example = bytes.toString("utf8", rows.head.end, rows.head.end + exampleLength)
+  const usesRelative = isRelative.test(example)
+  const usesPrefixes = example.includes("abbreviatedIRI=")
+  const head = bytes.subarray(0, rows.prefixes.at(-1)?.end ?? rows.head.end)
+  const rootName =
+    /^<([^\s>]+)/.exec(bytes.toString("utf8", rows.head.start, rows.head.end))?.[1] ?? "Ontology"
+
+  const [, outer = "", inner = "    "] = /\n([ \t]*)<[\w:]+>\r?\n([ \t]*)</.exec(example) ?? []
+  const step = inner.slice(outer.length) || "    "
+
+  const attributeOf = (iri: Iri): string => {
+    const relative = usesRelative && base !== "" && iri.startsWith(base) ? iri.slice(base.length) : ""
+    if (relative !== "" && resolveIri(relative, base) === iri) return `IRI="${attributeText(relative)}"`
+    const short = usesPrefixes ? scope.shortNameOf(iri) : undefined
+    return short === undefined ? `IRI="${attributeText(iri)}"` : `abbreviatedIRI="${short}"`
+  }
+  const elementOf = (iri: Iri): string => {
+    const [, name, value] = /^(\w+)="(.*)"$/.exec(attributeOf(iri))!
+    return name === "IRI" ? `<IRI>${value}</IRI>` : `<AbbreviatedIRI>${value}</AbbreviatedIRI>`
+  }
+
+  return {
+    rows,
+    firstPrefix: rows.head.end,
+    declaration: "<Declaration>",
+    document: text => Buffer.concat([head, Buffer.from("\n"), text, Buffer.from(`</${rootName}>`)]),
+    read: (text, ontology) => readOwlXml(text, "", ontology),
+    namesIn(start, end) {
+      const names: NamePlace[] = []
+      const text = bytes.toString("latin1", start, end)
+      const iriOf = (name: string, written: string) => {
+        const value = entities.resolve(Buffer.from(written, "latin1").toString())
+        return /^abb/i.test(name) ? scope.resolve(value) : resolveIri(value, base)
+      }
+      for (const { 0: whole, 1: element, 2: value = "", index } of text.matchAll(tag)) {
+        const place = { start: start + index, end: start + index + whole.length }
+        if (element) names.push({ ...place, iri: iriOf(element, value.trim()) ?? "", rename: elementOf })
+        else if (!whole.startsWith("<!"))
+          for (const { 0: attribute, 1: name = "", 2: one, 3: other, index: at } of whole.matchAll(
+            nameAttribute,
+          ))
+            names.push({
+              start: place.start + at,
+              end: place.start + at + attribute.length,
+              iri: iriOf(name, one ?? other ?? "") ?? "",
+              rename: iri =>
+                /^(?:datatypeIRI|facet)$/.test(name) ? `${name}="${attributeText(iri)}"` : attributeOf(iri),
+            })
+      }
+      return names
+    },
+    write: (axiom, indent) =>
+      axiomElement(axiom)
+        .map(line => line.replace(/^(?: {4})+/, spaces => step.repeat(spaces.length / 4)))
+        .join(`\n${indent}`)
+        .replace(
+          /(?<=<\w+ )IRI="([^"]*)"|<IRI>([^<]*)<\/IRI>/g,
+          (whole, attribute?: string, element?: string) => {
+            if (axiom.type === "Prefix") return whole
+            return attribute === undefined
+              ? elementOf(entities.resolve(element!))
+              : attributeOf(entities.resolve(attribute))
+          },
+        ),
+    writeHead(iri, version) {
+      const tag = bytes.toString("utf8", rows.head.start, rows.head.end)
+      const names = { ontologyIRI: iri, versionIRI: version }
+      return Object.entries(names).reduce(
+        (done, [name, value]) =>
+          entities.attribute(tag, name) === value ? done : withAttribute(done, name, value),
+        tag,
+      )
+    },
+    isComment: xmlComments.isComment,
+    joinComments: xmlComments.joined,
+    titleIn: comment => (xmlComments.isComment(comment) ? xmlComments.textOf(comment) : undefined),
+    titleLike: (comment, iri) => comment.replace(xmlComments.textOf(comment), () => elementText(iri)),
+  }
+}
+
+function withAttribute(tag: string, name: string, value: string | undefined): string {
+  const known = new RegExp(`\\s+${name}\\s*=\\s*(?:"[^"]*"|'[^']*')`)
+  const written = value === undefined ? "" : ` ${name}="${attributeText(value)}"`
+  if (!known.test(tag)) return tag.replace(/\s*\/?>$/, end => written + end)
+  return tag.replace(known, found =>
+    value === undefined ? "" : /^\s+/.exec(found)![0] + written.trimStart(),
+  )
+}

@@ -1,0 +1,87 @@
+import type { Steps } from "../timeSlices.ts"
+import type { TextRange } from "./comments.ts"
+
+/** The elements right below the root of an XML text, in bytes. */
+export interface XmlElements {
+  /** The tag that opens the root. */
+  readonly root: TextRange
+  readonly starts: readonly number[]
+  readonly ends: readonly number[]
+}
+
+export interface XmlTag extends TextRange {
+  readonly kind: "open" | "close" | "single" | "other"
+}
+
+const elementsAtOnce = 2000
+const [EXCLAMATION, QUOTE, HYPHEN, APOSTROPHE, SLASH, LESS, GREATER, QUESTION, OPEN, CLOSE] = [
+  33, 34, 45, 39, 47, 60, 62, 63, 91, 93,
+] as const
+
+export function* findElements(bytes: Buffer): Steps<XmlElements> {
+  const starts: number[] = []
+  const ends: number[] = []
+  let root: TextRange | undefined
+  let depth = 0
+  for (let tag = nextTag(bytes, 0); tag; tag = nextTag(bytes, tag.end)) {
+    if (tag.kind === "other") continue
+    if (tag.kind !== "close") {
+      if (depth === 1) starts.push(tag.start)
+      root ??= tag
+      if (tag.kind === "open") depth++
+      else if (depth === 1) ends.push(tag.end)
+    } else if (--depth === 1) {
+      ends.push(tag.end)
+      if (ends.length % elementsAtOnce === 0) yield
+    }
+  }
+  return { root: root ?? { start: bytes.length, end: bytes.length }, starts, ends }
+}
+
+/** The next tag, comment or the like; the text was read before, so that there is no fault in it. */
+export function nextTag(bytes: Buffer, from: number): XmlTag | undefined {
+  let start = from
+  while (start < bytes.length && bytes[start] !== LESS) start++
+  if (start >= bytes.length) return undefined
+  const next = bytes[start + 1]
+  if (next === QUESTION) return { kind: "other", start, end: behind(bytes, "?>", start) }
+  if (next === EXCLAMATION) {
+    if (bytes[start + 2] === HYPHEN) return { kind: "other", start, end: behind(bytes, "-->", start + 4) }
+    if (bytes[start + 2] === OPEN) return { kind: "other", start, end: behind(bytes, "]]>", start) }
+    return { kind: "other", start, end: endOfDoctype(bytes, start) }
+  }
+  let end = start + 1
+  for (; end < bytes.length && bytes[end] !== GREATER; end++) {
+    const quote = bytes[end]
+    if (quote === QUOTE || quote === APOSTROPHE)
+      for (end++; end < bytes.length && bytes[end] !== quote; ) end++
+  }
+  const kind = next === SLASH ? "close" : bytes[end - 1] === SLASH ? "single" : "open"
+  return { kind, start, end: end + 1 }
+}
+
+function behind(bytes: Buffer, sign: string, start: number): number {
+  const end = bytes.indexOf(sign, start)
+  return end < 0 ? bytes.length : end + sign.length
+}
+
+function endOfDoctype(bytes: Buffer, start: number): number {
+  let depth = 0
+  for (let place = start; place < bytes.length; place++) {
+    const code = bytes[place]
+    if (code === QUOTE || code === APOSTROPHE) place = Math.max(bytes.indexOf(code, place + 1), place)
+    else if (code === OPEN) depth++
+    else if (code === CLOSE) depth--
+    else if (code === GREATER && depth === 0) return place + 1
+  }
+  return bytes.length
+}
+
+const isComment = /^\s*<!--(?:(?!-->)[\s\S])*-->\s*$/
+
+export const xmlComments = {
+  isComment: (line: string) => isComment.test(line),
+  /** A comment of several lines counts as one: the text keeps its length. */
+  joined: (space: string) => space.replace(/<!--[\s\S]*?-->/g, comment => comment.replaceAll("\n", "\v")),
+  textOf: (line: string) => /<!--([\s\S]*?)-->/.exec(line)?.[1]?.trim() ?? "",
+}
