@@ -37,29 +37,36 @@ export function UsageList(props: UsageListProps) {
   }
   return (
     <>
-      <div className="flex shrink-0 flex-col gap-2 border-b border-line px-4 py-2">
-        <div className="flex items-center gap-3">
-          <p className="min-w-0 flex-1 truncate">
-            Found <b className="font-semibold tabular-nums">{entries.length.toLocaleString()}</b> uses of{" "}
-            {label}
-          </p>
-          <SearchInput className="w-56" placeholder="Filter usages..." value={filter} onChange={setFilter} />
+      <div className="shrink-0 border-b border-line @container">
+        <div className="flex flex-col gap-2 px-4 py-2">
+          <div className="flex items-center gap-3">
+            <p className="min-w-0 flex-1 truncate">
+              Found <b className="font-semibold tabular-nums">{entries.length.toLocaleString()}</b> uses of{" "}
+              {label}
+            </p>
+            <SearchInput
+              className="w-36 @min-[480px]:w-56"
+              placeholder="Filter usages..."
+              value={filter}
+              onChange={setFilter}
+            />
+          </div>
+          <fieldset className="flex flex-wrap gap-x-3 gap-y-0.5 text-sm @min-[480px]:grid @min-[480px]:grid-cols-[repeat(auto-fill,minmax(8.75rem,1fr))] @min-[480px]:gap-x-1">
+            <legend className="sr-only">Kinds of use</legend>
+            {[...kinds].map(([kind, name]) => {
+              const count = shown.filter(({ type }) => type === kind).length
+              return (
+                <CheckBox
+                  key={kind}
+                  label={`${name} (${count.toLocaleString()})`}
+                  checked={!hiddenKinds.has(kind)}
+                  onChange={() => toggle(kind)}
+                  className={count > 0 ? "text-ink" : "text-faint"}
+                />
+              )
+            })}
+          </fieldset>
         </div>
-        <fieldset className="grid grid-cols-[repeat(auto-fill,minmax(8.75rem,1fr))] gap-x-1 gap-y-0.5 text-sm">
-          <legend className="sr-only">Kinds of use</legend>
-          {[...kinds].map(([kind, name]) => {
-            const count = shown.filter(({ type }) => type === kind).length
-            return (
-              <CheckBox
-                key={kind}
-                label={`${name} (${count.toLocaleString()})`}
-                checked={!hiddenKinds.has(kind)}
-                onChange={() => toggle(kind)}
-                className={count > 0 ? "text-ink" : "text-faint"}
-              />
-            )
-          })}
-        </fieldset>
       </div>
       {shown.length === 0 ? (
         <p className="px-4 py-6 text-center text-faint">{props.emptyText}</p>

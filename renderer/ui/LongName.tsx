@@ -25,8 +25,11 @@ export function LongName({
   if (cut === text.length) return <span className={classNames("truncate", className)}>{part(0, cut)}</span>
   return (
     <span className={classNames("inline-flex whitespace-pre", className)}>
-      <span className="min-w-5 shrink-[9999] truncate">{part(0, cut)}</span>
-      <span className="truncate">{part(cut, text.length)}</span>
+      <span className="shrink-[9999] truncate">{part(0, cut)}</span>
+      {/* In the narrowest place the very last letters stay. */}
+      <span dir="rtl" className="truncate">
+        <bdi dir="ltr">{part(cut, text.length)}</bdi>
+      </span>
     </span>
   )
 }

@@ -24,8 +24,8 @@ const panelTabs = Object.entries(panels).map(([id, { label }]) => ({ id: id as P
 /** The ontology's front page: what it says about itself, and how large it is. */
 export function ActiveOntologyTab() {
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto md:flex-row">
-      <div className="flex min-w-0 flex-col bg-surface max-md:shrink-0 md:min-h-0 md:flex-1 md:overflow-y-auto">
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto lg:flex-row">
+      <div className="flex min-w-0 flex-col bg-surface max-lg:shrink-0 lg:min-h-0 lg:flex-1 lg:overflow-y-auto">
         <LoadingLine />
         <OntologyIris />
         <OntologyAnnotations />
@@ -66,7 +66,7 @@ function BottomPanel() {
       />
       <div
         style={{ "--panel-height": `${height}px` }}
-        className="flex shrink-0 flex-col md:h-[clamp(min(150px,50%),var(--panel-height),50%)]"
+        className="flex shrink-0 flex-col lg:h-[clamp(min(150px,50%),var(--panel-height),50%)]"
       >
         <Tabs
           label="Parts of the ontology header"

@@ -15,7 +15,7 @@ export function OntologyAnnotations() {
     openDialog: model.openDialog,
   }))
   return (
-    <section aria-label="Annotations" className="flex min-h-30 flex-1 shrink-0 flex-col md:shrink">
+    <section aria-label="Annotations" className="flex min-h-30 flex-1 shrink-0 flex-col lg:shrink">
       <PanelHeader
         title="Annotations"
         addLabel="Add"

@@ -72,7 +72,7 @@ export function OntologyMetrics() {
   return (
     <aside
       aria-label="Metrics"
-      className="shrink-0 border-line bg-surface px-4 pb-4 max-md:border-t md:w-80 md:overflow-y-auto md:border-l"
+      className="shrink-0 border-line bg-surface px-4 pb-4 max-lg:border-t lg:w-80 lg:overflow-y-auto lg:border-l"
     >
       {Object.entries(sections).map(([title, metrics]) => (
         <section key={title} aria-label={title} className="pt-3">

@@ -24,16 +24,17 @@ export function DlQueryTab() {
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
       <TripleStoreBanner />
-      <div className="flex min-h-0 flex-1 flex-col bg-surface max-lg:overflow-y-auto lg:flex-row">
+      <div className="flex min-h-0 flex-1 flex-col max-md:overflow-y-auto md:flex-row">
         <ClassColumn />
-        <QueryColumn />
-        <DlQueryChoices />
+        {/* Where three columns find no room, the choices stand below the query. */}
+        <div className="flex min-w-0 flex-col md:flex-1 md:overflow-y-auto lg:flex-row lg:overflow-y-visible">
+          <QueryColumn />
+          <DlQueryChoices />
+        </div>
       </div>
     </div>
   )
 }
-
-const column = "flex shrink-0 flex-col border-line lg:min-h-0"
 
 /** A click, or Enter on the row where the arrow keys have led, makes a class the query. */
 function ClassColumn() {
@@ -58,7 +59,7 @@ function ClassColumn() {
   return (
     <section
       aria-labelledby="dl-classes"
-      className={`${column} h-64 border-b lg:h-auto lg:w-72 lg:border-r lg:border-b-0`}
+      className="flex h-64 shrink-0 flex-col border-b border-line md:h-auto md:min-h-0 md:w-72 md:border-r md:border-b-0"
     >
       <h2 id="dl-classes" className="flex items-center gap-1.5 px-3 pt-2.5 font-semibold">
         <Network size={14} aria-hidden className="text-faint" />
@@ -106,7 +107,10 @@ function QueryColumn() {
     void runDlQuery(expression)
   }
   return (
-    <section aria-label="DL Query" className="flex min-w-0 flex-1 flex-col gap-2.5 px-4 py-2.5 lg:min-h-0">
+    <section
+      aria-label="DL Query"
+      className="relative flex min-w-0 flex-1 flex-col gap-2.5 px-4 py-2.5 lg:min-h-0"
+    >
       <header className="flex items-baseline gap-2">
         <h2 className="font-semibold">DL Query</h2>
         <span className="text-sm text-faint">(Manchester OWL Syntax)</span>
@@ -137,7 +141,9 @@ function QueryColumn() {
         </Button>
         <Button
           look="quiet"
-          className="ml-auto"
+          size="small"
+          // In a narrow column it finds room beside the title.
+          className="ml-auto max-xl:absolute max-xl:top-2 max-xl:right-3"
           aria-expanded={isHelpOpen}
           onClick={() => setHelpOpen(!isHelpOpen)}
         >

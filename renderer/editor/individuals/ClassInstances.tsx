@@ -61,7 +61,7 @@ export function ClassInstances({
           placeholder="Filter individuals..."
           value={filter}
           onChange={instanceFilterText => store.setState({ instanceFilterText })}
-          className="w-56"
+          className="max-w-56 min-w-32 flex-1"
         />
         <Button size="small" onClick={() => store.getState().handleAddItem("individual")}>
           + Add Individual

@@ -1,5 +1,5 @@
 import { ChevronsRight } from "lucide-react"
-import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react"
 import { classNames } from "../../ui/classNames.ts"
 import { MenuItem } from "../../ui/Menu.tsx"
 import { MenuButton } from "../../ui/MenuButton.tsx"
@@ -14,6 +14,10 @@ export function EditorTabBar() {
   const activeEditorTab = useEditorScreen(model => model.activeEditorTab)
   const room = useRef<HTMLDivElement>(null)
   const [isCut, setCut] = useState(false)
+  const showActive = useEffectEvent(() => {
+    const tab = room.current?.querySelector(`[data-tab="${CSS.escape(activeEditorTab)}"]`)
+    tab?.scrollIntoView?.({ inline: "nearest", block: "nearest" })
+  })
   const choose = (id: string) => store.setState({ activeEditorTab: id })
   const tabs = visibleTabs.flatMap(id => {
     const tab = editorTabs[id]
@@ -28,15 +32,14 @@ export function EditorTabBar() {
     const measure = () => {
       const end = tabList.lastElementChild?.getBoundingClientRect().right ?? 0
       setCut(end - tabList.getBoundingClientRect().left > bar.clientWidth)
+      showActive()
     }
     const observer = new ResizeObserver(measure)
     for (const each of [bar, tabList]) observer.observe(each)
     return () => observer.disconnect()
   }, [])
-  useEffect(() => {
-    const tab = room.current?.querySelector(`[data-tab="${CSS.escape(activeEditorTab)}"]`)
-    tab?.scrollIntoView?.({ inline: "nearest", block: "nearest" })
-  }, [activeEditorTab])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab, or room for fewer
+  useEffect(() => showActive(), [activeEditorTab, isCut])
 
   return (
     <div className="flex h-8 shrink-0">
