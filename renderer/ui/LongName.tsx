@@ -5,6 +5,9 @@ import { classNames } from "./classNames.ts"
 const SHORT_NAME = 20
 const LONGEST_END = 18
 
+/** Blanks at the cut stay. */
+const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
+
 /**
  * A name in one line. Where it finds no room it gives way in the middle, since long names differ at their end. The
  * element around it carries the whole name as its label.
@@ -24,21 +27,21 @@ export function LongName({
   const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
   if (cut === text.length) return <span className={classNames("truncate", className)}>{part(0, cut)}</span>
   return (
-    <span className={classNames("inline-flex whitespace-pre", className)}>
-      <span className="shrink-[9999] truncate">{part(0, cut)}</span>
+    <span className={classNames("inline-flex", className)}>
+      <span className={classNames(cutOff, "shrink-[9999]")}>{part(0, cut)}</span>
       {/* In the narrowest place the very last letters stay. */}
-      <span dir="rtl" className="truncate">
+      <span dir="rtl" className={cutOff}>
         <bdi dir="ltr">{part(cut, text.length)}</bdi>
       </span>
     </span>
   )
 }
 
-/** Before a word, else before a hump; else the last few letters have to do. */
+/** At a word or a part of an IRI, else at a hump; else the last few letters have to do. */
 function startOfEnd(text: string): number {
   const first = text.length - LONGEST_END
   const end = text.slice(first)
-  const word = end.search(/[\s_-]\S/)
+  const word = end.search(/(?<=\s)\S|[_/#-][^\s_/#-]/)
   if (word >= 0) return first + word
   const hump = end.search(/(?<=[\p{Ll}\d])\p{Lu}/u)
   return hump >= 0 ? first + hump : text.length - LONGEST_END / 2
