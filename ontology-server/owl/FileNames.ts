@@ -44,7 +44,12 @@ export class FileNames implements NameSource {
     const iri = written === undefined ? this.expand(word) : resolveIri(written, this.#address)
     if (iri === undefined) return undefined
     const known = this.#kinds.get(iri)
-    const kind = kinds.find(each => known?.has(each)) ?? this.#guess(iri, text, end, kinds)
+    // A property may be declared as both kinds: then the place tells which one is meant.
+    const declared = kinds.filter(each => known?.has(each))
+    const kind =
+      declared.length === 1
+        ? declared[0]!
+        : this.#guess(iri, text, end, declared.length > 0 ? declared : kinds)
     return { iri, kind, end }
   }
 

@@ -16,7 +16,8 @@ export const uses = {
 } as const
 /** The surroundings have been asked about a name. */
 const asked = 64
-const anyProperty = uses.objectProperty | uses.dataProperty | uses.annotationProperty
+const bothProperties = uses.objectProperty | uses.dataProperty
+const anyProperty = bothProperties | uses.annotationProperty
 
 /** What an ontology uses a name as tells its kind, but for individuals: other programs annotate these as well. */
 const usesByKind: Readonly<Record<EntityKind, number>> = {
@@ -119,6 +120,7 @@ export class GraphIndex {
     const { words, table } = graph
     const declared = new Map<Term, number>([
       [words.Class, uses.class],
+      [words.DeprecatedClass, uses.class],
       [table.name(`${namespaces.rdfs}Class`), uses.class],
       [words.Datatype, uses.datatype],
       [words.ObjectProperty, uses.objectProperty],
@@ -184,7 +186,11 @@ export class GraphIndex {
         if (known) known.push(other)
         else related.set(one, [other])
       }
-    /** Related properties are of one kind, unless the text contradicts itself. */
+    const above = new Set(triples(words.subPropertyOf).map(each => objects[each]!))
+    /**
+     * Related properties are of one kind, unless the text contradicts itself. Properties of general vocabularies stand above both
+     * kinds: they are both then, so that nothing is lost.
+     */
     const spread = () => {
       let known = [...related.keys()].filter(each => this.isUsedAs(each, anyProperty))
       while (known.length > 0) {
@@ -193,7 +199,9 @@ export class GraphIndex {
           for (const other of related.get(one)!)
             found.set(other, (found.get(other) ?? 0) | (this.#uses[one]! & anyProperty))
         known = [...found].flatMap(([name, use]) =>
-          (use & (use - 1)) === 0 && learn(name, use) ? [name] : [],
+          ((use & (use - 1)) === 0 || (use === bothProperties && above.has(name))) && learn(name, use)
+            ? [name]
+            : [],
         )
       }
     }

@@ -181,12 +181,27 @@ SubObjectPropertyOf(<u:p> owl:topObjectProperty)
 FunctionalObjectProperty(ObjectInverseOf(<u:p>))
 HasKey(ObjectComplementOf(<u:A>) (<u:p>) ())
 AnnotationAssertion(<u:undeclared> <u:A> <u:B>)
+AnnotationAssertion(<u:undeclared> <u:nothing> "x")
+Declaration(Annotation(rdfs:comment "x") Class(<u:E>))
+Declaration(Annotation(rdfs:comment "x") Class(<u:F>))
+Declaration(Class(<u:F>))
 AnnotationPropertyRange(<u:n> <u:B>)
 DatatypeDefinition(<u:D> DatatypeRestriction(rdf:PlainLiteral rdf:langRange "en"))
 DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
 DLSafeRule(Annotation(rdfs:comment "over
 #| two lines") Body(ClassAtom(<u:A> Variable(<urn:x>)) DataRangeAtom(xsd:integer Variable(<urn:y>))) Head())
 DLSafeRule(Annotation(rdfs:label "named") Body(BuiltInAtom(<http://www.w3.org/2003/11/swrlb#add> Variable(<urn:x>) "1"^^xsd:integer)) Head(SameIndividualAtom(<u:i> Variable(<urn:x>)))))`
+
+test.each(["functional", "manchester", "obo", "owlxml"] as const)(
+  "%s: control characters are refused, whether read or written",
+  format => {
+    const { ontology } = parseOntology(`${prefixes}:A a owl:Class ; rdfs:label "x\\u0001" .`)
+    expect(() => ontologyText(ontology, format)).toThrow(/cannot hold the control characters/)
+    const plain = parseOntology(`${prefixes}:A a owl:Class ; rdfs:label "x?" .`).ontology
+    const text = ontologyText(plain, format).replace("x?", "x\u0001")
+    expect(() => parseOntology(text)).toThrow(/control character.*line \d+/)
+  },
+)
 
 test("Manchester syntax: others can read the text, and what they cannot know is kept", () => {
   const { ontology } = parseOntology(manchesterText)
@@ -195,7 +210,7 @@ test("Manchester syntax: others can read the text, and what they cannot know is 
     content(ontology.axioms()),
     content(parseOntology(text).ontology.axioms()),
   )
-  expect([removed, added.filter(({ type }) => type !== "Declaration")]).toEqual([[], []])
+  expect([removed, added]).toEqual([[], []])
   const shown = text.split("\n").filter(line => line !== "" && !line.startsWith("#"))
   expect(shown.slice(shown.indexOf("Ontology: <http://x.org/>") + 1)).toMatchInlineSnapshot(`
     [
@@ -210,8 +225,12 @@ test("Manchester syntax: others can read the text, and what they cannot know is 
       "    Annotations: :undeclared <u:B>",
       "Class: :B",
       "Class: :C",
+      "Class: :E",
+      "Class: :F",
       "Individual: :i",
       "ObjectProperty: owl:topObjectProperty",
+      "Individual: :nothing",
+      "    Annotations: :undeclared "x"",
       "EquivalentClasses: not :A, :B or :C",
       "EquivalentClasses: not :A, (not :A) and (:B and :C)",
       "Rule:",

@@ -25,6 +25,8 @@ const owlNames = [
   "AsymmetricProperty",
   "ReflexiveProperty",
   "IrreflexiveProperty",
+  "DeprecatedClass",
+  "DeprecatedProperty",
   "imports",
   "versionIRI",
   "annotatedSource",

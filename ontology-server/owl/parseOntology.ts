@@ -47,6 +47,8 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array, address: s
   if (format === "owlxml") return { ontology: readOwlXml(bytes, address), format }
   if (format === "turtle" || format === "ntriples") return readTurtleText(bytes, address)
   const text = typeof source === "string" ? source : decodeText(bytes)
+  const control = format === "jsonld" ? -1 : text.search(controlCharacter)
+  if (control >= 0) throw SyntaxFault.at(text, control, "A control character is not allowed here")
   switch (format) {
     case "functional":
       return { ontology: readFunctional(text, address), format }
@@ -60,6 +62,9 @@ function parseAs(format: OntologyFormat, source: string | Uint8Array, address: s
     }
   }
 }
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the formats of OWL have no way to hold these
+const controlCharacter = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/
 
 const noText = "This file is no text: it may be a picture or an archive"
 

@@ -116,6 +116,10 @@ test.each([
   [`:A rdfs:subClassOf [ ${some} ] . :a :p :b .`, "Class(:A) ObjectProperty(:p) Class(:B)"],
   [":a a :A ; :noted :b , 'x' .", "Class(:A)"],
   [
+    ":p a owl:DatatypeProperty ; rdfs:range <http://www.w3.org/2001/XMLSchema#gMonthDay> .",
+    "DataProperty(:p) Datatype(:gMonthDay)",
+  ],
+  [
     ":A a rdfs:Class ; rdfs:subClassOf :B . :p a rdf:Property ; rdfs:range :A . :q a rdf:Property ; rdfs:domain :A .",
     "Class(:B)",
   ],
@@ -127,6 +131,19 @@ test.each([
   )
   const saved = ontologyText(ontology, "turtle")
   expect(ontologyText(parseOntology(saved).ontology, "turtle")).toBe(saved)
+})
+
+test("what only older files and general vocabularies say", () => {
+  const text = `:A a owl:DeprecatedClass . :p a owl:DatatypeProperty , owl:DeprecatedProperty ; rdfs:subPropertyOf :s .
+    :q a owl:ObjectProperty ; rdfs:subPropertyOf :s .`
+  const expected = [
+    'AnnotationAssertion(owl:deprecated :A "true"^^xsd:boolean)',
+    'AnnotationAssertion(owl:deprecated :p "true"^^xsd:boolean)',
+    "SubObjectPropertyOf(:q :s)",
+    "SubDataPropertyOf(:p :s)",
+  ]
+  expect(axiomsIn(text).sort()).toEqual(expected.sort())
+  expect(axiomsIn(`${text} :s a rdf:Property .`)).toEqual(expect.arrayContaining(expected))
 })
 
 test("a vocabulary may repeat that the words of the language are properties", () => {

@@ -5,7 +5,7 @@ import { GraphExpressions } from "./GraphExpressions.ts"
 import { GraphIndex, uses } from "./GraphIndex.ts"
 import { readRules } from "./graphRules.ts"
 import type { Ontology } from "./Ontology.ts"
-import { isStandardIri } from "./vocabulary.ts"
+import { isStandardIri, owl, xsd } from "./vocabulary.ts"
 
 const annotationAssertion = kindOf("AnnotationAssertion")
 
@@ -290,6 +290,8 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
   function readType(subject: Term, type: Term): number | undefined {
     const declared = declarations.get(type)
     if (declared) return subject < 0 ? undefined : make("Declaration", table.text(declared), subject)
+    if (type === words.DeprecatedClass || type === words.DeprecatedProperty)
+      return readDeprecated(subject, type)
     const characteristic = characteristics.get(type)
     if (characteristic) {
       const isData = characteristic === "Functional" && kindOfProperty(subject) === "Data"
@@ -299,6 +301,14 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     return type !== words.Thing && type !== words.Nothing && isReserved(type)
       ? undefined
       : make("ClassAssertion", classOf(type), individual(subject))
+  }
+
+  /** How OWL 1 says that something is out of use; of a class it also says that it is one. */
+  function readDeprecated(subject: Term, type: Term): number | undefined {
+    const declaration = table.node(kindOf("Declaration"), table.text("Class"), subject)
+    if (type === words.DeprecatedClass && subject >= 0) ontology.state(declaration)
+    const isSo = table.literal("true", undefined, table.name(xsd("boolean")))
+    return make("AnnotationAssertion", table.name(owl("deprecated")), individual(subject), isSo)
   }
 
   function readAssertion(subject: Term, predicate: Term, value: Term): number | undefined {

@@ -95,10 +95,11 @@ export function readManchester(text: string, address = ""): Ontology {
   }
 
   function readFrame(): void {
+    const isUndeclared = skipWord("Undeclared:")
     const keyword = tokens.kind === "word" ? tokens.value : ""
     if (isFrame(keyword)) {
       tokens.advance()
-      readEntity(frames[keyword])
+      readEntity(frames[keyword], isUndeclared)
     } else if (keyword === "Rule:") {
       tokens.advance()
       state(readRule())
@@ -123,16 +124,21 @@ export function readManchester(text: string, address = ""): Ontology {
     return expressions.readIndividual()
   }
 
-  function readEntity(kind: EntityKind): void {
+  /** Other programs want a frame for each name, but not each is declared: a line of our own says so. */
+  function readEntity(kind: EntityKind, isUndeclared: boolean): void {
     if (kind === "Class" && (tokens.isSign("(") || tokens.isSign("{") || tokens.isWord("not")))
       readSections(classSections(expressions.readClass()))
     else if (kind === "ObjectProperty" && tokens.isWord("inverse"))
       readSections(objectPropertySections(expressions.readObjectProperty()))
     else {
       const entity = kind === "NamedIndividual" ? expressions.readIndividual() : readIri()
-      if (!entity.startsWith("_:") && !boundaries.has(entity))
+      if (!isUndeclared && !entity.startsWith("_:") && !boundaries.has(entity))
         ontology.add({ type: "Declaration", kind, entity })
-      readSections({ ...sectionsOf(kind, entity), "Annotations:": () => annotationOf(entity) })
+      readSections({
+        ...sectionsOf(kind, entity),
+        "Annotations:": () => annotationOf(entity),
+        "Declaration:": () => ({ type: "Declaration", kind, entity }),
+      })
     }
   }
 
@@ -145,6 +151,7 @@ export function readManchester(text: string, address = ""): Ontology {
           tokens.kind === "end" ||
           isFrame(tokens.value) ||
           tokens.value === "Rule:" ||
+          tokens.value === "Undeclared:" ||
           general[tokens.value]
         )
           return

@@ -1,7 +1,7 @@
 import { kindOf, UNKNOWN } from "./AxiomTable.ts"
 import type { AxiomOf, EntityKind, Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
-import { isStandardIri, rdf, rdfs } from "./vocabulary.ts"
+import { isStandardIri, littleKnownDatatypes, rdf, rdfs } from "./vocabulary.ts"
 
 type Declaration = AxiomOf<"Declaration">
 
@@ -27,7 +27,7 @@ export function undeclaredNames(ontology: Ontology, axioms = ontology): Declarat
   return [...undeclared(axioms)].filter(
     ({ entity, kind }) =>
       kind !== "NamedIndividual" &&
-      !isStandardIri(entity) &&
+      (!isStandardIri(entity) || littleKnownDatatypes.includes(entity)) &&
       (kind !== "AnnotationProperty" || isDescribed(axioms, entity)) &&
       !isTyped(entity, kind) &&
       !hasRdfType(ontology, entity),

@@ -64,6 +64,11 @@ export const offeredAnnotationProperties: readonly Iri[] = ["title", "descriptio
   names(citationNamespaces.dc),
 )
 
+/** Parts of XML Schema that other programs only know as datatypes when they are declared. */
+export const littleKnownDatatypes: readonly Iri[] = ["gMonthDay", "yearMonthDuration", "dayTimeDuration"].map(
+  xsd,
+)
+
 /** Datatypes that need no declaration. */
 export const standardDatatypes: readonly Iri[] = [
   ...(

@@ -59,7 +59,8 @@ export function writeManchester(ontology: Ontology, body: TextBuilder): string {
     body.add(shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation]))
   // Readers refuse a text with a name that has no frame.
   const frameless = [...undeclared(ontology)].filter(({ kind, entity }) => !known[kind]?.includes(entity))
-  for (const block of axiomBlocks(ontology, frameless)) body.add(text.frames(block).join(""))
+  const isFrameless = new Set(frameless)
+  for (const block of axiomBlocks(ontology, frameless)) body.add(text.frames(block, isFrameless).join(""))
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
   return [...comments, ...declarations].join("")
@@ -88,8 +89,13 @@ function manchesterText(nameOf: (iri: Iri) => string) {
   const other = (members: readonly Expression[], name: Iri) =>
     expression(members.find(each => each !== name) ?? name)
 
-  function frames({ name, kind = "NamedIndividual", axioms }: AxiomBlock): string[] {
+  /** `isFrameless` holds declarations that the ontology lacks. */
+  function frames(
+    { name, kind = "NamedIndividual", axioms }: AxiomBlock,
+    isFrameless: ReadonlySet<OwlAxiom>,
+  ): string[] {
     const sections = new Map<EntityKind, string[]>()
+    const declared = new Set<EntityKind>()
     const linesOf = (each: EntityKind) => {
       const lines = sections.get(each) ?? []
       sections.set(each, lines)
@@ -98,8 +104,11 @@ function manchesterText(nameOf: (iri: Iri) => string) {
     const general: string[] = []
     for (const axiom of axioms()) {
       const start = annotationsOf(axiom.annotations)
-      if (axiom.type === "Declaration") linesOf(axiom.kind)
-      else {
+      if (axiom.type === "Declaration") {
+        const lines = linesOf(axiom.kind)
+        if (axiom.annotations) lines.push(`${ownMark}    Declaration: ${start.trimEnd()}\n`)
+        else if (!isFrameless.has(axiom)) declared.add(axiom.kind)
+      } else {
         const section = sectionOf(axiom, name, kind)
         const annotations = axiom.type === "AnnotationAssertion" ? [axiom] : axiom.annotations
         if (section)
@@ -108,7 +117,8 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       }
     }
     const own = [...sections].map(
-      ([each, lines]) => `\n${keywords[each]}: ${nameOf(name)}\n${lines.join("")}`,
+      ([each, lines]) =>
+        `\n${declared.has(each) || name.startsWith("_:") ? "" : `${ownMark}Undeclared:\n`}${keywords[each]}: ${nameOf(name)}\n${lines.join("")}`,
     )
     return [...own, ...general]
   }
