@@ -22,7 +22,9 @@ export class OboNames {
 
   /** What a relation with a short name is called elsewhere: one of its cross references tells. */
   relationOf(references: readonly string[]): Iri | undefined {
-    const reference = references.find(each => /^(?:RO|BFO):/.test(each)) ?? references[0]
+    const reference =
+      references.find(each => /^(?:RO|BFO):/.test(each)) ??
+      references.find(each => /^[^:\s]+:[^:\s]+$/.test(each))
     return reference === undefined ? undefined : this.iriOf(reference)
   }
 

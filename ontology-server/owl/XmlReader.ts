@@ -179,7 +179,7 @@ export class XmlReader {
       if (start + index === position) return known.name
     }
     const name = bytes.toString("utf8", start, position)
-    if (/^[\d.-]/.test(name)) throw this.fault(`A name cannot begin like ${quoted(name)}`, start)
+    if (/^[\d.:-]|:[\d.:-]|:$/.test(name)) throw this.fault(`A name cannot begin like ${quoted(name)}`, start)
     this.#names[hash & (knownNames - 1)] = { start, end: position, name }
     return name
   }

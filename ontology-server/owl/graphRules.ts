@@ -66,6 +66,10 @@ export function readRules(
       return table.node(kindOf("Variable"), term)
     }
     const value = (predicate: Term) => index.value(atom, predicate)
+    const nameIn = (predicate: Term) => {
+      const term = value(predicate)
+      return term !== undefined && index.isName(term) ? term : undefined
+    }
     const [first, second] = [value(words.argument1), value(words.argument2)]
     const make = (type: string, ...operands: readonly (number | undefined)[]) =>
       operands.every(operand => operand !== undefined) ? table.node(kindOf(type), ...operands) : undefined
@@ -94,13 +98,13 @@ export function readRules(
           argument(second),
         )
       case words.DatavaluedPropertyAtom:
-        return make("DataPropertyAtom", value(words.propertyPredicate), argument(first), argument(second))
+        return make("DataPropertyAtom", nameIn(words.propertyPredicate), argument(first), argument(second))
       case words.SameIndividualAtom:
         return make("SameIndividualAtom", argument(first), argument(second))
       case words.DifferentIndividualsAtom:
         return make("DifferentIndividualsAtom", argument(first), argument(second))
       case words.BuiltinAtom: {
-        const builtIn = value(words.builtin)
+        const builtIn = nameIn(words.builtin)
         const args = by(words.arguments, term => {
           const members = expressions.listOf(term, argument)
           return members && table.list(members)

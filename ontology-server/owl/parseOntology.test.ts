@@ -64,6 +64,7 @@ test.each([
     rdfXml("<owl:Class>\n<rdf:about>a</rdf:about></owl:Class>"),
     "There is no element “rdf:about” here (line 5, column 1)",
   ],
+  [rdfXml("<rdf:Seq><rdf:1>a</rdf:1></rdf:Seq>"), /^A name cannot begin like “rdf:1” \(line 4/],
   [rdfXml('<Klass rdf:about="a"/>'), "The element “Klass” has no namespace (line 4, column 1)"],
   [rdfXml('<owl:Class rdf:ID="a"/><owl:Class rdf:ID="a"/>'), /^Two things have the ID “a” \(line 4/],
   [`${prefixes}:a :b "5"^owl:real .`, "Only “^^” and a datatype can follow a text (line 3, column 10)"],

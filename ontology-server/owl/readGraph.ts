@@ -221,6 +221,7 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     const predicate = index.value(node, words.annotatedProperty)
     const target = index.value(node, words.annotatedTarget)
     if (source === undefined || predicate === undefined || target === undefined) return
+    if (index.isLiteral(source) || !index.isName(predicate)) return
     const axiom = readAxiom(source, predicate, target)
     if (axiom === undefined) return
     takeNode(node)

@@ -21,7 +21,7 @@ import {
 import { unescaped } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
-import { resolveIri, withoutBlanks } from "./resolveIri.ts"
+import { hasScheme, resolveIri, withoutBlanks } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import { obo, oboInOwl, owl, rdfs, xsd } from "./vocabulary.ts"
 
@@ -75,7 +75,8 @@ export function readObo(text: string): Ontology {
   const headerValue = (tag: string) => new RegExp(`^${tag}:[ \\t]*(\\S+)`, "m").exec(header)?.[1]
   const prefixes = new Prefixes()
   const spaces = [...header.matchAll(/^idspace:[ \t]*(\S+)[ \t]+(\S+)/gm)].reverse()
-  for (const [, prefix = "", namespace = ""] of spaces) prefixes.set(prefix === ":" ? "" : prefix, namespace)
+  for (const [, prefix = "", namespace = ""] of spaces)
+    if (hasScheme(namespace)) prefixes.set(prefix === ":" ? "" : prefix, namespace)
   prefixes.addTo(ontology)
   const ontologyIri = readOntologyIri()
   const defaultNamespace = headerValue("default-namespace")
@@ -134,7 +135,7 @@ export function readObo(text: string): Ontology {
     let name = known.get(id)
     if (name === undefined) {
       const iri = names.iriOf(unescaped(id))
-      if (id === "" || withoutBlanks(iri) !== iri) throw fault(`${quoted(id)} is no id`)
+      if (/^:?$/.test(id) || withoutBlanks(iri) !== iri) throw fault(`${quoted(id)} is no id`)
       name = table.name(iri)
       known.set(id, name)
     }
@@ -178,7 +179,7 @@ export function readObo(text: string): Ontology {
   function readOntologyIri(): Iri | undefined {
     const name = headerValue("ontology")
     if (name === undefined) return undefined
-    const iri = name.includes(":") ? name : obo(`${name}.owl`)
+    const iri = name.includes(":") ? resolveIri(name, "") : obo(`${name}.owl`)
     ontology.add({ type: "OntologyIri", iri })
     const version = headerValue("data-version")
     if (version !== undefined)
@@ -274,6 +275,7 @@ export function readObo(text: string): Ontology {
   /** "idspace: GO http://… "what for"": the prefix is known by now. */
   function readSpace(clause: Clause): void {
     const [, prefix = "", namespace, description] = /^(\S+)\s+(\S+)\s*(.*)$/.exec(clause.value) ?? []
+    if (namespace === undefined || !hasScheme(namespace)) throw fault("Expected a prefix and an IRI")
     const isTaken = prefixes.namespaceOf(prefix === ":" ? "" : prefix) !== namespace
     const property = oboInOwl(clause.tag)
     if (isTaken) stateInHeader(property, literal(clause.value, clause), clause)
@@ -519,7 +521,8 @@ export function readObo(text: string): Ontology {
 
   /** "part_of GO:0000001", or a class alone. */
   function readRestriction({ value, qualifiers }: Clause): number {
-    const [relation = 0, target] = namesOf(value)
+    const [relation = 0, target, ...more] = namesOf(value)
+    if (more.length > 0) throw fault(`Expected a relation and an id instead of ${quoted(value)}`)
     if (target === undefined) return relation
     const make = (type: string, filler = target) => table.node(kindOf(type), relation, filler)
     if (qualifiers.length === 0) return make("ObjectSomeValuesFrom")
@@ -546,9 +549,11 @@ export function readObo(text: string): Ontology {
   }
 }
 
-/** The values of one tag in a frame, without what follows the first blank. */
+/** The values of one tag in a frame that are a single word, without descriptions and comments. */
 function valuesOf(frame: string, tag: string): string[] {
-  return [...frame.matchAll(new RegExp(`^${tag}:[ \\t]*(\\S+)`, "gm"))].map(([, value]) => value!)
+  return [...frame.matchAll(new RegExp(`^${tag}:[ \\t]*(\\S+)(?=[ \\t\\r]*(?:["!{].*)?$)`, "gm"))].map(
+    ([, value]) => value!,
+  )
 }
 
 function tagged(statements: Readonly<Record<string, Statement>>): ReadonlyMap<string, Statement> {

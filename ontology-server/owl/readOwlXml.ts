@@ -85,7 +85,9 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
   function readStatement(element: Element): void {
     const { name, attributes, children } = element
     if (name === "Prefix") {
-      const { name: prefix = "", IRI: reference = "" } = attributes
+      const { name: prefix, IRI: reference } = attributes
+      if (prefix === undefined || reference === undefined)
+        throw fault("A prefix needs a name and an IRI", element.place)
       const namespace = resolveIri(reference, base)
       const declared = new Prefixes()
       declared.set(prefix, namespace)
@@ -150,7 +152,8 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
           throw fault(`${quoted(element.name)} needs a cardinality`, element.place)
         return table.text(String(Number(number)))
       }
-      if (role === "iri") return table.name(iriIn(element, "IRI") ?? iriIn(element, "facet") ?? "")
+      if (role === "iri")
+        return table.name(iriIn(element, "IRI") ?? iriIn(element, "facet") ?? unnamed(element))
       if (many) {
         const members = parts.slice(next).map(readPart)
         next = parts.length

@@ -352,7 +352,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
       const meaning = meaningOf(attribute)
       if (meaning === type) graph.add(subject, words.type, nameIn(attribute, base))
       else if (![about, id, nodeId, resource, datatype, parseType].includes(meaning)) {
-        if (noAttributes.has(meaning)) throw misplaced(attribute)
+        if (noAttributes.has(meaning) || !hasScheme(meaning)) throw misplaced(attribute)
         graph.add(subject, table.name(meaning), table.literal(reader.textOf(attribute), language))
       }
     }
