@@ -3,8 +3,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test as base, chromium, type Page } from "@playwright/test"
 import { findChromium } from "../chromium-shell/findChromium.ts"
+import { tokenFor, tokenSecret, writePeople } from "../ontology-server/testPeople.ts"
 import { passReleaseNotes } from "./passReleaseNotes.ts"
-import { startServer } from "./startServer.ts"
+import { type Server, startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
 
@@ -13,31 +14,45 @@ export interface Team {
   readonly address: string
   /** Of the account "admin". */
   readonly administratorPassword: string
-  /** The page as somebody opens it in a browser of their own. */
-  openPage(path?: string): Promise<Page>
+  readonly server: Server
+  /** The page as somebody opens it in a browser of their own; one of the `people` is signed in already. */
+  openPage(path?: string, person?: string): Promise<Page>
   /** The link in the newest mail to an address, as soon as there is one that is not `former`. */
   linkMailedTo(address: string, former?: string): Promise<string>
 }
 
-export const test = base.extend<{ readonly team: Team }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the pattern
-  team: async ({}, use) => {
+interface Fixtures {
+  /** Who has an account from the start, with their role in the workspace "lab". */
+  readonly people: Parameters<typeof writePeople>[1]
+  readonly team: Team
+}
+
+export const test = base.extend<Fixtures>({
+  people: [{}, { option: true }],
+  team: async ({ people }, use) => {
     const folder = await mkdtemp(join(tmpdir(), "kelvarin-team-"))
     const administratorPassword = "Correct=Horse1"
+    if (Object.keys(people).length > 0) await writePeople(folder, people)
     const server = await startServer(folder, {
       switches: address => [`--app.page=${process.env.KELVARIN_PAGE_FOLDER}`, `--app.base-url=${address}`],
-      environment: { JWT_SECRET: "secret", APP_ADMIN_PASSWORD: administratorPassword },
+      environment: { JWT_SECRET: tokenSecret, APP_ADMIN_PASSWORD: administratorPassword },
     })
     const browser = await chromium.launch({ executablePath: findChromium() })
     await use({
       address: server.address,
+      server,
       administratorPassword,
-      async openPage(path = "/") {
+      async openPage(path = "/", person) {
         const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
         // Else a button that never comes would use up the time of the whole journey.
         context.setDefaultTimeout(15_000)
         // Nobody could answer the system's own dialog; without it the browser just downloads.
         await context.addInitScript(() => Reflect.deleteProperty(window, "showSaveFilePicker"))
+        if (person)
+          await context.addInitScript(
+            token => localStorage.setItem("authToken", token),
+            tokenFor(person, tokenSecret, 0, "lab"),
+          )
         const page = await context.newPage()
         await passReleaseNotes(page)
         await page.goto(server.address + path)

@@ -34,6 +34,7 @@ export function classRoutes(router: Router, services: Services): void {
           truncated: offset + shown.length < all.length,
           topLevelTotal: all.length,
           hierarchyReady: true,
+          sourceVersion: open.sourceVersion,
           ...OntologyHeader.of(open).counts,
         }
       }),

@@ -59,6 +59,8 @@ export interface TopLevelClasses extends EntityCounts {
   readonly truncated: boolean
   readonly topLevelTotal: number
   readonly hierarchyReady: true
+  /** Whoever asks the server for what has changed since names it. */
+  readonly sourceVersion: number
 }
 
 export interface ClassInstance extends Pick<IndividualItem, "id" | "iri" | "label" | "types"> {

@@ -7,6 +7,8 @@ import {
   type CollaborationOperations,
   createCollaboration,
 } from "./createCollaboration.ts"
+import { isInPageCollaboration } from "./liveConnection.ts"
+import { useStompClient } from "./useStompClient.ts"
 
 export const CollaborationContext = createContext<Collaboration | null>(null)
 
@@ -14,6 +16,13 @@ export const CollaborationContext = createContext<Collaboration | null>(null)
 export function CollaborationProvider({ children }: { readonly children: ReactNode }) {
   const session = useSession()
   const [collaboration] = useState(() => createCollaboration(session))
+  const user = useStore(session, ({ user }) => user)
+  useStompClient(
+    isInPageCollaboration() && Boolean(user?.token),
+    [user?.userId, user?.email, user?.workspaceId].map(part => part ?? "").join("|"),
+    user?.token ?? "",
+    collaboration.connectionCallbacks,
+  )
   useEffect(() => collaboration.start(), [collaboration])
   return <CollaborationContext value={collaboration}>{children}</CollaborationContext>
 }

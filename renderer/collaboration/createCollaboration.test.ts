@@ -3,6 +3,7 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { createSession } from "../core/session.ts"
+import { appliedChange } from "../core/testChange.ts"
 import { createCollaboration } from "./createCollaboration.ts"
 import { describeChangeType } from "./describeRemoteEdits.ts"
 import type { LiveClient } from "./liveConnection.ts"
@@ -21,17 +22,19 @@ afterEach(() => {
 /** A live connection with a broker on which others can speak. */
 function broker() {
   const topics = new Map<string, (body: string) => void>()
+  const headersOf = new Map<string, Readonly<Record<string, string>> | undefined>()
   const published: { destination: string; type: string }[] = []
   const client: LiveClient = {
     connected: true,
-    subscribe(destination, onMessage) {
+    subscribe(destination, onMessage, headers) {
       topics.set(destination, onMessage)
+      headersOf.set(destination, headers)
       return () => topics.delete(destination)
     },
     publish: (destination, record) => published.push({ destination, ...(record as { type: string }) }),
   }
   const say = (destination: string, record: object) => topics.get(destination)?.(JSON.stringify(record))
-  return { client, topics, published, say }
+  return { client, topics, headersOf, published, say }
 }
 
 function start() {
@@ -50,14 +53,14 @@ function start() {
 }
 
 test("edits of one person in a moment make one notice, the user's own make none", async () => {
-  const { connectionEvents, setCurrentProject, remote, own, notices, store } = start()
+  const { connectionCallbacks, setCurrentProject, remote, own, notices, store } = start()
   const { client, say } = broker()
   setCurrentProject("p")
-  connectionEvents.onConnected(client, false)
+  connectionCallbacks.onConnected(client, false)
   for (const type of ["CLASS_ADDED", "PROPERTY_ADDED", "CLASS_DELETED"]) {
-    say("/topic/ontology/p", { type, userId: "ana", username: "Ana" })
+    say("/topic/ontology/p", { type, userId: "ana", username: "Ana", change: appliedChange({}) })
   }
-  say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "me", username: "Me" })
+  say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "me", username: "Me", change: appliedChange({}) })
   expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 1])
   await vi.advanceTimersByTimeAsync(300)
   expect(notices()).toEqual(["3 changes by Ana"])
@@ -65,10 +68,54 @@ test("edits of one person in a moment make one notice, the user's own make none"
   expect(store.getState().notifications).toEqual([])
 })
 
+test("whoever comes back names what is known already, and hears no edit twice", () => {
+  const { connectionCallbacks, setCurrentProject, noteVersion, remote } = start()
+  const { client, headersOf, say } = broker()
+  const since = () => headersOf.get("/topic/ontology/p")?.since
+  const edit = (version: number) => ({
+    type: "CLASS_ADDED",
+    userId: "ana",
+    change: appliedChange({ version }),
+  })
+  setCurrentProject("p")
+  connectionCallbacks.onConnected(client, false)
+  expect(since()).toBeUndefined()
+  const early = edit(12)
+  say("/topic/ontology/p", early)
+  // The first answer about the ontology may be older than the subscription.
+  noteVersion("p", 10)
+  noteVersion("p", 11)
+  expect(since()).toBe("10")
+  say("/topic/ontology/p", early)
+  say("/topic/ontology/p", edit(15))
+  expect(remote).toHaveBeenCalledTimes(2)
+  connectionCallbacks.onConnected(client, true)
+  expect(since()).toBe("15")
+  setCurrentProject("q")
+  setCurrentProject("p")
+  expect(since()).toBeUndefined()
+})
+
+test("messages that are none of their topic are not believed, and a lost right is told", () => {
+  const errors = vi.spyOn(console, "error").mockImplementation(() => {})
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  const { connectionCallbacks, setCurrentProject, remote, store, notices } = start()
+  const { client, say } = broker()
+  setCurrentProject("p")
+  connectionCallbacks.onConnected(client, false)
+  say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "ana" })
+  say("/topic/presence/p", { type: "USER_JOINED", userId: 5 })
+  expect([remote.mock.calls.length, store.getState().activeUsers.size]).toEqual([0, 0])
+  expect(errors).toHaveBeenCalledTimes(2)
+  for (let time = 0; time < 3; time++)
+    say("/user/queue/errors", { code: "WS_FORBIDDEN", destination: "/topic/ontology/p" })
+  expect(notices()).toEqual(["You no longer have access to this ontology."])
+})
+
 test("changing the project says goodbye there and joins here, with who is present", async () => {
-  const { connectionEvents, setCurrentProject, store, notices } = start()
+  const { connectionCallbacks, setCurrentProject, store, notices } = start()
   const { client, published, topics, say } = broker()
-  connectionEvents.onConnected(client, false)
+  connectionCallbacks.onConnected(client, false)
   setCurrentProject("a")
   activeUsers.mockResolvedValueOnce(
     Response.json({ users: [{ userId: "ana", username: "Ana", color: "#123456" }, { userId: "me" }] }),
@@ -88,30 +135,30 @@ test("changing the project says goodbye there and joins here, with who is presen
 })
 
 test("who left while the connection was down is gone after it is back", async () => {
-  const { connectionEvents, setCurrentProject, store } = start()
+  const { connectionCallbacks, setCurrentProject, store } = start()
   const reconnected = vi.fn()
   onTestFinished(onPageEvent("collaborationReconnected", reconnected))
   const { client, say } = broker()
   setCurrentProject("p")
-  connectionEvents.onConnected(client, false)
+  connectionCallbacks.onConnected(client, false)
   await vi.advanceTimersByTimeAsync(0)
   say("/topic/presence/p", { type: "USER_JOINED", userId: "ana", projectId: "p" })
   say("/topic/presence/p", { type: "USER_JOINED", userId: "ben", projectId: "p" })
-  connectionEvents.onDown()
+  connectionCallbacks.onDown()
   expect(store.getState().connected).toBe(false)
 
   activeUsers.mockResolvedValueOnce(Response.json({ users: [{ userId: "ben" }] }))
-  connectionEvents.onConnected(client, true)
+  connectionCallbacks.onConnected(client, true)
   await vi.advanceTimersByTimeAsync(0)
   expect([...store.getState().activeUsers.keys()]).toEqual(["ben"])
   expect(reconnected).toHaveBeenCalledOnce()
 })
 
 test("locks are shown as the broker grants them, and a refusal only to who asked", () => {
-  const { connectionEvents, setCurrentProject, requestLock, releaseLock, store, notices } = start()
+  const { connectionCallbacks, setCurrentProject, requestLock, releaseLock, store, notices } = start()
   const { client, published, say } = broker()
   setCurrentProject("p")
-  connectionEvents.onConnected(client, false)
+  connectionCallbacks.onConnected(client, false)
   requestLock("Pizza")
   expect(published.at(-1)).toMatchObject({ type: "LOCK_REQUEST", nodeId: "Pizza", userId: "me" })
   say("/topic/locks/p", { type: "LOCK_ACQUIRED", nodeId: "Pizza", userId: "me", expiresAt: 5 })
@@ -144,12 +191,12 @@ test("a plain browser is connected only by its own connection, the desktop by it
 })
 
 test("a DL query that was asked while offline is followed once connected, until it ends", () => {
-  const { connectionEvents } = start()
+  const { connectionCallbacks } = start()
   const updates = vi.fn()
   onTestFinished(onPageEvent("dlQueryJobUpdate", updates))
   window.dispatchEvent(new CustomEvent("dlQuerySubscribe", { detail: { jobId: "j" } }))
   const { client, topics, say } = broker()
-  connectionEvents.onConnected(client, false)
+  connectionCallbacks.onConnected(client, false)
   say("/topic/dlquery/j", { jobId: "j", status: "COMPLETED" })
   expect(updates).toHaveBeenCalledOnce()
   expect(topics.has("/topic/dlquery/j")).toBe(false)

@@ -1,24 +1,26 @@
 import type { StoreApi } from "zustand/vanilla"
+import type { Check } from "../../protocol/checks.ts"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import {
+  type LiveReports,
+  type LiveTopic,
+  type LiveTopics,
+  liveAddress,
+  topicChecks,
+} from "../../protocol/liveTopics.ts"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import type {
-  DlQueryJobUpdate,
-  ImportQueueStatus,
-  ImportStatusRecord,
-  LockMessage,
-  PresenceMessage,
-  RemoteEditMessage,
-} from "../../protocol/records.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { getBaseUrl } from "../core/apiClient.ts"
+import { localStore } from "../core/browserStorage.ts"
+import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { authenticatedFetch, isTrustedMessage } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
   detachReasoningJobTopics,
+  markReasoningTopicDenied,
   publishReasoningJobUpdates,
-  type ReasoningJob,
 } from "../editing/reasoning/reasoningJobTopics.ts"
 import {
   type CollaborationState,
@@ -27,11 +29,14 @@ import {
   warningColor,
 } from "./collaborationState.ts"
 import { createShareFilter } from "./createShareFilter.ts"
-import { isInPageCollaboration, type LiveClient, type LiveConnectionEvents } from "./liveConnection.ts"
+import type { StompConnectionCallbacks } from "./createStompConnection.ts"
+import { isInPageCollaboration, type LiveClient } from "./liveConnection.ts"
 
 export interface CollaborationOperations {
   /** Follows a project, or none. */
   setCurrentProject(projectId: string | null): void
+  /** Tells how old the first answer about the current project is, so that no edit since then is missed. */
+  noteVersion(projectId: string, version: number): void
   addNotification(notice: NewNotification): void
   removeNotification(id: string): void
   clearNotifications(): void
@@ -45,11 +50,22 @@ export interface CollaborationOperations {
 export interface Collaboration {
   readonly store: StoreApi<CollaborationState>
   readonly operations: CollaborationOperations
-  /** What the page's own live connection reports to. */
-  readonly connectionEvents: LiveConnectionEvents
+  /** What the page's own live connection asks and tells. */
+  readonly connectionCallbacks: StompConnectionCallbacks
   /** Follows the page's host and its tools until the returned function is called. */
   start(): () => void
 }
+
+/** How new what the page shows is, of the ontology that everybody sees and of the user's draft; 0 when that is unknown. */
+interface KnownVersions {
+  readonly shared: number
+  readonly draft: number
+  /** An answer has told, not only an edit that came later. */
+  readonly isNoted?: boolean
+}
+
+const nothingKnown: KnownVersions = { shared: 0, draft: 0 }
+const rememberedEdits = 200
 
 /** Live collaboration, over the page's own connection or through its host. */
 export function createCollaboration(session: Session): Collaboration {
@@ -58,6 +74,10 @@ export function createCollaboration(session: Session): Collaboration {
   const isNewShare = createShareFilter()
   let client: LiveClient | undefined
   let projectTopics: (() => void)[] = []
+  let leaveEdits = () => {}
+  let known = nothingKnown
+  const heardEdits: string[] = []
+  const refusedTopics = new Set<string>()
   const dlQueryJobs = new Set<string>()
   const dlQueryTopics = new Map<string, () => void>()
 
@@ -71,31 +91,63 @@ export function createCollaboration(session: Session): Collaboration {
     return isInPageCollaboration() && client?.connected ? client : undefined
   }
 
-  /** Hands each readable message of a topic on. */
-  function follow<Message>(destination: string, what: string, handle: (message: Message) => void) {
+  /** Hands on each message that is one of the topic. */
+  function follow<Topic extends LiveTopic>(
+    topic: Topic,
+    id: string,
+    what: string,
+    handle: (message: LiveTopics[Topic]) => void,
+    headers?: Readonly<Record<string, string>>,
+  ) {
     const onMessage = (body: string) => {
-      let message: Message
+      let message: LiveTopics[Topic]
       try {
-        message = JSON.parse(body)
+        message = readMessage(topic, body)
       } catch (error) {
         console.error(`[CollaborationContext] ${what} parse error:`, error)
         return
       }
       handle(message)
     }
-    return client?.subscribe(destination, onMessage) ?? (() => {})
+    return client?.subscribe(liveAddress(topic, id), onMessage, headers) ?? (() => {})
+  }
+
+  /** What concerns the user wherever they are. */
+  function subscribeUserQueues(): void {
+    follow("/user/queue/errors", "", "Refusal", ({ destination }) => onTopicRefused(destination))
+    follow("/user/queue/shares", "", "fileShared", share => {
+      if (isNewShare(share)) firePageEvent("fileShared", share)
+    })
+    follow("/topic/queue/stats", "", "queueStatsUpdate", ({ queueStats }) =>
+      firePageEvent("queueStatsUpdate", queueStats),
+    )
+    const workspaceId = session.getState().user?.workspaceId
+    if (workspaceId)
+      follow("/topic/workspace/{workspaceId}", workspaceId, "workspaceEvent", event =>
+        firePageEvent("workspaceEvent", event),
+      )
+  }
+
+  function onTopicRefused(destination: string): void {
+    markReasoningTopicDenied(destination)
+    if (refusedTopics.has(destination)) return
+    refusedTopics.add(destination)
+    console.warn("[CollaborationContext] Subscription not permitted:", destination)
+    const { currentProjectId } = store.getState()
+    if (currentProjectId && destination === liveAddress("/topic/ontology/{pid}", currentProjectId))
+      addWarning("You no longer have access to this ontology.")
   }
 
   function joinProject(projectId: string): void {
     leaveProjectTopics()
+    followEdits(projectId, known)
     projectTopics = [
-      follow<RemoteEditMessage>(`/topic/ontology/${projectId}`, "Edit", handleEdit),
-      follow<PresenceMessage>(`/topic/presence/${projectId}`, "Presence", handlePresence),
-      follow<LockMessage>(`/topic/locks/${projectId}`, "Lock", collaboration.handleLock),
-      follow<ImportStatusRecord>(`/topic/import/${projectId}`, "Import", status =>
+      follow("/topic/presence/{pid}", projectId, "Presence", handlePresence),
+      follow("/topic/locks/{pid}", projectId, "Lock", collaboration.handleLock),
+      follow("/topic/import/{pid}", projectId, "Import", status =>
         firePageEvent("importStatusUpdate", status),
       ),
-      follow<ImportQueueStatus>(`/topic/queue/${projectId}`, "Queue status", status =>
+      follow("/topic/queue/{pid}", projectId, "Queue status", status =>
         firePageEvent("queueStatusUpdate", status),
       ),
     ]
@@ -103,26 +155,47 @@ export function createCollaboration(session: Session): Collaboration {
     listActiveUsers(projectId)
   }
 
+  /** Also brings what was changed since the version that the page knows. */
+  function followEdits(projectId: string, { shared, draft }: KnownVersions): void {
+    leaveEdits()
+    const headers = {
+      ...(shared > 0 && { since: String(shared) }),
+      ...(draft > 0 && isDraftRequestMode() && { "draft-since": String(draft) }),
+    }
+    leaveEdits = follow("/topic/ontology/{pid}", projectId, "Edit", handleEdit, headers)
+  }
+
   function leaveProjectTopics(): void {
+    leaveEdits()
+    leaveEdits = () => {}
     for (const unsubscribe of projectTopics) unsubscribe()
     projectTopics = []
   }
 
-  function handleEdit(edit: RemoteEditMessage): void {
-    const isOwn = edit.userId !== "" && edit.userId === identity().userId
+  function handleEdit(edit: LiveTopics["/topic/ontology/{pid}"]): void {
+    const { auditId, version } = edit.change
+    if (heardEdits.includes(auditId)) return
+    heardEdits.push(auditId)
+    if (heardEdits.length > rememberedEdits) heardEdits.shift()
+    const copy = edit.draft ? "draft" : "shared"
+    known = { ...known, [copy]: Math.max(known[copy], version) }
+    const isOwn = edit.draft || (edit.userId !== "" && edit.userId === identity().userId)
     if (isOwn) firePageEvent("ownEditReceived", edit)
     else handleRemoteEdit(edit)
   }
 
-  function publishPresence(projectId: string, presence: Partial<PresenceMessage>): void {
-    const message = { ...presence, projectId, ...identity(), timestamp: Date.now() }
-    liveClient()?.publish(`/app/collab/${projectId}/presence`, message)
+  /** The server goes by the session; the other fields are for hosts that pass such records on. */
+  function report<Name extends keyof LiveReports>(
+    name: Name,
+    projectId: string,
+    what: LiveReports[Name],
+  ): void {
+    const message = { ...what, projectId, ...identity(), timestamp: Date.now() }
+    liveClient()?.publish(liveAddress(name, projectId), message)
   }
 
-  function publishLock(projectId: string, nodeId: string, type: "LOCK_REQUEST" | "LOCK_RELEASED"): void {
-    const message = { type, projectId, nodeId, ...identity(), timestamp: Date.now() }
-    liveClient()?.publish(`/app/collab/${projectId}/lock`, message)
-  }
+  const publishPresence = (projectId: string, presence: LiveReports["/app/collab/{pid}/presence"]) =>
+    report("/app/collab/{pid}/presence", projectId, presence)
 
   async function listActiveUsers(projectId: string): Promise<void> {
     const before = store.getState().activeUsers
@@ -148,7 +221,7 @@ export function createCollaboration(session: Session): Collaboration {
 
   function followDlQuery(jobId: string): void {
     if (!liveClient() || dlQueryTopics.has(jobId)) return
-    const unsubscribe = follow<DlQueryJobUpdate>(`/topic/dlquery/${jobId}`, "DL Query job", job => {
+    const unsubscribe = follow("/topic/dlquery/{jobId}", jobId, "DL Query job", job => {
       firePageEvent("dlQueryJobUpdate", job)
       if (job.status === "COMPLETED" || job.status === "FAILED") leaveDlQuery(jobId)
     })
@@ -179,16 +252,30 @@ export function createCollaboration(session: Session): Collaboration {
     }
   }
 
-  const connectionEvents: LiveConnectionEvents = {
+  function addWarning(message: string): void {
+    const from = { userId: "system", username: "Kelvarin", userColor: warningColor }
+    addNotices([{ type: "warning", message, ...from, timestamp: Date.now() }])
+  }
+
+  const connectionCallbacks: StompConnectionCallbacks = {
+    getToken: () => session.getState().user?.token,
+
+    async refreshToken() {
+      await session.getState().refreshPermissions()
+      return localStore.get("authToken")
+    },
+
     onConnected(connected, hadConnectedBefore) {
       client = connected
       // What was subscribed before went with the old socket.
       projectTopics = []
+      leaveEdits = () => {}
       dlQueryTopics.clear()
       store.setState({ connected: true })
+      subscribeUserQueues()
       for (const jobId of dlQueryJobs) followDlQuery(jobId)
       attachReasoningJobTopics((jobId, onMessage) =>
-        follow<ReasoningJob>(`/topic/reasoning/${jobId}`, "Reasoning job", onMessage),
+        follow("/topic/reasoning/{jobId}", jobId, "Reasoning job", onMessage),
       )
       const { currentProjectId } = store.getState()
       if (currentProjectId) joinProject(currentProjectId)
@@ -207,18 +294,7 @@ export function createCollaboration(session: Session): Collaboration {
       store.setState({ connected: false })
     },
 
-    onGiveUp() {
-      addNotices([
-        {
-          type: "warning",
-          message: "Live collaboration disconnected. Sign in again to reconnect.",
-          userId: "system",
-          username: "Kelvarin",
-          userColor: warningColor,
-          timestamp: Date.now(),
-        },
-      ])
-    },
+    onGiveUp: () => addWarning("Live collaboration disconnected. Sign in again to reconnect."),
   }
 
   /** Speaks of the current project, live or to the host that keeps the connection; false when nobody hears it. */
@@ -233,10 +309,19 @@ export function createCollaboration(session: Session): Collaboration {
     setCurrentProject(projectId) {
       const previous = store.getState().currentProjectId
       store.setState({ currentProjectId: projectId })
+      if (projectId !== previous) known = nothingKnown
       if (!liveClient()) return
       if (previous && previous !== projectId) publishPresence(previous, { type: "USER_LEFT" })
       if (projectId) joinProject(projectId)
       else leaveProjectTopics()
+    },
+
+    noteVersion(projectId, version) {
+      if (projectId !== store.getState().currentProjectId || known.isNoted) return
+      const { shared, draft } = known
+      known = { shared: Math.max(shared, version), draft: Math.max(draft, version), isNoted: true }
+      // Edits may have come between the answer and the subscription.
+      if (liveClient()) followEdits(projectId, { shared: version, draft: version })
     },
 
     addNotification: notice => addNotices([notice], notice.durationMs),
@@ -244,7 +329,7 @@ export function createCollaboration(session: Session): Collaboration {
     clearNotifications: () => store.setState({ notifications: [] }),
 
     publishCursor(nodeId, nodeName) {
-      const cursor = { type: "CURSOR_MOVED", cursorPosition: nodeId, selectedNodes: [nodeId] }
+      const cursor = { type: "CURSOR_MOVED", cursorPosition: nodeId, selectedNodes: [nodeId] } as const
       speak(
         projectId => publishPresence(projectId, cursor),
         projectId => window.vscode?.postMessage({ type: "cursorMoved", projectId, nodeId, nodeName }),
@@ -253,14 +338,14 @@ export function createCollaboration(session: Session): Collaboration {
 
     requestLock(nodeId) {
       speak(
-        projectId => publishLock(projectId, nodeId, "LOCK_REQUEST"),
+        projectId => report("/app/collab/{pid}/lock", projectId, { type: "LOCK_REQUEST", nodeId }),
         projectId => window.vscode?.postMessage({ type: "requestLock", projectId, nodeId }),
       )
     },
 
     releaseLock(nodeId) {
       const isReleased = speak(
-        projectId => publishLock(projectId, nodeId, "LOCK_RELEASED"),
+        projectId => report("/app/collab/{pid}/lock", projectId, { type: "LOCK_RELEASED", nodeId }),
         projectId => window.vscode?.postMessage({ type: "releaseLock", projectId, nodeId }),
       )
       if (isReleased) setLock(nodeId, undefined)
@@ -270,7 +355,7 @@ export function createCollaboration(session: Session): Collaboration {
   return {
     store,
     operations,
-    connectionEvents,
+    connectionCallbacks,
     start() {
       const subscriptions = [
         publishReasoningJobUpdates(),
@@ -289,6 +374,13 @@ export function createCollaboration(session: Session): Collaboration {
       }
     },
   }
+}
+
+function readMessage<Topic extends LiveTopic>(topic: Topic, body: string): LiveTopics[Topic] {
+  const message: unknown = JSON.parse(body)
+  const isOne: Check<LiveTopics[Topic]> = topicChecks[topic]
+  if (isOne(message)) return message
+  throw new Error(`This is no message for ${topic}: ${body.slice(0, 200)}`)
 }
 
 function announceReconnected(): void {

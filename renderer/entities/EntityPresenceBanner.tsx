@@ -1,10 +1,15 @@
 import { Eye, Lock } from "lucide-react"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
+import { useAuth } from "../core/AuthContext.tsx"
 
 /** Who else looks at the entity or edits it; nothing while nobody does. */
 export function EntityPresenceBanner({ entityId }: { readonly entityId: string }) {
+  const { user } = useAuth()
   const { activeUsers, locks } = useCollaboration().state
-  const viewers = [...activeUsers.values()].filter(({ cursorPosition }) => cursorPosition === entityId)
+  const ownId = user?.userId || user?.username
+  const viewers = [...activeUsers.values()].filter(
+    ({ userId, cursorPosition }) => userId !== ownId && cursorPosition === entityId,
+  )
   const lock = locks.get(entityId)
   const isLocked = lock !== undefined && (lock.expiresAt ?? 0) > Date.now()
   if (viewers.length === 0 && !isLocked) return null

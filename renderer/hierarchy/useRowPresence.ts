@@ -16,6 +16,7 @@ export function useRowPresence() {
   }
   const viewersById = new Map<string, RowViewer[]>()
   for (const other of state.activeUsers.values()) {
+    if (other.userId === ownId) continue
     if (state.currentProjectId && other.projectId !== state.currentProjectId) continue
     const viewer = { username: other.username ?? other.userId, color: other.color }
     for (const id of new Set([other.cursorPosition, ...(other.selectedNodes ?? [])])) {

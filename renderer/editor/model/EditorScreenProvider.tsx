@@ -26,10 +26,10 @@ export function EditorScreenProvider({
   ...props
 }: EditorScreenProps & { readonly children: ReactNode }) {
   const { user } = useAuth()
-  const { setCurrentProject, addNotification } = useCollaboration()
+  const { setCurrentProject, noteVersion, addNotification } = useCollaboration()
   const collaboration = useMemo(
-    () => ({ setCurrentProject, addNotification }),
-    [setCurrentProject, addNotification],
+    () => ({ setCurrentProject, noteVersion, addNotification }),
+    [setCurrentProject, noteVersion, addNotification],
   )
   const { preferences: entityPreferences, areSaved } = useEntityPreferences()
   const savedEntityPreferences = areSaved ? entityPreferences : null

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { setRealTimeSync } from "../../core/editMode.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { appliedChange } from "../../core/testChange.ts"
 import { OWL_THING } from "../../ontology/classItem.ts"
@@ -88,6 +89,24 @@ test("edits of the same person in another window are followed, those of this one
   expect(asked("datatypes")).toBe(1)
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked("datatypes")).toBe(2)
+})
+
+test.each([
+  ["public", undefined, true],
+  ["public", true, false],
+  ["private", undefined, false],
+  ["private", true, true],
+] as const)("in %s mode an edit with draft %s is followed: %s", async (syncMode, draft, isFollowed) => {
+  const { store, edit, asked } = await openScreen()
+  setRealTimeSync(syncMode === "public")
+  onTestFinished(() => setRealTimeSync(true))
+  store.setState({ draftCount: 1 })
+  await edit({ draft, change: appliedChange({ lists: ["datatypes"] }) })
+  expect(asked("datatypes")).toBe(isFollowed ? 1 : 0)
+  // A draft without edits of its own says what everybody sees.
+  store.setState({ draftCount: 0 })
+  await edit({ change: appliedChange({ lists: ["datatypes"] }) })
+  expect(asked("datatypes")).toBe(isFollowed ? 2 : 1)
 })
 
 test("many edits at once read each list once", async () => {

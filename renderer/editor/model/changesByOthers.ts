@@ -6,19 +6,28 @@ import {
   type PageEvents,
 } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
+import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
+import type { EditorScreenModel } from "./types.ts"
 
 /** How the screen follows what others change in the open ontology, or the user in another window. */
 
 /** The answer to an own edit may come later than the message about it. */
 const ANSWER_TIME = 500
 const RECONNECT_TIME = 500
+/** Else all who have the ontology open would ask the server at the same moment. */
+const LONGEST_PAUSE = 300
 
-function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): void {
+/** Whether the change is one of what the screen shows. A draft without edits of its own says what everybody sees. */
+function isShown({ draft }: RemoteEditMessage, { draftCount }: EditorScreenModel): boolean {
+  return isDraftRequestMode() ? draft === true || draftCount === 0 : !draft
+}
+
+async function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
   const { currentProjectId: projectId } = getState()
   if (!projectId) {
     console.warn("[Dashboard] No project ID, cannot apply remote edit")
@@ -33,19 +42,29 @@ function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore):
     notifyUser(`${who} ${type.slice("SWRL_RULE_".length).toLowerCase()} a SWRL rule`, "info")
     firePageEvent("swrlRulesUpdated", { projectId, editType: type })
   }
-  follow(projectId, edit.change)
+  if (!isShown(edit, getState())) return
+  if (
+    await getState()
+      .startRequest()
+      .pause(Math.random() * LONGEST_PAUSE)
+  )
+    follow(projectId, edit.change)
 }
 
-async function onOwnEdit({ projectId, change }: RemoteEditMessage, { getState }: EditorScreenStore) {
+async function onOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
+  const { projectId, change } = edit
   const request = getState().startRequest()
   if (!change || (projectId && projectId !== request.projectId)) return
-  if (await request.pause(ANSWER_TIME)) follow(request.projectId, change)
+  if (!(await request.pause(ANSWER_TIME)) || !isShown(edit, getState())) return
+  const isNews = follow(request.projectId, change)
+  if (isNews && edit.draft) void getState().updateDraftCount()
 }
 
-/** Lists, editors and the source view follow the change, unless this page knows it already. */
-function follow(projectId: string, change?: AppliedChange): void {
+/** Lists, editors and the source view follow the change. False when this page knows it already. */
+function follow(projectId: string, change?: AppliedChange): boolean {
   const record = change ? recordOf(change) : ({ direction: "APPLY" } as const)
-  publishCommittedChange({ projectId, draft: isDraftRequestMode(), ...record, isRemote: true })
+  const draft = isDraftRequestMode()
+  return publishCommittedChange({ projectId, draft, ...record, isRemote: true }) !== null
 }
 
 function onRollback(rollback: OntologyRollback, { getState }: EditorScreenStore): void {
@@ -83,6 +102,8 @@ async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
   const request = getState().startRequest()
   if (!request.projectId) return
   notifyUser("Reconnected! Refreshing data...", "info")
+  // The page's own connection tells what was missed.
+  if (isInPageCollaboration()) return
   if (await request.pause(RECONNECT_TIME)) follow(request.projectId)
 }
 
@@ -92,7 +113,7 @@ export const changesByOthersGroup: ScreenGroup = {
       reads: () => [],
       run(_model, store) {
         const endings = [
-          onPageEvent("remoteEditReceived", edit => onRemoteEdit(edit, store)),
+          onPageEvent("remoteEditReceived", edit => void onRemoteEdit(edit, store)),
           onPageEvent("ownEditReceived", edit => void onOwnEdit(edit, store)),
           onPageEvent("ontologyRollback", rollback => onRollback(rollback, store)),
           onPageEvent("fileShared", share => onShare(share, store)),

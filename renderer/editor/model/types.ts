@@ -37,7 +37,10 @@ export interface EditorScreenInputs {
 }
 
 /** What the screen asks of the collaboration context. */
-export type CollaborationAccess = Pick<CollaborationOperations, "setCurrentProject" | "addNotification">
+export type CollaborationAccess = Pick<
+  CollaborationOperations,
+  "setCurrentProject" | "noteVersion" | "addNotification"
+>
 
 export type NoticeLevel = "info" | "success" | "warning" | "error"
 

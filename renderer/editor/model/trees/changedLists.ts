@@ -16,7 +16,7 @@ export interface ChangedListGroup {
   }
   readonly operations: {
     /** Reads anew what a change has made out of date, those that come together as one; anything, without a change. */
-    followChange(change?: AppliedChange): Promise<void>
+    followChange(change?: AppliedChange, isRemote?: boolean): Promise<void>
   }
 }
 
@@ -42,6 +42,8 @@ const everyList: readonly OutdatedList[] = [
 ]
 
 const SETTLE_TIME = 400
+/** What others change has waited already. */
+const REMOTE_SETTLE_TIME = 200
 const OPENING_POLL = 200
 
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
@@ -58,7 +60,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
     let shownBefore: string | undefined
 
     return {
-      async followChange(change) {
+      async followChange(change, isRemote = false) {
         const parents = change?.parents && new Set(change.parents)
         const lists: readonly OutdatedList[] = change
           ? change.lists.map(list => (list === "classes" && parents ? "changedClasses" : list))
@@ -79,7 +81,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ...(parents && { classHierarchy: markStaleBelow(classHierarchy, parents) }),
         }))
         const { pause } = get().startRequest({ name: "changedLists" })
-        if (!(await pause(SETTLE_TIME))) return
+        if (!(await pause(isRemote ? REMOTE_SETTLE_TIME : SETTLE_TIME))) return
         // Refreshes are ignored while a file is being opened, but this change came after the file was read.
         while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
         const { outdatedLists } = get()
@@ -125,8 +127,8 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
     {
       reads: model => [model.currentProjectId],
       run: ({ currentProjectId }, store) =>
-        subscribeCommittedChanges(({ projectId, change }) => {
-          if (projectId === currentProjectId) void store.getState().followChange(change)
+        subscribeCommittedChanges(({ projectId, change, isRemote }) => {
+          if (projectId === currentProjectId) void store.getState().followChange(change, isRemote)
         }),
     },
   ],

@@ -1,5 +1,5 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { failureStatus, isNotReady, listIn } from "../../../core/serverAnswers.ts"
+import { failureStatus, isNotReady, listIn, numberIn } from "../../../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
 import {
   childNodes,
@@ -255,6 +255,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             signal: request.signal,
           }),
         )
+        const version = numberIn(answer, "sourceVersion")
+        if (version !== undefined) get().collaboration?.noteVersion(request.projectId, version)
         return answer ? readTopLevelClasses(answer) : null
       },
 
