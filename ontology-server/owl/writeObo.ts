@@ -28,7 +28,7 @@ import { isStandardIri, obo, oboInOwl, owl, rdfs } from "./vocabulary.ts"
 import { functionalWriter } from "./writeFunctional.ts"
 
 /** The order in which other programs write the lines of a frame. */
-const tagOrder = (
+export const tagOrder = (
   "is_anonymous name namespace alt_id def comment subset synonym xref builtin domain range is_anti_symmetric " +
   "is_cyclic is_reflexive is_symmetric is_transitive is_functional is_inverse_functional is_asymmetric instance_of " +
   "is_a intersection_of union_of equivalent_to disjoint_from inverse_of transitive_over holds_over_chain " +

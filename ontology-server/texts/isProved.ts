@@ -5,9 +5,11 @@ import { Graph } from "../owl/Graph.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { readGraph } from "../owl/readGraph.ts"
+import { readObo } from "../owl/readObo.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { isImplied } from "./isImplied.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
@@ -25,6 +27,9 @@ const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   ntriples: graphReader(readTurtle),
   functional: (text, part) => readFunctional(text.toString(), "", part),
   owlxml: (text, part) => readOwlXml(text, "", part),
+  obo(text, part) {
+    for (const axiom of readObo(text.toString()).axioms()) part.add(axiom)
+  },
 }
 
 const DECLARATION = kindOf("Declaration")
@@ -65,7 +70,9 @@ export function isProved(
   return (
     missing.every(axiom => says.has(axiom) && !said.has(axiom)) &&
     surplus.every(axiom => said.has(axiom) && !says.has(axiom)) &&
-    [...says].every(axiom => said.has(axiom) || isNew.has(axiom)) &&
+    [...says].every(
+      axiom => said.has(axiom) || isNew.has(axiom) || isImplied(ontology.read(axiom), format, ontology),
+    ) &&
     [...said].every(axiom => says.has(axiom) || isGone.has(axiom)) &&
     [...names].every(isKnown)
   )

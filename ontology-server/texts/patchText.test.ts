@@ -152,6 +152,36 @@ SubClassOf(:Pizza
 
 SubClassOf(:Bread :Food)
 )`
+const clouds = (number: number): Iri => `http://purl.obolibrary.org/obo/CLOUD_${number}`
+const oboClass = (number: number): Axiom => ({ type: "Declaration", kind: "Class", entity: clouds(number) })
+const oboLabel = (value: string): Axiom => ({
+  type: "AnnotationAssertion",
+  property: "http://www.w3.org/2000/01/rdf-schema#label",
+  subject: clouds(2),
+  value: { value },
+})
+const oboText = `format-version: 1.2
+ontology: cloud
+
+[Term]
+id: CLOUD:1
+name: cloud
+
+! a heap
+[Term]
+id: CLOUD:2
+! in English
+name: heap ! checked
+def: "Looks like ! a heap." [WMO:Cu]
+is_a: CLOUD:1 ! cloud
+
+! [Term]
+! id: CLOUD:9
+
+[Typedef]
+id: part_of
+xref: BFO:0000050
+`
 const owlXml = `<?xml version="1.0"?>
 <!DOCTYPE Ontology [ <!ENTITY x "http://x.org/" > ]>
 <Ontology xmlns="http://www.w3.org/2002/07/owl#" xml:base="&x;" ontologyIRI="&x;">
@@ -237,6 +267,38 @@ test.each<
     'ontologyIRI="&x;" versionIRI="http://x.org/2"',
   ],
   ["a renamed class", "owlxml", owlXml, renamed, "", ""],
+  [
+    "an edited value",
+    "obo",
+    oboText,
+    () => ({ removed: [oboLabel("heap")], added: [oboLabel("pile")] }),
+    "name: heap",
+    "name: pile",
+  ],
+  [
+    "a value with its comments",
+    "obo",
+    oboText,
+    () => ({ removed: [oboLabel("heap")] }),
+    "! in English\nname: heap ! checked\n",
+    "",
+  ],
+  [
+    "a new class behind its siblings",
+    "obo",
+    oboText,
+    () => ({ added: [oboClass(3), { type: "SubClassOf", subClass: clouds(3), superClass: clouds(1) }] }),
+    "cloud\n\n! [Term]",
+    "cloud\n\n[Term]\nid: CLOUD:3\nis_a: CLOUD:1 ! cloud\n\n! [Term]",
+  ],
+  [
+    "a deleted class",
+    "obo",
+    oboText,
+    ontology => ({ removed: ontology.naming(clouds(2)) }),
+    oboText.slice(oboText.indexOf("\n! a heap"), oboText.indexOf("\n! [Term]")),
+    "",
+  ],
 ])("%s in %s", (_, format, text, change, before, after) => {
   expect(text).toContain(before)
   const expected = text.replace(before, () => after)

@@ -1,5 +1,6 @@
 import type { OntologyFormat } from "../owl/formats.ts"
 import { openFunctional } from "./functionalText.ts"
+import { openObo } from "./OboText.ts"
 import { openOwlXml } from "./owlXmlText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
 import { openNTriples, openTurtle } from "./turtleText.ts"
@@ -9,5 +10,6 @@ export const patchers: Readonly<Partial<Record<OntologyFormat, TextPatcher>>> = 
   turtle: openTurtle,
   functional: openFunctional,
   owlxml: openOwlXml,
+  obo: openObo,
   ntriples: openNTriples,
 }

@@ -6,6 +6,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { isBuiltIn, isImplied } from "./isImplied.ts"
 import type { TextDifference } from "./TextBlock.ts"
 
 export interface ReadBack extends TextDifference {
@@ -25,10 +26,10 @@ export function readBack(
 ): ReadBack | undefined {
   const said = read(text, format)
   if (!said) return undefined
-  const { added, removed } = differenceOf(ontology, said)
+  const { added, removed: lost } = differenceOf(ontology, said)
+  const removed = lost.filter(axiom => !isBuiltIn(axiom, format))
   const number = (axiom: Axiom) => ontology.table.intern(axiom)
-  // That a name is what the ontology uses it as may stand in the text without being stated.
-  const surplus = added.filter(axiom => axiom.type !== "Declaration" || !isUsed(ontology, axiom))
+  const surplus = added.filter(axiom => !isImplied(axiom, format, ontology))
   const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
   const first = misunderstood.filter(({ entity }) => lately.has(entity))
   const undeclared = first.length > 0 ? first : misunderstood
@@ -58,10 +59,6 @@ function read(text: Buffer, format: OntologyFormat): Ontology | undefined {
     if (error instanceof SyntaxFault) return undefined
     throw error
   }
-}
-
-function isUsed(ontology: Ontology, { kind, entity }: AxiomOf<"Declaration">): boolean {
-  return ontology.countUses(entity, kind) > 0
 }
 
 const typedKinds: readonly EntityKind[] = ["Class", "Datatype", "ObjectProperty", "DataProperty"]

@@ -1,0 +1,29 @@
+import type { Axiom } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { namespaceProperty, oboLabels } from "../owl/oboTags.ts"
+import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
+
+/** What each stanza of an OBO file says without a line. */
+const byStanza: ReadonlySet<string> = new Set([oboInOwl("id"), oboInOwl("shorthand"), namespaceProperty])
+
+/** What OBO's readers say of its own words wherever a text uses one. */
+export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
+  if (format !== "obo") return false
+  if (axiom.type === "Declaration") return oboLabels.has(axiom.entity)
+  return (
+    axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label") && oboLabels.has(axiom.subject)
+  )
+}
+
+/** Whether a text may say this though the ontology does not: its readers add it by themselves. */
+export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontology): boolean {
+  if (isBuiltIn(axiom, format)) return true
+  if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
+  return (
+    format === "obo" &&
+    axiom.type === "AnnotationAssertion" &&
+    !axiom.annotations &&
+    byStanza.has(axiom.property)
+  )
+}
