@@ -3,6 +3,7 @@ import type { LiveServices } from "./live/openLive.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import type { Access } from "./store/Access.ts"
+import type { ChangeNotes } from "./store/ChangeNotes.ts"
 import type { Drafts } from "./store/Drafts.ts"
 import type { ImportQueue } from "./store/ImportQueue.ts"
 import type { OntologyImports } from "./store/OntologyImports.ts"
@@ -25,6 +26,7 @@ export interface Services {
   readonly imports: ImportQueue
   readonly ontologies: OpenOntologies
   readonly drafts: Drafts
+  readonly changeNotes: ChangeNotes
   readonly pullRequests: PullRequests
   /** What ontologies import from each other and from elsewhere. */
   readonly ontologyImports: OntologyImports

@@ -17,6 +17,7 @@ import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import { Access, desktopMemberships } from "./store/Access.ts"
+import { ChangeNotes } from "./store/ChangeNotes.ts"
 import { Drafts } from "./store/Drafts.ts"
 import { FolderHold, whoHolds } from "./store/FolderHold.ts"
 import { figuresOf } from "./store/figuresOf.ts"
@@ -134,6 +135,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       imports,
       ontologies,
       drafts,
+      changeNotes: new ChangeNotes(),
       pullRequests,
       ontologyImports,
       notes,

@@ -86,10 +86,11 @@ export async function answer(
     if (inDraft) params.pid = (await findDraft(pid, user, right !== "read")) ?? pid
     else if (pid !== undefined && right === "draft" && followsDraft(route.name))
       checkOntology(pid, user, "edit")
-    if (right !== "read") await gate.checkFolder()
+    const isWrite = !route.reads && !isRead(method)
+    if (isWrite) await gate.checkFolder()
     const result = await route.handler({ params, ...fields, user, inDraft, request, response })
     // Only what still counts then is answered as done.
-    if (right !== "read") await gate.checkFolder()
+    if (isWrite) await gate.checkFolder()
     if (!response.headersSent) send(response, isRunning(result) ? 202 : 200, result ?? { success: true })
   } catch (error) {
     refuse(request, response, error)

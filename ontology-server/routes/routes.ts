@@ -4,6 +4,8 @@ import { accountDeletionRoutes } from "./accountDeletion.ts"
 import { accountRoutes } from "./accounts.ts"
 import { administrationRoutes } from "./administration.ts"
 import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
+import { changeReviewRoutes } from "./changeReviews.ts"
+import { changeRoutes } from "./changes.ts"
 import { classRoutes } from "./classes.ts"
 import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
@@ -77,6 +79,8 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   invitationRoutes,
   administrationRoutes,
   liveRoutes,
+  changeRoutes,
+  changeReviewRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

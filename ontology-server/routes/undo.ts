@@ -7,7 +7,7 @@ import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { ChangeHistory, type HistoryEntry } from "../store/ChangeHistory.ts"
 import { isRead } from "../store/LoggedContent.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { OpenOntology, StepRequest, StepResult } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -112,24 +112,7 @@ export function undoRoutes(router: Router, services: Services): void {
   ): Promise<ChangeSetStep> {
     const open = await whenOpen(services, await copyWith(params.changeSetId, params.pid, user))
     const dryRun = query.flag("dryRun", false)
-    const take = async () => {
-      for (;;) {
-        const entry = open.history.get(params.changeSetId)
-        if (!entry) throw new Refusal("missing", "This change is not in the history.")
-        if (!open.base) refusePullRequest(direction, entry)
-        else if (open.base.steps.isGone(entry.set.id))
-          throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
-            success: false,
-          })
-        const { sourceVersion } = open
-        const later = await open.changesSince(direction, entry)
-        const content = await open.contentOf(entry)
-        if (open.sourceVersion !== sourceVersion) continue
-        const alreadyReverted = direction === "undo" && entry.undone.size === entry.set.parts.length
-        const request = { user, later, partly: true, dryRun }
-        return { alreadyReverted, ...(await open.step(direction, entry, content, request)) }
-      }
-    }
+    const take = () => takeNamedStep(open, direction, params.changeSetId, { user, partly: true, dryRun })
     const { result } = await withImporters(services, open, user, take)
     const { done, skipped, change, alreadyReverted } = result
     const answer = {
@@ -143,6 +126,30 @@ export function undoRoutes(router: Router, services: Services): void {
     }
     if (done.length > 0 || skipped.length === 0) return { success: true, ...answer }
     throw new Refusal("conflict", skipped[0]!.reason, { success: false, ...answer })
+  }
+}
+
+/** Undoes or redoes a change set, whatever came after it. */
+export async function takeNamedStep(
+  open: OpenOntology,
+  direction: Direction,
+  changeSetId: string,
+  request: Omit<StepRequest, "later">,
+): Promise<StepResult & { readonly alreadyReverted: boolean }> {
+  for (;;) {
+    const entry = open.history.get(changeSetId)
+    if (!entry) throw new Refusal("missing", "This change is not in the history.")
+    if (!open.base) refusePullRequest(direction, entry)
+    else if (open.base.steps.isGone(entry.set.id))
+      throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
+        success: false,
+      })
+    const { sourceVersion } = open
+    const later = await open.changesSince(direction, entry)
+    const content = await open.contentOf(entry)
+    if (open.sourceVersion !== sourceVersion) continue
+    const alreadyReverted = direction === "undo" && entry.undone.size === entry.set.parts.length
+    return { alreadyReverted, ...(await open.step(direction, entry, content, { ...request, later })) }
   }
 }
 

@@ -29,18 +29,23 @@ const wholes: Readonly<Record<string, (operation: Readonly<Record<string, unknow
 export function wordsForStep(
   open: NamedOntology,
   direction: AppliedChange["direction"],
-  set: Pick<ChangeSet, "label" | "parts" | "previousIri" | "entityIri">,
+  set: Pick<ChangeSet, "label" | "parts" | "previousIri" | "entityIri" | "publishes">,
   made: readonly AxiomChanges[] | undefined,
 ): StepWords {
-  const [operation] = set.parts.flatMap(({ operations }) => operations)
-  const whole = operation && wholes[operation.operationType]
-  if (made && !whole && set.parts.length === 1) return wordsForChanges(open, direction, set, made)
-  const count = set.parts.length
-  const done =
-    whole?.(operation?.operationData ?? {}) ?? (count > 1 ? `Made ${count} changes` : "Made a large change")
+  const done = describeWhole(set)
+  if (made && !done && set.parts.length === 1) return wordsForChanges(open, direction, set, made)
   const step = direction === "UNDO" ? "Undid" : "Redid"
-  const description = direction === "APPLY" ? done : `${step} “${set.label}”`
+  const description = direction === "APPLY" ? (done ?? "Made a large change") : `${step} “${set.label}”`
   return { type: "CHANGE_SET_APPLIED", metadata: { description } }
+}
+
+/** Undefined for a single edit, which is told by what it has changed. */
+function describeWhole({ label, parts, publishes }: Pick<ChangeSet, "label" | "parts" | "publishes">) {
+  if (publishes) return publishes.request === undefined ? "Published a draft" : `Published “${label}”`
+  const [operation] = parts.flatMap(({ operations }) => operations)
+  const whole = operation && wholes[operation.operationType]
+  if (whole) return whole(operation.operationData)
+  return parts.length > 1 ? `Made ${parts.length} changes` : undefined
 }
 
 function wordsForChanges(

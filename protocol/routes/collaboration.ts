@@ -1,6 +1,8 @@
+import type { AppliedChange } from "../changes.ts"
+import type { ComparedKind } from "../comparison.ts"
 import type { Done } from "./answers.ts"
 
-/** Who else is there, and the feed of applied changes. */
+/** Who else is there, and what was changed in the ontology that everybody sees. */
 export interface CollaborationRoutes {
   /** Asked before a live connection is opened (`liveTopics.ts`). */
   "GET /ws/info": {
@@ -11,18 +13,28 @@ export interface CollaborationRoutes {
   "GET /api/ontology/{pid}/changes/recent": { query: { count?: number }; answer: ChangeList }
   "GET /api/ontology/{pid}/changes/history": { query: { limit?: number }; answer: ChangeList }
   "GET /api/ontology/{pid}/changes/entity": { query: { entityIRI: string }; answer: ChangeList }
-  "GET /api/ontology/{pid}/changes/stats": { answer: Done & { statistics: ChangeRecord } }
-  "GET /api/ontology/{pid}/changes/{changeId}/details": { answer: Done & { change: ChangeRecord } }
+  "GET /api/ontology/{pid}/changes/stats": { answer: Done & { statistics: { readonly total: number } } }
+  "GET /api/ontology/{pid}/changes/{changeId}/details": { answer: Done & { change: ChangeDetails } }
   "POST /api/ontology/{pid}/changes/rollback": { body: RollbackRequest; answer: ChangeActionResult }
   "POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback": {
     body: Actor
     answer: SubChangeRollbackResult
   }
-  "POST /api/ontology/{pid}/changes/{changeId}/approve": { body: Actor; answer: ChangeActionResult }
-  "POST /api/ontology/{pid}/changes/{changeId}/reject": { body: Actor; answer: ChangeActionResult }
   "POST /api/ontology/{pid}/changes/{changeId}/comments": {
     body: Actor & { text: string }
     answer: ChangeActionResult
+  }
+
+  "GET /api/ontology/{pid}/changes/synced": {
+    query: { status?: ReviewStatus }
+    answer: { changes: readonly SyncedChange[] }
+  }
+  "POST /api/ontology/{pid}/changes/{changeId}/approve": { body: Actor; answer: ReviewAnswer }
+  "POST /api/ontology/{pid}/changes/{changeId}/reject": { body: Actor; answer: ReviewAnswer }
+
+  "GET /api/collaboration/history/{id}": {
+    query: { limit?: number }
+    answer: readonly EditHistoryEntry[]
   }
 }
 
@@ -40,12 +52,52 @@ interface Actor {
   readonly username: string
 }
 
-/** An entry of the feed, as the server writes it. */
-export type ChangeRecord = Readonly<Record<string, unknown>>
+/** An entry of the feed: one change set. */
+export interface TrackedChange {
+  readonly id: string
+  /** In the server's words, such as "createClass". */
+  readonly changeType?: string
+  /** Begins with "ROLLBACK_" when something was rolled back. */
+  readonly operationType?: string
+  readonly entityIRI?: string
+  readonly entityLabel?: string
+  readonly entityType?: ComparedKind
+  /** Stands in when there is no `entityType`. */
+  readonly changeCategory?: string
+  readonly username?: string
+  readonly timestamp?: string | number
+  /** Only when something was put in the place of something else. */
+  readonly oldValue?: string
+  readonly newValue?: string
+  readonly reverted?: boolean
+  readonly revertedBy?: string
+  readonly revertedAt?: string | number
+  /** One for each axiom, when there are several. */
+  readonly subChanges?: readonly TrackedSubChange[]
+}
+
+export interface TrackedSubChange {
+  readonly id: string
+  readonly predicate?: string
+  readonly annotationProperty?: string
+  /** False for a statement that was removed. */
+  readonly addition?: boolean
+  readonly reverted?: boolean
+  readonly revertedBy?: string
+}
+
+export interface ChangeDetails extends TrackedChange {
+  readonly comments: readonly ChangeComment[]
+}
+
+export interface ChangeComment extends Actor {
+  readonly text: string
+  readonly timestamp: string
+}
 
 interface ChangeList {
   readonly success: boolean
-  readonly changes: readonly ChangeRecord[]
+  readonly changes: readonly TrackedChange[]
 }
 
 /** Refusals come as such an answer, too. */
@@ -53,6 +105,8 @@ export interface ChangeActionResult {
   readonly success: boolean
   readonly error?: string
   readonly message?: string
+  /** What differs since. */
+  readonly change?: AppliedChange
 }
 
 export interface SubChangeRollbackResult extends ChangeActionResult {
@@ -62,7 +116,7 @@ export interface SubChangeRollbackResult extends ChangeActionResult {
   readonly entityIRI?: string
 }
 
-/** Which change of the feed to take back. */
+/** Which change of the feed to take back. The other fields only describe it. */
 export interface RollbackRequest {
   readonly changeId: string
   readonly changeType: string
@@ -71,4 +125,45 @@ export interface RollbackRequest {
   readonly entityLabel?: string
   readonly oldValue?: unknown
   readonly newValue?: unknown
+}
+
+export type ReviewStatus = "PENDING" | "APPROVED" | "REJECTED"
+
+interface ReviewAnswer extends Done {
+  readonly change?: AppliedChange
+}
+
+export type EditWord = "CREATE" | "DELETE" | "ADD" | "REMOVE" | "UPDATE" | "ANNOTATION"
+
+/** A change that somebody has made in the ontology that everybody sees, and that others look at afterwards. */
+export interface SyncedChange {
+  readonly id: string
+  readonly userId?: string
+  readonly username?: string
+  readonly status?: ReviewStatus
+  readonly operationType?: EditWord
+  readonly entityIRI?: string
+  readonly entityLabel?: string
+  readonly entityType?: string
+  readonly description?: string
+  /** It can no longer be taken back. */
+  readonly hasConflict?: boolean
+  /** Other servers send a date as a list: year, month, day and so on. */
+  readonly timestamp?: string | number | readonly number[]
+  readonly newValue?: string
+}
+
+/** One recorded operation. */
+export interface EditHistoryEntry {
+  readonly type?: EditWord
+  /** The IRI of the entity. */
+  readonly nodeId?: string
+  /** What was changed about it, such as "label". */
+  readonly property?: string
+  readonly previousValue?: unknown
+  readonly value?: unknown
+  readonly userId?: string
+  readonly username?: string
+  readonly serverTimestamp?: string | number
+  readonly timestamp?: string | number
 }

@@ -45,6 +45,7 @@ const others: Readonly<
   "GET /api/ontology/{pid}/changes/{changeId}/details": "shared",
   "POST /api/ontology/{pid}/changes/rollback": "shared",
   "POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback": "shared",
+  "GET /api/ontology/{pid}/changes/synced": "shared",
   "POST /api/ontology/{pid}/changes/{changeId}/approve": "shared",
   "POST /api/ontology/{pid}/changes/{changeId}/reject": "shared",
   "POST /api/ontology/{pid}/changes/{changeId}/comments": "shared",

@@ -1,9 +1,9 @@
-// Waits for the collaboration panel.
 import type {
   ChangeActionResult,
-  ChangeRecord,
+  ChangeDetails,
   RollbackRequest,
   SubChangeRollbackResult,
+  TrackedChange,
 } from "../../../protocol/routes/collaboration.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
@@ -46,7 +46,7 @@ function stepChangeSet(
   return runChangeSetStep(projectId, changeSetId, direction, dryRun, resolveUserIdentity())
 }
 
-const noChanges: readonly ChangeRecord[] = []
+const noChanges: readonly TrackedChange[] = []
 
 /** The shared ontology's change history: reading it, and acting on single changes. */
 export const changeTrackingService = {
@@ -83,13 +83,13 @@ export const changeTrackingService = {
     }),
 
   getStatistics: (pid: string) =>
-    read<ChangeRecord>("getStatistics", {}, async () => {
+    read<{ readonly total?: number }>("getStatistics", {}, async () => {
       const answer = await apiClient.request("GET /api/ontology/{pid}/changes/stats", { params: { pid } })
       return answer.statistics
     }),
 
   getChangeDetails: (pid: string, changeId: string) =>
-    read<ChangeRecord | null>("getChangeDetails", null, async () => {
+    read<ChangeDetails | null>("getChangeDetails", null, async () => {
       const params = { pid, changeId }
       const answer = await apiClient.request("GET /api/ontology/{pid}/changes/{changeId}/details", { params })
       return answer.success === true ? answer.change : undefined

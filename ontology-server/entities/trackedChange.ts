@@ -1,0 +1,113 @@
+import type { TrackedChange } from "../../protocol/routes/collaboration.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import type { ChangeSet } from "../store/ChangeSet.ts"
+import { isRead } from "../store/LoggedContent.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { axiomText } from "./axiomText.ts"
+import { entityWord } from "./writeWithNames.ts"
+
+const mostSubChanges = 100
+
+/** The operation that is recorded when one axiom of a change set was taken back. */
+export const axiomRollback = "ROLLBACK_AXIOM"
+
+/** One axiom of a change set, as the feed names it. */
+export interface SubChange {
+  readonly id: string
+  readonly axiom: Axiom
+  readonly addition: boolean
+}
+
+/** A change set for people: what was changed, and whether that still holds. */
+export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Promise<TrackedChange> {
+  const { set, undone, latest } = entry
+  const [operation] = set.parts.flatMap(({ operations }) => operations)
+  const { operationType, operationData: data = {} } = operation ?? {}
+  const entityIRI = set.entityIri ?? (typeof data.iri === "string" ? data.iri : undefined)
+  const entityLabel = set.entityLabel ?? (entityIRI && open.names.label(entityIRI))
+  const entityType = (entityIRI && entityWord(open, entityIRI)) || "other"
+  const subChanges = subChangesOf(await contentOf(open, entry))
+  const isReverted = undone.size === set.parts.length
+  const rollbacks = rollbacksOf(open, entry)
+  return {
+    id: set.id,
+    changeType: operationType ?? set.label,
+    ...(operationType !== undefined && { operationType }),
+    ...(entityIRI !== undefined && { entityIRI }),
+    entityLabel: entityLabel ?? set.label,
+    entityType,
+    changeCategory: entityType,
+    username: set.user.name,
+    timestamp: set.time,
+    ...replacedValue(open, subChanges),
+    reverted: isReverted,
+    ...(isReverted && latest && { revertedBy: latest.user.name, revertedAt: latest.time }),
+    subChanges:
+      subChanges.length < 2
+        ? []
+        : subChanges.slice(0, mostSubChanges).map(({ id, axiom, addition }) => ({
+            id,
+            predicate: axiomText(open, axiom),
+            addition,
+            reverted: open.ontology.has(axiom) !== addition,
+            ...(rollbacks.has(id) && { revertedBy: rollbacks.get(id)?.user.name }),
+          })),
+  }
+}
+
+/** Empty for a very large change, whose axioms nobody looks through. */
+export async function contentOf(open: OpenOntology, entry: HistoryEntry): Promise<readonly AxiomChanges[]> {
+  const content = await open.contentOf(entry)
+  return isRead(content) ? content : []
+}
+
+export function subChangesOf(content: readonly AxiomChanges[]): readonly SubChange[] {
+  return content.flatMap(({ added, removed }, part) => [
+    ...removed.map((axiom, index) => ({ id: `${part}-removed-${index}`, axiom, addition: false })),
+    ...added.map((axiom, index) => ({ id: `${part}-added-${index}`, axiom, addition: true })),
+  ])
+}
+
+/** Which axioms of a change set were taken back alone, by the ids of the sub-changes. */
+export function rollbacksOf({ history }: OpenOntology, entry: HistoryEntry): ReadonlyMap<unknown, ChangeSet> {
+  if (entry.undone.size > 0) return new Map()
+  const later = history.appliedAfter(entry).map(({ set }) => set)
+  return new Map(
+    later.flatMap(set =>
+      (set.parts[0]?.operations ?? [])
+        .filter(
+          ({ operationType, operationData }) =>
+            operationType === axiomRollback && operationData.changeId === entry.set.id,
+        )
+        .map(({ operationData }) => [operationData.subChangeId, set] as const),
+    ),
+  )
+}
+
+/** What stands in the place of what, when that is all that was changed. */
+function replacedValue(
+  open: OpenOntology,
+  subChanges: readonly SubChange[],
+): Pick<TrackedChange, "oldValue" | "newValue"> {
+  const meant = subChanges.filter(({ axiom }) => axiom.type !== "Declaration")
+  const [before, after, ...others] = [...meant].sort(
+    (one, other) => Number(one.addition) - Number(other.addition),
+  )
+  if (!before || !after || others.length > 0 || before.addition === after.addition) return {}
+  return { oldValue: valueIn(open, before.axiom), newValue: valueIn(open, after.axiom) }
+}
+
+function valueIn(open: OpenOntology, axiom: Axiom): string {
+  if (
+    "value" in axiom &&
+    axiom.type !== "DataPropertyAssertion" &&
+    axiom.type !== "NegativeDataPropertyAssertion"
+  )
+    return typeof axiom.value === "string" ? nameOf(open, axiom.value) : axiom.value.value
+  return axiomText(open, axiom)
+}
+
+function nameOf({ names }: OpenOntology, iri: Iri): string {
+  return names.kindsOf(iri).length > 0 ? names.label(iri) : iri
+}

@@ -1,0 +1,127 @@
+import { expect, test } from "vitest"
+import { serverWith, uploadForm } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
+
+const x = (name: string) => `http://x.org/#${name}`
+const food = `Prefix(:=<http://x.org/#>) Ontology(<http://x.org/>
+Declaration(Class(:Food)) Declaration(Class(:Pizza)) SubClassOf(:Pizza :Food))`
+
+async function feed() {
+  const server = await serverWith(food)
+  const edit = async (...ops: object[]) =>
+    (await server.ask("POST", "/api/ontology/mutations/{pid}", { ops })).body.changeSetId as string
+  const recent = async () => (await server.read("/api/ontology/{pid}/changes/recent")).changes
+  const act = async (path: string, body: object = {}) =>
+    (await server.ask("POST", `/api/ontology/{pid}/changes/${path}`, body)).body
+  return { ...server, edit, recent, act }
+}
+
+test("the feed tells what was changed, newest first, and a change is rolled back as a whole", async () => {
+  const { edit, recent, act, ask } = await feed()
+  const created = await edit({ type: "createClass", iri: x("Soup"), label: "Soup", parent: x("Food") })
+  const named = await edit({ type: "updateClassLabel", iri: x("Soup"), label: "Stew" })
+  expect(await recent()).toMatchObject([
+    {
+      id: named,
+      changeType: "updateClassLabel",
+      entityIRI: x("Soup"),
+      entityType: "class",
+      oldValue: "Soup",
+      newValue: "Stew",
+      reverted: false,
+      subChanges: [{ addition: false }, { addition: true }],
+    },
+    { id: created, changeType: "createClass", subChanges: [{}, {}, { predicate: "Stew SubClassOf Food" }] },
+  ])
+  expect(await act("rollback", { changeId: created })).toMatchObject({
+    success: false,
+    error: expect.stringContaining("Stew"),
+  })
+  expect(await act("rollback", { changeId: named, entityIRI: x("Food") })).toMatchObject({
+    success: true,
+    change: { direction: "UNDO", iris: [x("Soup")] },
+  })
+  expect(await act("rollback", { changeId: named })).toMatchObject({ success: false })
+  expect((await recent())[0]).toMatchObject({ id: named, reverted: true, revertedBy: "Desktop User" })
+  await ask("POST", "/api/ontology/{pid}/redo", {})
+  expect((await recent())[0]).toMatchObject({ id: named, reverted: false })
+})
+
+test("one axiom of a change is taken back alone, unless something builds on it", async () => {
+  const { edit, recent, act } = await feed()
+  const created = await edit({ type: "createClass", iri: x("Soup"), label: "Soup", parent: x("Food") })
+  const subChanges: { id: string; predicate: string }[] = (await recent())[0].subChanges
+  const rollBack = (text: string) =>
+    act(`${created}/subchanges/${subChanges.find(({ predicate }) => predicate.includes(text))?.id}/rollback`)
+  expect(await rollBack("Class: Soup")).toMatchObject({
+    success: false,
+    error: expect.stringContaining("refer to"),
+  })
+  expect(await rollBack("SubClassOf")).toMatchObject({
+    success: true,
+    alreadyReverted: false,
+    entityIRI: x("Soup"),
+  })
+  expect(await rollBack("SubClassOf")).toMatchObject({ alreadyReverted: true, revertedBy: "Desktop User" })
+  const [rollback, change] = await recent()
+  expect(rollback).toMatchObject({ operationType: "ROLLBACK_AXIOM", entityIRI: x("Soup") })
+  expect(change.subChanges.filter(({ reverted }: { reverted: boolean }) => reverted)).toMatchObject([
+    { predicate: "Soup SubClassOf Food", revertedBy: "Desktop User" },
+  ])
+})
+
+test("comments stay with their change", async () => {
+  const { edit, act, read } = await feed()
+  const change = await edit({ type: "updateClassLabel", iri: x("Pizza"), label: "Pie" })
+  expect(await act(`${change}/comments`, { text: " " })).toMatchObject({ success: false })
+  expect(await act(`${change}/comments`, { text: "Why?", userId: "somebody" })).toEqual({ success: true })
+  expect((await read(`/api/ontology/{pid}/changes/${change}/details`)).change.comments).toMatchObject([
+    { text: "Why?", username: "Desktop User" },
+  ])
+})
+
+test("changes of members are reviewed afterwards, by somebody else or the owner", async () => {
+  const { as } = await webServer({ ann: "OWNER", ben: "ADMIN" })
+  const project = { workspaceId: "lab", name: "Food", shareWith: "all" }
+  const { projectId } = (await as("ann", "POST", "/api/projects", project)).body.project
+  const { fileId } = (await as("ann", "POST", `/api/projects/${projectId}/files`, uploadForm("f.ofn", food)))
+    .body
+  const pid = `${projectId}--${fileId}`
+  const edit = async (person: string, op: object) =>
+    (await as(person, "POST", `/api/ontology/mutations/${pid}`, { ops: [op] })).body.changeSetId
+  const review = async (person: string, change: string, decision: string) =>
+    (await as(person, "POST", `/api/ontology/${pid}/changes/${change}/${decision}`, {})).status
+  const listed = async (status = "") => {
+    const { body } = await as("ann", "GET", `/api/ontology/${pid}/changes/synced?status=${status}`)
+    return body.changes.map((change: { status: string; hasConflict: boolean; description: string }) =>
+      [change.status, change.hasConflict && "conflict", change.description].filter(Boolean).join(" "),
+    )
+  }
+  await edit("ann", { type: "createClass", iri: x("Soup"), label: "Soup" })
+  const renamed = await edit("ben", { type: "updateClassLabel", iri: x("Soup"), label: "Stew" })
+  const noted = await edit("ben", { type: "createClass", iri: x("Tea"), label: "Tea" })
+  await edit("ann", { type: "updateClassLabel", iri: x("Soup"), label: "Broth" })
+  const [pending, approved] = [await listed("PENDING"), await listed("APPROVED")]
+  expect(pending).toEqual([
+    expect.stringMatching(/^PENDING \w+.*Tea/),
+    expect.stringMatching(/^PENDING conflict/),
+  ])
+  expect(approved).toHaveLength(2)
+  expect(await review("ben", noted, "approve")).toBe(403)
+  expect(await review("ann", renamed, "reject")).toBe(409)
+  expect([await review("ann", renamed, "approve"), await review("ann", noted, "reject")]).toEqual([200, 200])
+  expect([await listed("PENDING"), await listed("REJECTED")]).toEqual([[], [expect.stringContaining("Tea")]])
+
+  const history = await as("ben", "GET", `/api/collaboration/history/${pid}?limit=2`)
+  expect(history.body).toMatchObject([
+    {
+      type: "UPDATE",
+      property: "label",
+      previousValue: "Stew",
+      value: "Broth",
+      nodeId: x("Soup"),
+      username: "ann",
+    },
+    { type: "CREATE", nodeId: x("Tea"), username: "ben" },
+  ])
+})

@@ -1,0 +1,170 @@
+import type { ChangeActionResult, TrackedChange } from "../../protocol/routes/collaboration.ts"
+import { axiomText } from "../entities/axiomText.ts"
+import {
+  axiomRollback,
+  contentOf,
+  rollbacksOf,
+  subChangesOf,
+  trackedChange,
+} from "../entities/trackedChange.ts"
+import type { RequestContext, Router } from "../http/Router.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { changesIn } from "../store/LoggedContent.ts"
+import { opposite } from "../store/makeChanges.ts"
+import { LaterChanges, obstacleTo } from "../store/obstacleTo.ts"
+import { withImporters } from "./moveImports.ts"
+import { takeNamedStep } from "./undo.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+const longestComment = 5_000
+const mostChanges = 500
+
+/** What was changed in the ontology that everybody sees, in the desktop in the working copy; and taking single changes back. */
+export function changeRoutes(router: Router, services: Services): void {
+  const { changeNotes } = services
+
+  const latest = async (
+    pid: string,
+    count: number,
+    isMeant: (entry: HistoryEntry) => boolean = () => true,
+  ) => {
+    const open = await whenOpen(services, pid)
+    const changes: TrackedChange[] = []
+    for (const entry of [...open.history.entries].reverse()) {
+      if (changes.length >= Math.min(count, mostChanges)) break
+      if (isMeant(entry)) changes.push(await trackedChange(open, entry))
+    }
+    return { success: true, changes }
+  }
+
+  router.on("GET /api/ontology/{pid}/changes/recent", ({ params, query }) =>
+    latest(params.pid, query.number("count", 20)),
+  )
+  router.on("GET /api/ontology/{pid}/changes/history", ({ params, query }) =>
+    latest(params.pid, query.number("limit", 50)),
+  )
+  router.on("GET /api/ontology/{pid}/changes/entity", async ({ params, query }) => {
+    const { history } = await whenOpen(services, params.pid)
+    const iris = history.irisOf(query.text("entityIRI"))
+    return latest(params.pid, mostChanges, ({ set }) =>
+      set.parts.some(({ operations }) =>
+        operations.some(({ operationData }) => iris.includes(String(operationData.iri))),
+      ),
+    )
+  })
+  router.on("GET /api/ontology/{pid}/changes/stats", async ({ params }) => {
+    const { history } = await whenOpen(services, params.pid)
+    return { success: true, statistics: { total: [...history.entries].length } }
+  })
+  router.on("GET /api/ontology/{pid}/changes/{changeId}/details", async ({ params }) => {
+    const { open, entry } = await findChange(params)
+    const comments = await changeNotes.comments(open.file, params.changeId)
+    return {
+      success: true,
+      change: {
+        ...(await trackedChange(open, entry)),
+        comments: comments.map(({ text, user, time }) => ({
+          text,
+          userId: user.id,
+          username: user.name,
+          timestamp: time,
+        })),
+      },
+    }
+  })
+
+  const findChange = async ({ pid, changeId }: { readonly pid: string; readonly changeId: string }) => {
+    const open = await whenOpen(services, pid)
+    const entry = open.history.get(changeId)
+    if (!entry) throw new Refusal("missing", "This change is not in the history.")
+    return { open, entry }
+  }
+
+  router.on("POST /api/ontology/{pid}/changes/rollback", ({ params, body, user }) =>
+    orReason(async () => {
+      const open = await whenOpen(services, params.pid)
+      const changeId = body.text("changeId")
+      const { result } = await withImporters(services, open, user, () =>
+        takeNamedStep(open, "undo", changeId, { user }),
+      )
+      const { alreadyReverted, skipped, change } = result
+      if (alreadyReverted) throw new Refusal("conflict", "This change was taken back already.")
+      if (!change) throw new Refusal("conflict", skipped[0]?.reason ?? "There is nothing to take back.")
+      return { success: true, message: `Rolled back: ${change.label}`, change }
+    }),
+  )
+
+  router.on(
+    "POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback",
+    ({ params, user }) => orReason(() => rollBackAxiom(params, user)),
+  )
+
+  async function rollBackAxiom(
+    params: { readonly pid: string; readonly changeId: string; readonly subChangeId: string },
+    user: RequestContext["user"],
+  ) {
+    const { open, entry } = await findChange(params)
+    const { changeId, subChangeId } = params
+    const content = await contentOf(open, entry)
+    const later = await open.changesSince("undo", entry)
+    // From here to the commit nobody else has a turn.
+    const subChanges = subChangesOf(content)
+    const subChange = subChanges.find(({ id }) => id === subChangeId)
+    if (!subChange) throw new Refusal("missing", "This part of the change is not in the history.")
+    const { axiom, addition } = subChange
+    const entityIRI = entry.set.entityIri
+    if (entry.undone.size > 0 || open.ontology.has(axiom) !== addition) {
+      const rollback = rollbacksOf(open, entry).get(subChangeId) ?? entry.latest
+      const who = rollback && { revertedBy: rollback.user.name, revertedAt: rollback.time }
+      return { success: true, alreadyReverted: true, entityIRI, ...who }
+    }
+    const changes = opposite(addition ? { added: [axiom], removed: [] } : { added: [], removed: [axiom] })
+    const others = subChanges.filter(other => other !== subChange).map(({ axiom }) => axiom)
+    const since = LaterChanges.of([{ added: others, removed: [] }, ...later.flatMap(changesIn)])
+    const reason = obstacleTo(changes, open.ontology, since, iri => open.names.label(iri))
+    if (reason) throw new Refusal("conflict", reason)
+    const text = axiomText(open, axiom)
+    const change = await open.commit(changes, {
+      user,
+      label: `Roll back “${text}”`,
+      entityIri: entityIRI,
+      entityLabel: entry.set.entityLabel,
+      operations: [
+        {
+          operationType: axiomRollback,
+          operationData: { iri: entityIRI, value: text, changeId, subChangeId },
+        },
+      ],
+    })
+    return { success: true, message: "Sub-change rolled back", alreadyReverted: false, entityIRI, change }
+  }
+
+  router.on(
+    "POST /api/ontology/{pid}/changes/{changeId}/comments",
+    ({ params, body, user }) =>
+      orReason(async () => {
+        const { open } = await findChange(params)
+        const text = body.text("text", "").trim()
+        if (text === "") throw new Refusal("invalid", "This comment is empty.")
+        if (text.length > longestComment)
+          throw new Refusal("invalid", `Comments may have ${longestComment.toLocaleString("en")} characters.`)
+        await changeNotes.add(open.file, { type: "comment", id: params.changeId, user, text })
+        return { success: true }
+      }),
+    { needs: "read" },
+  )
+}
+
+/** Who asks for these shows the reason only from an answer. */
+async function orReason<Answer extends ChangeActionResult>(
+  work: () => Promise<Answer>,
+): Promise<Answer | { success: false; error: string }> {
+  try {
+    return await work()
+  } catch (error) {
+    if (error instanceof Refusal) return { success: false, error: error.message }
+    throw error
+  }
+}
