@@ -56,6 +56,15 @@ test.each([
   expect(readHere(text)).toEqual(readElsewhere(text))
 })
 
+test("an element with 200,000 attributes is read quickly", () => {
+  const names = Array.from({ length: 200_000 }, (_, index) => `a${index}`)
+  const start = performance.now()
+  const [element] = readHere(`<a ${names.map(name => `${name}=""`).join(" ")}/>`)
+  expect(element).toBe(`<a ${names.map(name => `${name}=`).join(" ")}`)
+  expect(() => readHere(`<a ${names.join('="" ')}="" a7=""/>`)).toThrow("“a7” stands here twice")
+  expect(performance.now() - start).toBeLessThan(5000)
+})
+
 test.each([
   "",
   "text",

@@ -232,7 +232,7 @@ test("an import is fetched from the web once, and failures are told", async () =
     requests++
     if (url === "/moved") response.writeHead(302, { Location: "/wine" }).end()
     else if (url === "/wine")
-      response.end("Ontology(<http://w.org/wine> Declaration(Class(<http://w.org/Wine>)))")
+      response.end("Ontology(<http://w.org/wine> SubClassOf(<http://x.org/pizza#Pizza> <#Food>))")
     else if (url === "/broken") response.end("Ontology(<http://w.org/wine")
     else if (url === "/large") response.writeHead(200, { "Content-Length": 60_000_000 }).flushHeaders()
     else response.writeHead(404).end()
@@ -241,10 +241,12 @@ test("an import is fetched from the web once, and failures are told", async () =
   onTestFinished(() => void web.close().closeAllConnections())
   const bound = web.address()
   const address = `http://127.0.0.1:${typeof bound === "object" && bound?.port}`
-  const { ask, at, close, dataFolder } = await openPizza()
+  const { ask, at, close, dataFolder, pid } = await openPizza()
   const add = async (path: string) =>
     (await ask("POST", at("/imports"), { importIri: address + path })).body.resolution.status
   expect(await add("/moved")).toBe("loaded")
+  const details = `/api/ontology/classes/details/${pid}?classIri=${encodeURIComponent("http://x.org/pizza#Pizza")}`
+  expect(JSON.stringify((await ask("GET", details)).body)).toContain(`${address}/moved#Food`)
   expect(await add("/broken")).toBe("failed")
   expect(await add("/large")).toBe("tooLarge")
   expect(await add("/none")).toBe("failed")
