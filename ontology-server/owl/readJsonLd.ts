@@ -6,7 +6,6 @@ import { languageTag } from "./languageTag.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { hasScheme, resolveIri, unknownBase } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
-import { owl } from "./vocabulary.ts"
 
 /** Large, and needed by few: loaded with the first text of this format. */
 const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")
@@ -27,36 +26,53 @@ export function readJsonLd(text: string, graph: Graph, address = ""): Prefixes {
     blanks.set(value, blank)
     return blank
   }
-  const statements = statementsIn(text, address || unknownBase)
-  for (const { subject, predicate, object } of statements)
-    if (object.termType !== "Literal") graph.add(termOf(subject), termOf(predicate), termOf(object))
-    else {
-      const language = object.language && languageTag(object.language)
-      if (language === undefined)
-        throw faultAt(text, object.language, `${quoted(object.language)} is no language tag, such as “en-US”`)
-      const datatype = language ? undefined : termOf(object.datatype)
-      graph.add(termOf(subject), termOf(predicate), table.literal(object.value, language, datatype))
+  const termOfValue = (object: Quad["object"]): Term => {
+    if (object.termType !== "Literal") return termOf(object)
+    const { value, language: written } = object
+    if (!written) return table.literal(value, undefined, termOf(object.datatype))
+    const language = languageTag(written)
+    if (language === undefined) throw noLanguage(text, written)
+    return table.literal(value, language)
+  }
+  const graphs = new Set<string>()
+  /** Adds nothing when a key has no meaning. */
+  const add = (statements: readonly Quad[]): boolean => {
+    const triples: Term[] = []
+    for (const { subject, predicate, object, graph: part } of statements) {
+      const property = predicate.value
+      if (!hasScheme(property)) return false
+      triples.push(termOf(subject), table.name(resolveIri(property, address)), termOfValue(object))
+      if (part.termType === "NamedNode") graphs.add(part.value)
     }
-  nameOntology(text, statements, graph, termOf)
+    for (let index = 0; index < triples.length; index += 3)
+      graph.add(triples[index]!, triples[index + 1]!, triples[index + 2]!)
+    return true
+  }
+
+  const base = address || unknownBase
+  // Otherwise what has an unusual IRI or language is dropped.
+  const all = parse(text, { base_iri: base, lenient: true })
+  if (!add(all)) add(meaningfulIn(text, all, base))
+  nameOntology(text, [...graphs], graph, address)
   return prefixesOf(text)
 }
 
-function statementsIn(text: string, base: string): readonly Quad[] {
-  // Otherwise what has an unusual IRI or language is dropped.
-  const all = parse(text, { base_iri: base, lenient: true })
+/** A key to which no context gives a meaning is no data, nor is what stands below it. */
+function meaningfulIn(text: string, all: readonly Quad[], base: string): readonly Quad[] {
   const data = all.filter(({ predicate }) => hasScheme(predicate.value))
-  if (data.length === all.length) return all
   if (data.length === 0)
     throw SyntaxFault.at(
       text,
       0,
       "This is no ontology: a context has to tell what the names in this JSON mean",
     )
-  // A key to which no context gives a meaning is no data, nor is what stands below it.
-  const unusual = data
-    .flatMap(({ subject, predicate, object }) => [subject, predicate, object])
-    .find(isUnusual)
-  if (unusual) throw faultAt(text, unusual.value, `${quoted(unusual.value)} is no IRI`)
+  // The parser leaves these out as well.
+  for (const { subject, predicate, object } of data) {
+    const unusual = [subject, predicate, object].find(isUnusual)
+    if (unusual) throw faultAt(text, unusual.value, `${quoted(unusual.value)} is no IRI`)
+    if (object.termType === "Literal" && object.language && languageTag(object.language) !== object.language)
+      throw noLanguage(text, object.language)
+  }
   return parse(text, { base_iri: base })
 }
 
@@ -70,28 +86,26 @@ function isUnusual({ termType, value }: { readonly termType: string; readonly va
 }
 
 /** Vocabularies come as one graph with a name: that is the ontology's. Of several graphs the names would be lost. */
-function nameOntology(
-  text: string,
-  statements: readonly Quad[],
-  graph: Graph,
-  termOf: (term: Quad["graph"]) => Term,
-): void {
-  const { words } = graph
-  const named = new Map(
-    statements.flatMap(({ graph: each }) => (each.termType === "NamedNode" ? [[each.value, each]] : [])),
-  )
-  const [name] = named.values()
-  if (!name) return
-  const headers = statements
-    .filter(({ object }) => object.value === owl("Ontology"))
-    .map(({ subject }) => subject.value)
-  if (named.size > 1 || headers.some(each => each !== name.value))
+function nameOntology(text: string, names: readonly string[], graph: Graph, address: string): void {
+  const [name] = names
+  if (name === undefined) return
+  const { words, table, subjects, predicates, objects } = graph
+  const ontology = table.name(resolveIri(name, address))
+  let isOther = names.length > 1
+  for (let triple = 0; triple < graph.size; triple++)
+    if (predicates.items[triple] === words.type && objects.items[triple] === words.Ontology)
+      isOther ||= subjects.items[triple] !== ontology
+  if (isOther)
     throw faultAt(
       text,
-      name.value,
-      `The graph ${quoted(name.value)} has a name, which an ontology cannot keep: take the name away`,
+      name,
+      `The graph ${quoted(name)} has a name, which an ontology cannot keep: take the name away`,
     )
-  if (headers.length === 0) graph.add(termOf(name), words.type, words.Ontology)
+  graph.add(ontology, words.type, words.Ontology)
+}
+
+function noLanguage(text: string, language: string): SyntaxFault {
+  return faultAt(text, language, `${quoted(language)} is no language tag, such as “en-US”`)
 }
 
 /** Points at a value of the text; the parser tells no places. */
