@@ -1,14 +1,10 @@
-import { readFile, truncate, writeFile } from "node:fs/promises"
-import { join } from "node:path"
 import { expect, test } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { randomNumbers } from "../randomNumbers.ts"
-import { Drafts } from "../store/Drafts.ts"
-import { OpenOntologies } from "../store/OpenOntologies.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
-import { temporaryFolder } from "../testServer.ts"
+import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
 import { discard, publish, pull, restore } from "./exchange.ts"
 import type { Choice, Choices } from "./settle.ts"
 
@@ -118,40 +114,6 @@ class Model {
   }
 }
 
-async function newStore() {
-  const folder = await temporaryFolder()
-  const path = join(folder, "content")
-  const declarations = entities.map(entity => `Declaration(Class(<http://x#${entity}>))`)
-  await writeFile(path, `Ontology(<http://x>\n${declarations.join("\n")}\n)`)
-  const file = { ontologyId: "o", projectId: "o", fileId: "o", folder, path, name: "x.ofn" }
-  /** As a new start finds it. */
-  return () => {
-    const drafts = new Drafts(() => file)
-    const ontologies = new OpenOntologies({ find: () => file, drafts })
-    const caughtUp = async (name: string | undefined) => {
-      const open = await ontologies.open(name!)
-      await open.catchUp()
-      return open
-    }
-    return {
-      shared: () => ontologies.open("o"),
-      draft: async () => caughtUp(await drafts.nameOf("o", "mia", true)),
-      copy: (upTo: string) => caughtUp(drafts.copyOf("o", "mia", upTo)),
-      close: () => ontologies.close(),
-      /** As if the server had been killed between the two lines of a publication. */
-      async loseSecondLine() {
-        const log = join(folder, "drafts", "mia", "changes.log")
-        const text = await readFile(log, "utf8").catch(() => "")
-        const lastLine = text.lastIndexOf("\n", text.length - 2) + 1
-        if (text.slice(lastLine).includes('"learns":'))
-          await truncate(log, Buffer.byteLength(text.slice(0, lastLine)))
-      },
-    }
-  }
-}
-
-const mia = { id: "mia", name: "Mia", email: "", isAdministrator: false }
-const olga = { ...mia, id: "olga", name: "Olga" }
 const namesIn = ({ ontology }: Pick<OpenOntology, "ontology">): Names =>
   new Set(universe.filter(name => ontology.has(labelled(name))))
 
@@ -170,7 +132,7 @@ test.each([1, 17, 22])(
     const random = randomNumbers(seed)
     const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
     const some = () => new Set([oneOf(universe), oneOf(universe)])
-    const restart = await newStore()
+    const restart = await newDraftStore(...entities.map(entity => `Declaration(Class(<http://x#${entity}>))`))
     let server = restart()
     let upTo = ""
     const model = new Model()

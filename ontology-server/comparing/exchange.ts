@@ -3,6 +3,7 @@ import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
+import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { type Difference, isAny } from "./compare.ts"
@@ -159,31 +160,18 @@ export async function discard(
 /** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
 export async function restore(
   draft: OpenOntology,
-  { set, ...entry }: HistoryEntry,
+  merged: HistoryEntry,
   user: ChangeSet["user"],
 ): Promise<AppliedChange | undefined> {
-  const { shared } = baseOf(draft)
-  const content = await shared.numbersIn({ set, ...entry })
-  const wanted = new Map<number, boolean>()
-  for (const { added, removed } of content) {
-    for (const node of removed) wanted.set(node, false)
-    for (const node of added) wanted.set(node, true)
-  }
-  return draft.settle(
-    () => {
-      const known = new Map([...wanted.keys()].map(node => [node, shared.ontology.isStated(node)]))
-      const isOwn = ([node, isStated]: readonly [number, boolean]) => known.get(node) !== isStated
-      return {
-        settled: new Set(known.keys()),
-        wanted: new Set([...wanted].filter(isOwn).map(([node]) => node)),
-        known,
-      }
-    },
-    {
-      user,
-      label: `Restore ${set.label}`,
-      operations: set.parts.flatMap(({ operations }) => operations),
-      ...(set.publishes?.request !== undefined && { restores: set.publishes.request }),
-    },
-  )
+  const base = baseOf(draft)
+  const { ontology } = base.shared
+  const restored = statesIn(await base.shared.numbersIn(merged))
+  const { label, parts, publishes } = merged.set
+  const statesNow = () => new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
+  return draft.settle(() => base.knowing(statesNow(), (node, isStated) => restored.get(node) !== isStated), {
+    user,
+    label: `Restore ${label}`,
+    operations: parts.flatMap(({ operations }) => operations),
+    ...(publishes?.request !== undefined && { restores: publishes.request }),
+  })
 }

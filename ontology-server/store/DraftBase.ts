@@ -1,9 +1,13 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { entityKinds, Ontology } from "../owl/Ontology.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
 import type { AppendLog } from "./AppendLog.ts"
 import type { ChangeSet, LogRecord, SettledRecord } from "./ChangeSet.ts"
-import { DraftSteps, type NumberedChanges, numbered } from "./DraftSteps.ts"
+import { DraftSteps, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
+import { opposite } from "./makeChanges.ts"
+import { changesOf } from "./OntologyHeader.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 import { nextStepTime } from "./stepTime.ts"
 
@@ -14,6 +18,11 @@ export interface Settling {
   readonly wanted: ReadonlySet<number>
   /** What the shared ontology says about the settled axioms, as far as the draft knows. Without it the draft knows all that it says. */
   readonly known?: ReadonlyMap<number, boolean>
+  /**
+   * What the draft does not take over all the same: it uses an entity that is gone there, or has removed one that is used there.
+   * People decide about that, as in any conflict.
+   */
+  readonly leftOut?: ReadonlySet<number>
 }
 
 /** A line for the draft's log. */
@@ -111,19 +120,37 @@ export class DraftBase {
   }
 
   /** What the draft takes over when a change set has published some of it. */
-  learning({ publishes }: ChangeSet, content: readonly NumberedChanges[]): Required<Settling> {
-    const also = publishes?.also ? [numbered(this.#draft.table, publishes.also)] : []
-    const known = new Map<number, boolean>()
-    for (const { added, removed } of [...content, ...also]) {
-      for (const node of removed) known.set(node, false)
-      for (const node of added) known.set(node, true)
-    }
+  learning(set: ChangeSet, content: readonly NumberedChanges[]): Settling {
     // What its author has changed there meanwhile stays.
-    const changed = this.steps.changedSince(publishes?.upTo ?? "")
-    const wanted = [...changed].filter(
-      node => known.has(node) && known.get(node) !== this.#draft.isStated(node),
+    const changed = this.steps.changedSince(set.publishes?.upTo ?? "")
+    return this.knowing(
+      publishedBy(set, content, this.#draft.table),
+      (node, isStated) => changed.has(node) && isStated !== this.#draft.isStated(node),
     )
-    return { settled: new Set(known.keys()), wanted: new Set(wanted), known }
+  }
+
+  /** What the draft takes over when it knows what the shared ontology says about some axioms, and wants some of them otherwise. */
+  knowing(
+    states: ReadonlyMap<number, boolean>,
+    isWanted: (node: number, isStated: boolean) => boolean,
+  ): Settling {
+    const known = new Map(states)
+    const leftOut = new Set<number>()
+    for (;;) {
+      const wanted = [...known].filter(([node, isStated]) => isWanted(node, isStated))
+      const settling = {
+        settled: new Set(known.keys()),
+        wanted: new Set(wanted.map(([node]) => node)),
+        known,
+        leftOut,
+      }
+      const torn = namesTornBy(this.#draft, this.changesFor(settling))
+      if (torn.size === 0) return settling
+      for (const node of known.keys())
+        this.#draft.table.eachNameIn(node, name => {
+          if (torn.has(name) && known.delete(node)) leftOut.add(node)
+        })
+    }
   }
 
   /** Axioms that the draft has to state otherwise to say what it takes over, or wants. */
@@ -144,7 +171,7 @@ export class DraftBase {
     about: Omit<SettledRecord, "type" | "version">,
     takeBack?: () => void,
   ): () => void {
-    const { settled, wanted, known } = settling
+    const { settled, wanted, known, leftOut = [] } = settling
     const former = this.#known
     const inSteps = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
     const remember = this.steps.forget(inSteps)
@@ -168,7 +195,7 @@ export class DraftBase {
     const isKnown = (node: number) => known?.get(node) ?? this.shared.ontology.isStated(node)
     const body = [
       // What was published stands in the log of the shared ontology.
-      this.#changes(about.learns ? [] : known ? settled : inSteps, isKnown),
+      this.#changes(about.learns ? leftOut : known ? settled : inSteps, isKnown),
       this.#changes(wanted, node => this.#draft.isStated(node)),
     ]
     const record = { type: "settles", ...about, ...(!known && { version: this.#known.version }) } as const
@@ -198,4 +225,32 @@ export class DraftBase {
       ),
     )
   }
+}
+
+/** What a change set has published: which axioms are stated since, and which are not. */
+export function publishedBy(
+  { publishes }: ChangeSet,
+  content: readonly NumberedChanges[],
+  table: AxiomTable,
+): ReadonlyMap<number, boolean> {
+  return statesIn([...content, ...(publishes?.also ? [numbered(table, publishes.also)] : [])])
+}
+
+/** The entities that changes of these axioms would leave without a declaration, though something still names them. */
+function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): ReadonlySet<number> {
+  const torn = new Set<number>()
+  if (changed.size === 0) return torn
+  const { added, removed } = opposite(changesOf(ontology, changed))
+  const [more, less] = [Ontology.of(added), Ontology.of(removed)]
+  for (const kind of entityKinds)
+    for (const entity of new Set([...more.entities(kind), ...less.entities(kind)])) {
+      const declaration = { type: "Declaration", kind, entity } as const
+      const uses =
+        ontology.countUses(entity, kind) + more.countUses(entity, kind) - less.countUses(entity, kind)
+      const isLost = less.has(declaration)
+      const isUnknown = ontology.kindsOf(entity).length === 0 && !more.has(declaration)
+      if (uses > 0 && !isStandardIri(entity) && (isLost || isUnknown))
+        torn.add(ontology.table.findName(entity))
+    }
+  return torn
 }

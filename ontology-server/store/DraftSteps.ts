@@ -20,6 +20,16 @@ export function numbered(table: AxiomTable, { added, removed }: AxiomChanges): N
   }
 }
 
+/** The axioms that changes are about, and whether they are stated afterwards. */
+export function statesIn(parts: readonly NumberedChanges[]): ReadonlyMap<number, boolean> {
+  return new Map(
+    parts.flatMap(({ added, removed }) => [
+      ...removed.map(node => [node, false] as const),
+      ...added.map(node => [node, true] as const),
+    ]),
+  )
+}
+
 /** Which change set was made, undone or redone when, and which parts of it. */
 interface Turn {
   readonly time: string

@@ -24,8 +24,8 @@ import {
   type RefusedRequest,
   type SettledRecord,
 } from "./ChangeSet.ts"
-import { DraftBase, type Settling } from "./DraftBase.ts"
-import { axiomsOf, type NumberedChanges, numbered } from "./DraftSteps.ts"
+import { DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
+import { axiomsOf, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
@@ -271,9 +271,12 @@ export class OpenOntology {
         const [named, wanted] = contents.get(head) ?? []
         if (!named || !wanted) continue
         const published = head.learns === undefined ? undefined : shared.history.get(head.learns)
-        const settled = published
-          ? base.learning(published.set, await shared.numbersIn(published)).known
-          : statesIn([named])
+        const settled = new Map(
+          published
+            ? publishedBy(published.set, await shared.numbersIn(published), table)
+            : statesIn([named]),
+        )
+        if (published) for (const node of statesIn([named]).keys()) settled.delete(node)
         if (head.version !== undefined) {
           version = head.version
           learned = []
@@ -927,15 +930,6 @@ export class OpenOntology {
   }
 }
 
-/** The numbers of axioms, and whether they are added. */
-function statesIn(parts: readonly NumberedChanges[]): ReadonlyMap<number, boolean> {
-  return new Map(
-    parts.flatMap(({ added, removed }) => [
-      ...removed.map(node => [node, false] as const),
-      ...added.map(node => [node, true] as const),
-    ]),
-  )
-}
 
 function logIn(folder: string): string {
   return join(folder, "changes.log")

@@ -1,13 +1,11 @@
-import { rm, writeFile } from "node:fs/promises"
+import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { randomNumbers } from "../randomNumbers.ts"
-import { temporaryFolder } from "../testServer.ts"
-import { Drafts } from "./Drafts.ts"
-import { OpenOntologies } from "./OpenOntologies.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
+import { newDraftStore } from "./testDraftStore.ts"
 import { desktopUser } from "./User.ts"
 
 const declared = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: `http://x#${name}` })
@@ -23,27 +21,9 @@ const difference = (one: Stated, other: Stated): Stated =>
 const namesOf = ({ ontology }: OpenOntology, numbers: ReadonlySet<number>) =>
   new Set([...numbers].map(node => names.find(name => ontology.table.find(declared(name)) === node)))
 
-async function newDraftStore() {
-  const folder = await temporaryFolder()
-  const path = join(folder, "content")
-  await writeFile(path, "Ontology(<http://x>\nDeclaration(Class(<http://x#A>))\n)")
-  const file = { ontologyId: "o", projectId: "o", fileId: "o", folder, path, name: "x.ofn" }
-  /** As a new start finds it. */
-  return () => {
-    const drafts = new Drafts(() => file)
-    const ontologies = new OpenOntologies({ find: () => file, drafts })
-    const draft = async () => {
-      const open = await ontologies.open((await drafts.nameOf("o", "mia", true))!)
-      await open.catchUp()
-      return open
-    }
-    return { shared: () => ontologies.open("o"), draft, close: () => ontologies.close() }
-  }
-}
-
 test("a draft keeps what it began with and its own changes apart from everybody else's, whatever restarts come", async () => {
   const random = randomNumbers(7)
-  const restart = await newDraftStore()
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
   let server = restart()
   let shared: Stated = new Set("A")
   let draft = shared
@@ -97,7 +77,7 @@ test("very large changes on both sides come back after a restart, too", async ()
       subject: `http://x#A${number}`,
       value: { value: `${text} ${number}` },
     }))
-  const restart = await newDraftStore()
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
   const server = restart()
   const draft = await server.draft()
   await draft.commit({ added: [declared("B")], removed: [] }, note)
@@ -116,7 +96,7 @@ test("very large changes on both sides come back after a restart, too", async ()
 })
 
 test("a draft survives the loss of its log", async () => {
-  const restart = await newDraftStore()
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
   const server = restart()
   const draft = await server.draft()
   await draft.commit({ added: [declared("B")], removed: [] }, note)

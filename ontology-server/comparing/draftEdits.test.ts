@@ -1,0 +1,140 @@
+import { expect, test } from "vitest"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { Fields } from "../http/Fields.ts"
+import { Refusal } from "../Refusal.ts"
+import { randomNumbers } from "../randomNumbers.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
+import { discard, publish, pull, restore } from "./exchange.ts"
+import type { Choice } from "./settle.ts"
+
+const x = (name: string) => `http://x#${name}`
+
+/** In any order, also within an axiom where that means nothing. */
+const textOf = (axiom: unknown) =>
+  JSON.stringify(axiom, (_, value) => (Array.isArray(value) ? value.toSorted() : value))
+const said = ({ ontology }: OpenOntology) => [...ontology.axioms()].map(textOf).sort()
+
+/** A class, relation or individual of a handful is made, changed, used or deleted. */
+function randomEdit(oneOf: <Item>(items: readonly Item[]) => Item): object {
+  const [iri, target] = [x(oneOf([..."ABCDE"])), x(oneOf([..."ABCDE"]))]
+  const property = x("p")
+  return oneOf([
+    { type: "createClass", iri, label: "new", parent: target },
+    { type: "deleteClass", iri },
+    { type: "addSubClassOf", iri, target },
+    { type: "deleteSubClassOf", iri, target },
+    { type: "addDisjointWith", iri, target },
+    { type: "updateClassLabel", iri, label: oneOf(["one", "two"]) },
+    { type: "createObjectProperty", iri: property, label: "p" },
+    { type: "deleteObjectProperty", iri: property },
+    { type: "addObjectRestriction", iri, axiomType: "SubClassOf", property, restrictionType: "some", target },
+    { type: "createIndividual", iri: x("i"), label: "i", classIri: iri },
+    { type: "deleteIndividual", iri: x("i") },
+  ])
+}
+
+test.each([5, 15, 24])(
+  "undo leads back, restarts change nothing, and whatever is used is declared, whoever deletes what (%s)",
+  async seed => {
+    const random = randomNumbers(seed)
+    const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
+    const restart = await newDraftStore(
+      "Declaration(Class(<http://x#A>))",
+      "Declaration(Class(<http://x#B>))",
+    )
+    let server = restart()
+    let upTo = ""
+    let merged = ""
+    const choices = () => {
+      const choice = oneOf<Choice>(["mine", "theirs", "both"])
+      return { get: () => choice }
+    }
+    const edit = async (open: OpenOntology, user: typeof mia) => {
+      try {
+        if (random() < 0.1) await renameEntity(open, x(oneOf([..."ABCDE"])), x(oneOf([..."ABCDE"])), user)
+        else await applyOps(open, [readOp(new Fields(randomEdit(oneOf)))], user)
+      } catch (error) {
+        // Many edits make no sense.
+        if (!(error instanceof Refusal)) throw error
+      }
+    }
+    const everything = async () => {
+      const [draft, shared] = [await server.draft(), await server.shared()]
+      const read = (nodes: ReadonlySet<number>) =>
+        [...nodes].map(node => textOf(draft.ontology.read(node))).sort()
+      const { mine, theirs } = draft.base!
+      const steps = [...draft.history.nextUndos(99), ...draft.history.nextRedos(99)].map(({ set }) => set.id)
+      return { draft: said(draft), shared: said(shared), mine: read(mine), theirs: read(theirs), steps }
+    }
+
+    const acts: readonly (() => Promise<unknown>)[] = [
+      ...Array.from({ length: 3 }, () => async () => edit(await server.shared(), olga)),
+      ...Array.from({ length: 6 }, () => async () => edit(await server.draft(), mia)),
+      async () => pull(await server.draft(), choices(), mia),
+      async () => {
+        await publish(await server.draft(), choices(), { author: mia, label: "Publish", isByAuthor: true })
+        expect(said(await server.draft())).toEqual(said(await server.shared()))
+      },
+      async () => {
+        if ((await server.draft()).base!.mine.size > 0) upTo = nextStepTime()
+      },
+      async () => {
+        if (upTo === "") return
+        const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
+        const change = await publish(await server.copy(upTo), choices(), note)
+        if (change && "changeSetId" in change) merged = change.changeSetId
+        upTo = ""
+      },
+      async () => {
+        const open = await server.shared()
+        const entry = open.history.get(merged)
+        if (!entry) return
+        const type = entry.undone.size > 0 ? "redo" : "undo"
+        const later = await open.changesSince(type, entry)
+        await open.step(type, entry, await open.contentOf(entry), { user: olga, later })
+        if (random() < 0.5) await restore(await server.draft(), entry, mia)
+      },
+      async () => {
+        if (random() < 0.3) await discard(await server.draft(), mia)
+      },
+      async () => {
+        const before = await everything()
+        await server.close()
+        server = restart()
+        expect(await everything()).toEqual(before)
+      },
+      async () => {
+        const open = await server.draft()
+        const before = said(open)
+        const step = async (type: "undo" | "redo") => {
+          const [next] = type === "undo" ? open.history.nextUndos(1) : open.history.nextRedos(1)
+          if (next)
+            expect(await open.step(type, next, await open.contentOf(next), { user: mia })).toMatchObject({
+              skipped: [],
+            })
+          return next
+        }
+        let count = 0
+        while (await step("undo")) count++
+        expect(open.base!.mine.size).toBe(0)
+        while (count-- > 0) await step("redo")
+        expect(said(open)).toEqual(before)
+      },
+    ]
+    for (let round = 0; round < 250; round++) {
+      await oneOf(acts)()
+      for (const { ontology } of [await server.draft(), await server.shared()])
+        for (const kind of ["Class", "ObjectProperty"] as const)
+          for (const entity of ontology.entities(kind))
+            expect([round, entity, ontology.has({ type: "Declaration", kind, entity })]).toEqual([
+              round,
+              entity,
+              true,
+            ])
+    }
+  },
+)
