@@ -25,6 +25,7 @@ export class OntologyNews {
   }
 
   follow(open: OpenOntology): void {
+    if (open.base?.isCopy) return
     this.#recent.set(open, new RecentSteps(open))
     const author = open.base?.author
     const isFor = author === undefined ? undefined : ({ id }: User) => id === author

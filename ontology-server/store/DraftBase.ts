@@ -52,7 +52,8 @@ export class DraftBase {
   readonly author: string
   readonly steps = new DraftSteps()
   readonly #draft: Ontology
-  readonly #isCopy: boolean
+  /** It belongs to a pull request, and nobody works in it. */
+  readonly isCopy: boolean
   #known: ReturnType<typeof knownNow>
   /** What was published since then and the draft knows all the same. */
   readonly #learned = new Set<string>()
@@ -63,7 +64,7 @@ export class DraftBase {
     this.shared = shared
     this.author = author
     this.#draft = draft
-    this.#isCopy = isCopy
+    this.isCopy = isCopy
     this.#known = knownNow(shared, draft)
     this.begin()
   }
@@ -217,7 +218,7 @@ export class DraftBase {
 
   /** Tells the draft's log on what the next step builds. */
   async write(log: AppendLog<LogRecord, readonly AxiomChanges[]>): Promise<void> {
-    const lines = this.#isCopy ? [] : this.#lines
+    const lines = this.isCopy ? [] : this.#lines
     this.#lines = []
     await Promise.all(
       lines.map(line =>

@@ -930,7 +930,6 @@ export class OpenOntology {
   }
 }
 
-
 function logIn(folder: string): string {
   return join(folder, "changes.log")
 }
