@@ -37,7 +37,7 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
     case "statedOnly":
       return `${reasoner} follows stated hierarchies only.${remedies.HermiT}`
     case "notAllAsked":
-      return "The ontology is too large to ask Konclude about every pair of classes."
+      return "To ask Konclude about everything would have taken too long."
     case "queryNotUnderstood":
       return `A part of this expression was left out.${remedies.Konclude}`
     case "failed":

@@ -11,7 +11,7 @@ import type {
 import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
 import { owl, rdf, rdfs } from "../owl/vocabulary.ts"
-import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
+import type { Reasoned, Verdict } from "../reasoning/ReasonedOntology.ts"
 import type { Conclusions } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
@@ -88,16 +88,16 @@ export async function classificationRecord(
 export function consistencyRecord(
   open: NamedOntology,
   reasonerType: ReasonerType,
-  reasoned: Reasoned,
+  verdict: Verdict,
 ): Consistency {
-  const { isConsistent } = reasoned.conclusions
+  const { isConsistent, durationMs } = verdict
   return {
     consistent: isConsistent,
     isConsistent,
     reasonerType,
-    durationMs: reasoned.durationMs,
+    durationMs,
     issues: isConsistent ? [] : [inconsistencyText],
-    ...downgradedWarning(open, reasonerType, reasoned),
+    ...downgradedWarning(open, reasonerType, verdict),
   }
 }
 

@@ -1,5 +1,6 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
 import type { PackedOntology } from "../owl/Ontology.ts"
+import { Inquiry } from "../reasoning/Inquiry.ts"
 import { KoncludeError } from "../reasoning/Konclude.ts"
 import type { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import { startThread } from "../startThread.ts"
@@ -53,14 +54,16 @@ export async function explain(
         if (message.type === "done")
           resolve({ ...message.explanation, isLate: message.explanation.isLate || isUnsure })
         else
-          konclude
-            ?.confirm(message.axioms, [message.statement], { signal })
+          new Inquiry(message.axioms, konclude!, { signal })
+            .follows(message.statement)
             .catch(error => {
               if (!(error instanceof KoncludeError)) throw error
-              isUnsure = true
-              return [false]
+              return undefined
             })
-            .then(([follows]) => thread.postMessage(follows === true))
+            .then(follows => {
+              isUnsure ||= follows === undefined
+              thread.postMessage(follows === true)
+            })
             .catch(reject)
       })
     })

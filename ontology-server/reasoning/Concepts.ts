@@ -31,6 +31,8 @@ export class Concepts {
   /** Whether not everything was thought through that follows from links, since that would have taken too long. */
   isCut = false
   readonly individuals: number[] = []
+  /** Those that the ontology speaks of. */
+  readonly existing: number[] = []
   /** Individuals with a name of their own. */
   readonly named = new Set<number>()
   /** Concepts of a single data value. */
@@ -72,9 +74,10 @@ export class Concepts {
     return this.known(iri)
   }
 
-  /** The class that has this individual as its only member. */
-  individual(name: Iri): number {
+  /** The class that has this individual as its only member; not everything that thinking gives a name need exist. */
+  individual(name: Iri, isStated = true): number {
     return this.known(`one ${name}`, concept => {
+      if (isStated) this.existing.push(concept)
       this.rules.add(ruleKinds.INDIVIDUAL, concept, 0)
       this.individuals.push(concept)
       if (!name.startsWith("_:")) this.named.add(concept)

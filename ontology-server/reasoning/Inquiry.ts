@@ -1,12 +1,18 @@
-import type { Iri, OwlAxiom } from "../owl/axioms.ts"
-import type { Konclude, KoncludeOptions } from "./Konclude.ts"
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { type Contradiction, contradictionOf } from "./contradictionOf.ts"
+import { joined, type Konclude, type KoncludeOptions, NoAnswerError } from "./Konclude.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
-/** So many questions are answered within some seconds. */
-const mostQuestions = 6000
+/** More of them would take a program of hundreds of megabytes some minutes. */
+const mostQuestions = 100_000
+/** Milliseconds for everything that is asked. */
+const patience = 60_000
 
 /** What is asked about one thing: for which groups of a taxonomy a statement follows. */
 export interface Search {
+  readonly taxonomy: Taxonomy
+  readonly direction: "down" | "up"
   /** Groups for which it follows; the search adds what it finds. */
   readonly found: Set<number>
   readonly statement: (name: Iri) => OwlAxiom
@@ -14,14 +20,28 @@ export interface Search {
   readonly isExcluded?: (group: number) => boolean
 }
 
-/** Asks Konclude about one ontology, as long as there are not too many questions. */
+interface Question {
+  readonly statement: OwlAxiom
+  readonly contradiction: Contradiction
+  /** What the statement is about: one exception may contradict all statements about the same thing. */
+  readonly subject: string
+}
+
+/**
+ * Finds out which statements follow from some axioms. Konclude is reliable when it is asked whether axioms contradict each other, so
+ * it is told of exceptions to the statements. When there can be an exception to each, none follows; when something that is an
+ * exception to any of them cannot exist, all do. One call answers thousands of questions in this way, and groups with both
+ * kinds of answer are halved.
+ */
 export class Inquiry {
+  /** What was confirmed. */
+  readonly confirmed: OwlAxiom[] = []
+  /** Some questions got no answer, because there were too many or they took too long. */
+  isCut = false
   readonly #axioms: Iterable<OwlAxiom>
   readonly #konclude: Konclude
   readonly #options: KoncludeOptions
-  /** What was confirmed. */
-  readonly confirmed: OwlAxiom[] = []
-  #left = mostQuestions
+  readonly #end = Date.now() + patience
 
   constructor(axioms: Iterable<OwlAxiom>, konclude: Konclude, options: KoncludeOptions) {
     this.#axioms = axioms
@@ -29,51 +49,173 @@ export class Inquiry {
     this.#options = options
   }
 
-  /** Some questions were not asked, because there were too many. */
-  get isCut(): boolean {
-    return this.#left < 0
+  /** Undefined for a kind of statement that cannot be asked about, and when there was no answer in time. */
+  async follows(statement: OwlAxiom): Promise<boolean | undefined> {
+    const [question] = questionsAbout([statement])
+    if (!question) return undefined
+    const canBeFalse = await this.#canExist(exceptionsTo([question]), true)
+    return canBeFalse === undefined ? undefined : !canBeFalse
   }
 
-  /** For each statement whether it follows; all no when there were too many questions. */
-  async ask(statements: readonly OwlAxiom[]): Promise<boolean[]> {
-    this.#left -= statements.length
-    if (this.isCut || statements.length === 0) return statements.map(() => false)
-    const answers = await this.#konclude.confirm(this.#axioms, statements, this.#options)
-    this.confirmed.push(...statements.filter((_, index) => answers[index]))
-    return answers.map(answer => answer === true)
+  /** Whether there can be exceptions to all statements at once, together with something else. */
+  async noneFollows(statements: readonly OwlAxiom[], claims: readonly OwlAxiom[] = []): Promise<boolean> {
+    if (statements.length > mostQuestions) return false
+    return (await this.#canExist([...exceptionsTo(questionsAbout(statements)), ...claims], false)) === true
+  }
+
+  /** Those that follow; most are expected to, or not to. */
+  async whichFollow(statements: readonly OwlAxiom[], areLikely = false): Promise<ReadonlySet<OwlAxiom>> {
+    if (statements.length > mostQuestions) {
+      this.isCut = true
+      return new Set()
+    }
+    const found = await this.#whichFollow(questionsAbout(statements), areLikely)
+    this.confirmed.push(...found)
+    return new Set(found)
+  }
+
+  async #whichFollow(questions: readonly Question[], areLikely: boolean): Promise<OwlAxiom[]> {
+    if (questions.length === 0) return []
+    const isLast = questions.length === 1
+    const canExist = await this.#canExist(
+      areLikely ? anyExceptionTo(questions) : exceptionsTo(questions),
+      isLast,
+    )
+    if (areLikely && canExist === false) return questions.map(({ statement }) => statement)
+    if (!areLikely && canExist) return []
+    if (isLast) {
+      if (canExist === undefined) this.isCut = true
+      return canExist === false ? questions.map(({ statement }) => statement) : []
+    }
+    const half = questions.length >> 1
+    const halves = [questions.slice(0, half), questions.slice(half)]
+    return (await Promise.all(halves.map(each => this.#whichFollow(each, areLikely)))).flat()
+  }
+
+  /** What Konclude itself says of classes and individuals; nothing when that takes too long. */
+  async proposed(): Promise<Ontology> {
+    const timeLimit = (this.#end - Date.now()) / 3
+    return this.#konclude.propose(this.#axioms, { timeLimit, ...this.#options }).catch(error => {
+      if (error instanceof NoAnswerError) return new Ontology()
+      throw error
+    })
+  }
+
+  /** Undefined when there was no answer in time. */
+  async #canExist(claims: readonly OwlAxiom[], isLast: boolean): Promise<boolean | undefined> {
+    const left = this.#end - Date.now()
+    if (left <= 0) return undefined
+    // Smaller groups may be easier.
+    const timeLimit = isLast ? left : left / 3
+    return this.#konclude
+      .isConsistent(joined(this.#axioms, claims), { timeLimit, ...this.#options })
+      .catch(error => {
+        if (error instanceof NoAnswerError) return undefined
+        throw error
+      })
   }
 
   /**
    * What lies below a class lies below everything above that, so whoever searches downwards asks about a group only when
    * the answer was yes for all groups above it. Upwards it is the other way round.
    */
-  async search(taxonomy: Taxonomy, direction: "down" | "up", searches: readonly Search[]): Promise<void> {
-    const [next, before] =
-      direction === "down"
-        ? [(group: number) => taxonomy.children(group), (group: number) => taxonomy.parents(group)]
-        : [(group: number) => taxonomy.parents(group), (group: number) => taxonomy.children(group)]
-    let edges = searches.map(search => ({ search, groups: new Set(search.found) }))
-    while (edges.length > 0 && !this.isCut) {
-      const questions = edges.flatMap(({ search, groups }) =>
-        [...new Set([...groups].flatMap(group => [...next(group)]))]
-          .filter(
-            group =>
-              group !== TOP &&
-              group !== BOTTOM &&
-              !search.found.has(group) &&
-              !search.isExcluded?.(group) &&
-              before(group).every(each => search.found.has(each)),
-          )
-          .map(group => ({ search, group, statement: search.statement(taxonomy.members(group)[0]!) })),
-      )
-      const answers = await this.ask(questions.map(({ statement }) => statement))
-      const found = new Map<Search, Set<number>>()
-      for (const [index, { search, group }] of questions.entries()) {
-        if (!answers[index]) continue
+  async search(searches: readonly Search[]): Promise<void> {
+    let open = searches
+    while (open.length > 0 && !this.isCut) {
+      const questions = open.flatMap(nextQuestions)
+      const found = await this.whichFollow(questions.map(({ statement }) => statement))
+      const isFurther = new Set<Search>()
+      for (const { search, group, statement } of questions) {
+        if (!found.has(statement)) continue
         search.found.add(group)
-        found.set(search, (found.get(search) ?? new Set()).add(group))
+        isFurther.add(search)
       }
-      edges = [...found].map(([search, groups]) => ({ search, groups }))
+      open = [...isFurther]
     }
   }
+}
+
+/** What to ask next, with the group that each question is about. */
+export function nextQuestions(search: Search) {
+  const { taxonomy, direction, found, isExcluded } = search
+  const isDown = direction === "down"
+  const next = (group: number) => (isDown ? taxonomy.children(group) : taxonomy.parents(group))
+  const before = (group: number) => (isDown ? taxonomy.parents(group) : taxonomy.children(group))
+  const candidates = new Set([...found].flatMap(group => [...next(group)]))
+  return [...candidates]
+    .filter(
+      group =>
+        group !== TOP &&
+        group !== BOTTOM &&
+        !found.has(group) &&
+        !isExcluded?.(group) &&
+        before(group).every(each => found.has(each)),
+    )
+    .map(group => ({ search, group, statement: search.statement(taxonomy.members(group)[0]!) }))
+}
+
+/**
+ * In the order of what is said of the subjects: of "everybody is a man or a woman" neither follows for anybody, but there can be no
+ * exception to both, so questions about the one and about the other should end up in different halves.
+ */
+function questionsAbout(statements: readonly OwlAxiom[]): Question[] {
+  const subjects = new Map<string, string>()
+  const said = new Map<string, OwlAxiom[]>()
+  for (const statement of statements) {
+    const what = saidBy(statement)
+    const others = said.get(what)
+    if (others) others.push(statement)
+    else said.set(what, [statement])
+  }
+  return [...said.values()].flat().flatMap((statement, index) => {
+    const key = subjectOf(statement) ?? `${index}`
+    const subject = subjects.get(key) ?? `${subjects.size}`
+    subjects.set(key, subject)
+    const contradiction = contradictionOf(statement, subject)
+    return contradiction ? [{ statement, contradiction, subject }] : []
+  })
+}
+
+function saidBy(statement: OwlAxiom): string {
+  if (statement.type === "SubClassOf") return JSON.stringify(statement.superClass)
+  return statement.type === "ClassAssertion" ? JSON.stringify(statement.class) : statement.type
+}
+
+function subjectOf(statement: OwlAxiom): string | undefined {
+  switch (statement.type) {
+    case "SubClassOf":
+      return JSON.stringify(statement.subClass)
+    case "ClassAssertion":
+      return `individual ${statement.individual}`
+    case "SubObjectPropertyOf":
+      return `property ${JSON.stringify(statement.subProperty)}`
+    default:
+      return undefined
+  }
+}
+
+/** Says that there is an exception to each statement. */
+function exceptionsTo(questions: readonly Question[]): OwlAxiom[] {
+  return questions.flatMap(({ contradiction, subject }) => [
+    ...contradiction.axioms,
+    {
+      type: "ClassAssertion",
+      class: eitherOf(contradiction.classes),
+      individual: `urn:question:exception-${subject}`,
+    },
+  ])
+}
+
+/** Says that there is an exception to one of the statements at least. */
+function anyExceptionTo(questions: readonly Question[]): OwlAxiom[] {
+  const exceptions = questions.flatMap(({ contradiction }) => contradiction.classes)
+  return [
+    ...questions.flatMap(({ contradiction }) => contradiction.axioms),
+    { type: "ClassAssertion", class: eitherOf(exceptions), individual: "urn:question:exception" },
+  ]
+}
+
+function eitherOf(classes: readonly ClassExpression[]): ClassExpression {
+  const [only, ...others] = classes
+  return only !== undefined && others.length === 0 ? only : { type: "ObjectUnionOf", operands: classes }
 }

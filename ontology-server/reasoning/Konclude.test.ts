@@ -1,9 +1,11 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import type { OwlAxiom } from "../owl/axioms.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
-import { Konclude } from "./Konclude.ts"
+import { Inquiry } from "./Inquiry.ts"
+import { Konclude, type KoncludeOptions } from "./Konclude.ts"
 
 const konclude = Konclude.find()
 
@@ -18,7 +20,10 @@ const family = axiomsIn(`
   ObjectPropertyAssertion(:marriedTo :ann :bob) ObjectPropertyAssertion(:marriedTo :ann :robert)
   ObjectPropertyAssertion(:hasSon :ann :tom) ClassAssertion(:Woman :eve)`)
 
-test.skipIf(!konclude)("confirms what follows, for every kind of statement", async () => {
+const askAbout = (axioms: readonly OwlAxiom[], options: KoncludeOptions = {}) =>
+  new Inquiry(axioms, konclude!, options)
+
+test.skipIf(!konclude)("tells what follows, for every kind of statement", async () => {
   const cases: readonly [string, boolean][] = [
     ["SubClassOf(:Parent :Person)", true],
     ["SubClassOf(:Person :Parent)", false],
@@ -50,8 +55,8 @@ test.skipIf(!konclude)("confirms what follows, for every kind of statement", asy
     ["DataPropertyRange(:age xsd:string)", false],
   ]
   const statements = cases.flatMap(([text]) => axiomsIn(text))
-  const answers = await konclude?.confirm(family, statements)
-  expect(cases.map(([text], index) => [text, answers?.[index]])).toEqual(cases)
+  const found = await askAbout(family).whichFollow(statements)
+  expect(cases.map(([text], index) => [text, found.has(statements[index]!)])).toEqual(cases)
 })
 
 test.skipIf(!konclude).each([
@@ -67,7 +72,7 @@ test.skipIf(!konclude).each([
     "SubObjectPropertyOf(:t :r)",
   ],
 ])("concludes nothing false from %s", async (_, axioms, statement) => {
-  expect(await konclude?.confirm(axiomsIn(axioms), axiomsIn(statement))).toEqual([false])
+  expect(await askAbout(axiomsIn(axioms)).follows(axiomsIn(statement)[0]!)).toBe(false)
 })
 
 test("a question that is cancelled or takes too long ends its program", async () => {
@@ -84,20 +89,22 @@ test("a question that is cancelled or takes too long ends its program", async ()
     }
   }
   const cancel = new AbortController()
-  const question = endless.confirm(family, axiomsIn("SubClassOf(:Parent :Person)"), { signal: cancel.signal })
+  const question = endless.isConsistent(family, { signal: cancel.signal })
   await started()
   expect(await isRunning()).toBe(true)
   cancel.abort(new Error("Not wanted any more"))
   await expect(question).rejects.toThrow("Not wanted any more")
   expect(await isRunning()).toBe(false)
-  await expect(endless.classify(family, { timeLimit: 100 })).rejects.toThrow("Konclude took too long.")
+  await expect(endless.isConsistent(family, { timeLimit: 100 })).rejects.toThrow("Konclude took too long.")
   expect(await isRunning()).toBe(false)
 })
 
-test("statements that keep it busy together are asked about singly", async () => {
-  const program = join(await temporaryFolder(), "endless-with-classes")
-  const answer = `[ "$1" = consistency ] || exec tail -f /dev/null\nfor output; do :; done\necho false > "$output"`
+test("a question without an answer is left out, and said to be", async () => {
+  const program = join(await temporaryFolder(), "endless-with-mothers")
+  const answer = `grep -q :exception.*Mother "$5" && exec tail -f /dev/null\nfor output; do :; done\necho false > "$output"`
   await writeFile(program, `#!/bin/sh\n${answer}\n`, { mode: 0o700 })
   const statements = axiomsIn("SubClassOf(:Parent :Person) SubClassOf(:Mother :Person)")
-  expect(await new Konclude(program).confirm(family, statements, { timeLimit: 1000 })).toEqual([true, true])
+  const inquiry = new Inquiry(family, new Konclude(program), { timeLimit: 300 })
+  expect([...(await inquiry.whichFollow(statements))]).toEqual([statements[0]])
+  expect(inquiry.isCut).toBe(true)
 })

@@ -9,7 +9,6 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
-import { contradictionOf } from "./contradictionOf.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
@@ -21,12 +20,7 @@ export interface KoncludeOptions {
   readonly timeLimit?: number
 }
 
-/** Konclude compares all questions of a call with each other. */
-const mostQuestions = 150
 const callsAtOnce = 3
-/** For questions that come together; some of them can still be asked singly. */
-const shortTimeLimit = 20_000
-const mostSingly = 500
 const usualTimeLimit = 120_000
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
@@ -35,19 +29,20 @@ export class KoncludeError extends Error {
   override readonly name: string = "KoncludeError"
 }
 
-class TimeoutError extends KoncludeError {}
+/** Now and then it crashes, or thinks for ever; asked in another way it may answer. */
+export class NoAnswerError extends KoncludeError {}
 
 /**
  * The reasoner `konclude`, a program of its own that knows all of OWL 2 DL. Each call is a process with files in a private
  * folder, since its server mode would listen to the whole network.
  *
- * What it says of a whole ontology is not reliable: it overlooks conclusions and claims a false one now and then. Asked
- * whether there can be an exception to a statement it is, so `confirm` is the answer to trust.
+ * What it says of a class hierarchy is not reliable: it overlooks conclusions and claims a false one now and then. Asked whether
+ * axioms contradict each other it is.
  */
 export class Konclude {
   readonly #program: string
-  /** Some small ontologies keep it at the classes for ever, but not at a single contradiction. */
-  readonly #endless = new WeakSet<Iterable<OwlAxiom>>()
+  readonly #waiting: (() => void)[] = []
+  #running = 0
 
   constructor(program: string) {
     this.#program = program
@@ -62,91 +57,41 @@ export class Konclude {
     return program === undefined ? undefined : new Konclude(program)
   }
 
-  /** For each statement whether it follows; undefined for kinds of statements that cannot be asked about. */
-  async confirm(
-    axioms: Iterable<OwlAxiom>,
-    statements: readonly OwlAxiom[],
-    options: KoncludeOptions = {},
-  ): Promise<(boolean | undefined)[]> {
-    const [only, ...others] = statements
-    if (only && others.length === 0) return [await this.#refutes(axioms, only, options)]
-    const answers = await inGroups(statements, mostQuestions, async group => {
-      if (this.#endless.has(axioms)) return group.map(() => true)
-      return this.#confirm(axioms, group, { timeLimit: shortTimeLimit, ...options }).catch(error => {
-        if (!(error instanceof TimeoutError)) throw error
-        this.#endless.add(axioms)
-        return group.map(() => true)
-      })
-    })
-    const doubtful = statements.filter((_, index) => answers[index])
-    if (doubtful.length > mostSingly) throw new KoncludeError("Konclude was asked too much.")
-    // Now and then it says yes for no reason.
-    const checked = await inGroups(doubtful, 1, ([each]) =>
-      Promise.all(each ? [this.#refutes(axioms, each, options)] : []),
-    )
-    return answers.map(answer => (answer ? checked.shift() : answer))
+  /** Whether something can exist without a contradiction. */
+  async isConsistent(axioms: Iterable<OwlAxiom>, options: KoncludeOptions = {}): Promise<boolean> {
+    return (await this.#run("consistency", axioms, options)).toString().trim() !== "false"
   }
 
-  /** Whether nobody can be an exception to the statement. */
-  async #refutes(axioms: Iterable<OwlAxiom>, statement: OwlAxiom, options: KoncludeOptions) {
-    const contradiction = contradictionOf(statement, "")
-    if (!contradiction) return undefined
-    for (const exception of contradiction.classes) {
-      const claim: OwlAxiom = {
-        type: "ClassAssertion",
-        class: exception,
-        individual: "urn:question:exception",
-      }
-      const answer = await this.#run("consistency", joined(axioms, contradiction.axioms, [claim]), options)
-      if (answer.toString().trim() !== "false") return false
-    }
-    return true
-  }
-
-  async #confirm(axioms: Iterable<OwlAxiom>, statements: readonly OwlAxiom[], options: KoncludeOptions) {
-    const questions: OwlAxiom[] = [
-      question("control", { type: "ObjectIntersectionOf", operands: [control, notControl] }),
-    ]
-    const names = statements.map((statement, number) => {
-      const contradiction = contradictionOf(statement, `${number}`)
-      if (!contradiction) return undefined
-      questions.push(...contradiction.axioms)
-      return contradiction.classes.map((expression, part) => {
-        const name = `${number}-${part}`
-        questions.push(question(name, expression))
-        return nameOfQuestion(name)
-      })
-    })
-    const found = await this.classify(joined(axioms, questions), options)
-    const empty = new Set(
-      found.find("EquivalentClasses", "classes", owl("Nothing")).flatMap(({ classes }) => classes),
-    )
-    // A file that it cannot read is an empty ontology to it.
-    if (!empty.has(nameOfQuestion("control")))
-      throw new KoncludeError("The ontology could not be read by Konclude.")
-    return names.map(parts => parts?.every(name => empty.has(name)))
-  }
-
-  /** Its own view of the class hierarchy: something to start from, not to rely on. */
-  async classify(axioms: Iterable<OwlAxiom>, options: KoncludeOptions = {}): Promise<Ontology> {
-    return (await readOntology(await this.#run("classification", axioms, options), "owlxml")).ontology
+  /** Its own view of the class hierarchy, and of the classes of individuals: something to start from, not to rely on. */
+  async propose(axioms: Iterable<OwlAxiom>, options: KoncludeOptions = {}): Promise<Ontology> {
+    const views = ["classification", "realization"] as const
+    const texts = await Promise.all(views.map(view => this.#run(view, axioms, options)))
+    const [classes, types] = await Promise.all(texts.map(text => readOntology(text, "owlxml")))
+    for (const assertion of types!.ontology.axioms()) classes!.ontology.add(assertion)
+    return classes!.ontology
   }
 
   /** What a command writes about an ontology. */
   async #run(
-    command: "classification" | "consistency",
+    command: "classification" | "consistency" | "realization",
     axioms: Iterable<OwlAxiom>,
     options: KoncludeOptions,
   ): Promise<Buffer> {
-    const folder = await mkdtemp(join(tmpdir(), "reasoning-"))
+    if (this.#running === callsAtOnce) await new Promise<void>(resolve => this.#waiting.push(resolve))
+    else this.#running++
+    let folder: string | undefined
     try {
+      folder = await mkdtemp(join(tmpdir(), "reasoning-"))
       const input = join(folder, "ontology.ofn")
       const output = join(folder, "answer")
       await writeQuestions(input, axioms, options.signal)
       await this.#start([command, "-w", "2", "-i", input, "-o", output], options)
       return await readFile(output)
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      const next = this.#waiting.shift()
+      if (next) next()
+      else this.#running--
+      if (folder) await rm(folder, { recursive: true, force: true })
     }
   }
 
@@ -154,15 +99,19 @@ export class Konclude {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted()
       const process = spawn("/bin/sh", ["-c", endsWithInput, "sh", this.#program, ...args], {
-        stdio: ["pipe", "ignore", "ignore"],
+        stdio: ["pipe", "pipe", "ignore"],
       })
       let reason: unknown
+      let log = ""
+      process.stdout.on("data", (lines: Buffer) => {
+        log += lines.toString()
+      })
       const end = (why: unknown) => {
         reason = why
         process.stdin.destroy()
       }
       const cancel = () => end(signal?.reason)
-      const timer = setTimeout(() => end(new TimeoutError("Konclude took too long.")), timeLimit)
+      const timer = setTimeout(() => end(new NoAnswerError("Konclude took too long.")), timeLimit)
       signal?.addEventListener("abort", cancel)
       const settle = (error: unknown) => {
         clearTimeout(timer)
@@ -171,23 +120,16 @@ export class Konclude {
         else reject(error)
       }
       process.once("error", settle)
-      process.once("close", code =>
-        settle(reason ?? (code === 0 ? undefined : new KoncludeError("Konclude ended without an answer."))),
-      )
+      process.once("close", code => {
+        if (reason !== undefined || code !== 0)
+          settle(reason ?? new NoAnswerError("Konclude ended without an answer."))
+        // To what it cannot read it answers as to an empty ontology.
+        else if (log.includes("All parsers failed"))
+          settle(new KoncludeError("The ontology could not be read by Konclude."))
+        else settle(undefined)
+      })
     })
   }
-}
-
-const control = nameOfQuestion("controlled")
-const notControl: ClassExpression = { type: "ObjectComplementOf", operand: control }
-
-function nameOfQuestion(name: string): Iri {
-  return `urn:question:class-${name}`
-}
-
-/** Said to be the same as the expression: of a class that only lies below it, Konclude overlooks more. */
-function question(name: string, expression: ClassExpression): OwlAxiom {
-  return { type: "EquivalentClasses", classes: [nameOfQuestion(name), expression] }
 }
 
 async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: AbortSignal | undefined) {
@@ -218,22 +160,6 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
   } finally {
     await file.close()
   }
-}
-
-/** Works on some items at a time, with several calls at once; gives the answers in order. */
-async function inGroups<Item, Answer>(
-  items: readonly Item[],
-  size: number,
-  work: (group: readonly Item[]) => Promise<readonly Answer[]>,
-): Promise<Answer[]> {
-  const answers: Answer[] = []
-  for (let start = 0; start < items.length; start += size * callsAtOnce) {
-    const groups = Array.from({ length: callsAtOnce }, (_, index) =>
-      items.slice(start + index * size, start + (index + 1) * size),
-    )
-    answers.push(...(await Promise.all(groups.filter(group => group.length > 0).map(work))).flat())
-  }
-  return answers
 }
 
 /** One list after the other; can be gone through again and again. */
@@ -292,7 +218,7 @@ function asClassAxiom({ annotations: _, ...axiom }: OwlAxiom): OwlAxiom | undefi
     case "ObjectPropertyAssertion":
     case "NegativeObjectPropertyAssertion": {
       const { property, subject, target } = axiom
-      const related: ClassExpression = { type: "ObjectSomeValuesFrom", property, filler: only(target) }
+      const related: ClassExpression = { type: "ObjectHasValue", property, value: nameOf(target) }
       return about(subject, axiom.type === "ObjectPropertyAssertion" ? related : not(related))
     }
     case "DataPropertyAssertion":
@@ -323,9 +249,13 @@ function withoutLimitsBelow(axiom: OwlAxiom): readonly OwlAxiom[] {
   )
 }
 
-/** Only named individuals may stand in a class. */
 function only(individual: Individual): ClassExpression {
-  return { type: "ObjectOneOf", individuals: [individual.replace(/^_:/, "urn:anonymous:")] }
+  return { type: "ObjectOneOf", individuals: [nameOf(individual)] }
+}
+
+/** Only named individuals may stand in a class. */
+function nameOf(individual: Individual): Iri {
+  return individual.replace(/^_:/, "urn:anonymous:")
 }
 
 function not(operand: ClassExpression): ClassExpression {

@@ -141,7 +141,9 @@ export class LinkRules {
     let [self] = this.#prototypes.individuals.each(prototype)
     if (self === undefined) {
       if (!this.#prototypes.mayCombine()) return
-      const name = this.#thinking.individual(`_:${filler} ${back} of ${individual}`)
+      // Prototypes have other numbers elsewhere, concepts don't.
+      const owner = this.#prototypes.cores.at(individual, 1)
+      const name = this.#thinking.individual(`_:${filler} ${back} of ${owner}`)
       this.#thinking.hold(name)
       self = this.#prototypes.of(name)
     }

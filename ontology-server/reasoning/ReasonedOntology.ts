@@ -19,7 +19,7 @@ export type Shortfall =
     }
   | { readonly reason: "importsMissing"; readonly imports: readonly Iri[] }
   | { readonly reason: "statedOnly" }
-  /** Konclude was only asked about what it proposed itself. */
+  /** Konclude has not answered everything. */
   | { readonly reason: "notAllAsked" }
   /** The question itself has a part that the engine cannot take in. */
   | { readonly reason: "queryNotUnderstood" }
@@ -30,6 +30,11 @@ export interface Reasoned {
   /** None when the conclusions are complete. */
   readonly shortfalls: readonly Shortfall[]
   readonly durationMs: number
+}
+
+/** Whether an ontology contradicts itself. */
+export interface Verdict extends Omit<Reasoned, "conclusions"> {
+  readonly isConsistent: boolean
 }
 
 type Found = Omit<Reasoned, "durationMs">
@@ -102,19 +107,41 @@ export class ReasonedOntology {
     return this.#reason(efforts[type], signal)
   }
 
+  /** Asks Konclude a single question, where the conclusions may take thousands. */
+  async checkConsistency(type: ReasonerType, signal: AbortSignal): Promise<Verdict> {
+    const effort = efforts[type]
+    const { konclude } = this.#tools
+    const start = performance.now()
+    const verdict = (isConsistent: boolean, shortfalls: readonly Shortfall[]): Verdict => ({
+      isConsistent,
+      shortfalls,
+      durationMs: Math.round(performance.now() - start),
+    })
+    const known = this.kept(type)
+    const isAsked = !known && effort === "complete" && konclude !== undefined
+    const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
+    const { isConsistent, outside } = conclusions
+    if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
+    try {
+      return (await konclude.isConsistent(this.#axioms, { signal }))
+        ? verdict(true, [...this.#missingImports, ...unknownToKonclude(outside)])
+        : verdict(false, [])
+    } catch (error) {
+      return verdict(true, [...this.#missingImports, ...failure(error, outside)])
+    }
+  }
+
   async #reason(effort: Effort, signal: AbortSignal): Promise<Reasoned> {
     this.#forgetOld()
     const known = this.#kept.get(effort)
     if (known) return known
     const version = this.#version
     const start = performance.now()
-    const { missingImports: imports } = this.#open
     const { conclusions, shortfalls } = await this.#work(effort, signal)
-    const missing = imports.length > 0 ? [{ reason: "importsMissing", imports } as const] : []
     const reasoned = {
       conclusions,
       // No axiom that was left out makes good again what contradicts itself.
-      shortfalls: conclusions.isConsistent ? [...missing, ...shortfalls] : [],
+      shortfalls: conclusions.isConsistent ? [...this.#missingImports, ...shortfalls] : [],
       durationMs: Math.round(performance.now() - start),
     }
     this.#forgetOld()
@@ -150,22 +177,15 @@ export class ReasonedOntology {
     const { konclude } = this.#tools
     if (!conclusions.isConsistent || conclusions.outside.length === 0) return { conclusions, shortfalls: [] }
     if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
-    const ignored = leftOut(conclusions.outside.filter(axiom => !isKnownToKonclude(axiom)))
     try {
-      const missing = await findMissing(conclusions, this.#axioms, konclude, { signal })
-      // Taken as if they were stated, the engine sees to everything that follows from them.
-      const complete =
-        missing.statements.length === 0
-          ? conclusions
-          : await this.#classify([...this.ontologies, Ontology.of(missing.statements)], signal)
-      const unsure = missing.isComplete ? [] : [{ reason: "notAllAsked" } as const]
-      return { conclusions: complete, shortfalls: [...ignored, ...unsure] }
+      const inquiry = new Inquiry(this.#axioms, konclude, { signal })
+      const complete = await findMissing(conclusions, inquiry, confirmed =>
+        this.#classify([...this.ontologies, Ontology.of(confirmed)], signal),
+      )
+      const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []
+      return { conclusions: complete, shortfalls: [...unknownToKonclude(conclusions.outside), ...unsure] }
     } catch (error) {
-      if (!(error instanceof KoncludeError)) throw error
-      return {
-        conclusions,
-        shortfalls: [...leftOut(conclusions.outside), { reason: "failed", text: error.message } as const],
-      }
+      return { conclusions, shortfalls: failure(error, conclusions.outside) }
     }
   }
 
@@ -238,6 +258,11 @@ export class ReasonedOntology {
     }
   }
 
+  get #missingImports(): Shortfall[] {
+    const { missingImports: imports } = this.#open
+    return imports.length > 0 ? [{ reason: "importsMissing", imports }] : []
+  }
+
   #forgetOld(): void {
     const version = [
       ...this.ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`),
@@ -261,4 +286,14 @@ function numberOf(ontology: Ontology): number {
 
 function leftOut(axioms: readonly OwlAxiom[], remedy?: "HermiT" | "Konclude"): Shortfall[] {
   return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, ...(remedy && { remedy }) }]
+}
+
+function unknownToKonclude(outside: readonly OwlAxiom[]): Shortfall[] {
+  return leftOut(outside.filter(axiom => !isKnownToKonclude(axiom)))
+}
+
+/** What is missing when Konclude gave no answer. */
+function failure(error: unknown, outside: readonly OwlAxiom[]): Shortfall[] {
+  if (!(error instanceof KoncludeError)) throw error
+  return [...leftOut(outside), { reason: "failed", text: error.message }]
 }

@@ -4,10 +4,14 @@ import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { canDecide, entails, outside } from "./entails.ts"
+import { findMissing } from "./findMissing.ts"
 import { Individuals } from "./Individuals.ts"
+import { Inquiry } from "./Inquiry.ts"
 import { Konclude } from "./Konclude.ts"
+import { packConclusions, unpackConclusions } from "./packConclusions.ts"
 import { Reasoner } from "./Reasoner.ts"
-import { randomAxioms } from "./randomAxioms.ts"
+import type { PackedConclusions } from "./ReasoningEngine.ts"
+import { disjunctiveAxioms, randomAxioms } from "./randomAxioms.ts"
 import { BOTTOM, Taxonomy } from "./Taxonomy.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
@@ -30,7 +34,7 @@ const statements: readonly OwlAxiom[] = [
 ]
 
 /** Which of the statements a classified ontology holds. */
-function concluded({ conclusions }: Reasoner): readonly OwlAxiom[] {
+function concluded({ conclusions }: { readonly conclusions: PackedConclusions }): readonly OwlAxiom[] {
   if (!conclusions.isConsistent) return statements
   const taxonomy = new Taxonomy(conclusions.classes)
   const people = new Individuals(conclusions.individuals)
@@ -183,14 +187,37 @@ test.skipIf(!konclude)("single questions are answered as by Konclude", async () 
     const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))
     const isWhole = outside(axioms).length === 0
     // Now and then it thinks for ever.
-    const answers = await konclude!.confirm(axioms, statements, { timeLimit: 10_000 }).catch(() => undefined)
-    if (!answers) continue
+    const inquiry = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const found = await inquiry.whichFollow(statements)
+    if (inquiry.isCut) continue
     count++
-    for (const [index, statement] of statements.entries()) {
+    for (const statement of statements) {
       const isTrue = entails(axioms, statement)
       // Nothing is ever false; everything is found where all axioms are taken in.
-      if (isTrue || isWhole) expect([statement, isTrue], `seed ${seed}`).toEqual([statement, answers[index]])
+      if (isTrue || isWhole)
+        expect([statement, isTrue], `seed ${seed}`).toEqual([statement, found.has(statement)])
     }
+  }
+  expect(count).toBeGreaterThan(0)
+})
+
+test.skipIf(!konclude)("with Konclude nothing is missing of what follows from either … or", async () => {
+  let count = 0
+  for (const seed of seeds.slice(0, 4)) {
+    const axioms = axiomsIn([...randomAxioms(seed, 5), ...disjunctiveAxioms(seed, 2)].join("\n"))
+    const classify = async (confirmed: readonly OwlAxiom[]) =>
+      unpackConclusions(
+        new Reasoner([Ontology.of([...declarations, ...axioms, ...confirmed]).snapshot()]).conclusions,
+      )
+    const inquiry = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const conclusions = packConclusions(await findMissing(await classify([]), inquiry, classify))
+    const single = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const answers = await Promise.all(statements.map(statement => single.follows(statement)))
+    if (inquiry.isCut || answers.includes(undefined)) continue
+    count++
+    expect(concluded({ conclusions }), `seed ${seed}`).toEqual(
+      statements.filter((_, index) => answers[index]),
+    )
   }
   expect(count).toBeGreaterThan(0)
 })

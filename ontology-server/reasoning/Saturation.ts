@@ -72,7 +72,7 @@ export class Saturation implements Thinking {
   /** Says that the individuals exist, and something at all. */
   supposeIndividuals(): void {
     this.suppose(this.prototypes.of(THING))
-    for (const individual of this.#terms.individuals) this.suppose(this.prototypes.of(individual))
+    for (const individual of this.#terms.existing) this.suppose(this.prototypes.of(individual))
   }
 
   suppose(prototype: number): void {
@@ -84,7 +84,10 @@ export class Saturation implements Thinking {
       // Of what exists more may be said to what it links to.
       if (applied[each]! > 0 && isSpecial[each] === 1) this.wake(each)
       if (concepts.includes(each, NOTHING)) this.isConsistent = false
-      for (const individual of individuals.each(each)) this.#follow(individual, each)
+      for (const individual of individuals.each(each)) {
+        this.#follow(individual, each)
+        found.push(individual)
+      }
       const all = links.of(each)
       for (let link = 0; link < all.length; link += LINK) found.push(all[link + TARGET]!)
     }
@@ -122,9 +125,10 @@ export class Saturation implements Thinking {
   /** Goes on from where the last run ended, with the rules from this one on. */
   resume(since: number): void {
     const { ofLinked, ofSelf, size, rules } = this.#terms
-    const { concepts, selves, links } = this.prototypes
+    const { concepts, selves, links, after } = this.prototypes
+    const hasNewRule = (concept: number) => (rules.latest[concept] ?? 0) >= since
     const describedAnew = ofLinked
-      .filter(({ concept }, index) => index >= this.#last.linked || (rules.latest[concept] ?? 0) >= since)
+      .filter(({ concept }, index) => index >= this.#last.linked || hasNewRule(concept))
       .flatMap(({ property }) => [property, inverseOf(property)])
     const saysMore = (property: number) =>
       describedAnew.some(other => this.properties.isBelow(property, other))
@@ -133,6 +137,12 @@ export class Saturation implements Thinking {
       for (let link = 0; link < all.length; link += LINK) if (saysMore(all[link]!)) return true
       const own = [...selves.each(prototype)]
       return own.length > 0 && (ofSelf.length > this.#last.selves || own.some(saysMore))
+    }
+    /** What it links to need not belong to a concept of which it has all that follows, see `LinkRules`. */
+    const demandsMore = (prototype: number) => {
+      const demands = after.of(prototype)
+      for (let place = 1; place < demands.length; place += 2) if (hasNewRule(demands[place]!)) return true
+      return false
     }
     this.#since = since
     this.#oldConcepts = this.#last.concepts
@@ -149,7 +159,7 @@ export class Saturation implements Thinking {
       const end = concepts.starts[prototype]! + concepts.lengths[prototype]!
       let place = concepts.starts[prototype]!
       while (place < end && isTouched[concepts.items[place]!] === 0) place++
-      if (place === end && !(mayBeBehind && isBehind(prototype))) continue
+      if (place === end && !demandsMore(prototype) && !(mayBeBehind && isBehind(prototype))) continue
       this.wake(prototype)
       this.#isBehind[prototype] = 1
     }
@@ -242,7 +252,7 @@ export class Saturation implements Thinking {
   }
 
   individual(name: string): number {
-    const concept = this.#terms.individual(name)
+    const concept = this.#terms.individual(name, false)
     this.#reachConcepts()
     return concept
   }
@@ -397,7 +407,9 @@ export class Saturation implements Thinking {
     individuals.add(prototype, individual)
     for (const other of linked.of(prototype)) if (isSpecial[other] === 1) this.wake(other)
     this.#follow(prototype, individual)
-    if (this.prototypes.exists[prototype] === 1) this.#follow(individual, prototype)
+    if (this.prototypes.exists[prototype] === 0) return
+    this.#follow(individual, prototype)
+    this.suppose(individual)
   }
 
   #follow(prototype: number, source: number): void {

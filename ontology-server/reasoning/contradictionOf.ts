@@ -28,17 +28,17 @@ export function contradictionOf(statement: OwlAxiom, name: string): Contradictio
     case "DifferentIndividuals":
       return classes(...inPairs(statement.individuals).map(([one, other]) => both(only(one), only(other))))
     case "SubObjectPropertyOf":
-      return classes(outside(statement.subProperty, statement.superProperty))
+      return classes(outside(name, statement.subProperty, statement.superProperty))
     case "EquivalentObjectProperties":
-      return classes(...inCircle(statement.properties).map(([one, next]) => outside(one, next)))
+      return classes(...inCircle(statement.properties).map(([one, next]) => outside(name, one, next)))
     case "InverseObjectProperties": {
       const [one, other] = statement.properties
-      return classes(outside(one!, inverse(other!)), outside(inverse(other!), one!))
+      return classes(outside(name, one!, inverse(other!)), outside(name, inverse(other!), one!))
     }
     case "DisjointObjectProperties":
       return classes(
         ...inPairs(statement.properties).map(([one, other]) =>
-          both(some(one, anybody), some(other, anybody)),
+          both(some(one, anybody(name)), some(other, anybody(name))),
         ),
       )
     case "ObjectPropertyDomain":
@@ -65,7 +65,9 @@ export function contradictionOf(statement: OwlAxiom, name: string): Contradictio
 }
 
 /** An individual of which nothing is known: whatever holds for it holds for all. */
-const anybody: ClassExpression = { type: "ObjectOneOf", individuals: ["urn:question:anybody"] }
+function anybody(name: string): ClassExpression {
+  return only(`urn:question:anybody-${name}`)
+}
 
 function classes(...classes: readonly ClassExpression[]): Contradiction {
   return { classes, axioms: [] }
@@ -96,8 +98,12 @@ function someValue(property: Iri): ClassExpression {
 }
 
 /** Who has somebody by the first property but not by the second. */
-function outside(one: ObjectPropertyExpression, other: ObjectPropertyExpression): ClassExpression {
-  return without(some(one, anybody), some(other, anybody))
+function outside(
+  name: string,
+  one: ObjectPropertyExpression,
+  other: ObjectPropertyExpression,
+): ClassExpression {
+  return without(some(one, anybody(name)), some(other, anybody(name)))
 }
 
 function inverse(property: ObjectPropertyExpression): ObjectPropertyExpression {

@@ -1,176 +1,108 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { Inquiry, type Search } from "./Inquiry.ts"
-import { joined, type Konclude, type KoncludeOptions } from "./Konclude.ts"
-import { mentions } from "./mentions.ts"
+import { type Inquiry, nextQuestions, type Search } from "./Inquiry.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
-export interface Missing {
-  /** What follows as well. */
-  readonly statements: readonly OwlAxiom[]
-  /** Nothing else is missing. */
-  readonly isComplete: boolean
-}
+/** With more individuals it is only found out that two names mean the same where Konclude itself says so. */
+const mostPairs = 2000
 
 /**
- * Has Konclude find what our engine could not derive: it is asked about every statement that could still follow. In a
- * large ontology these are too many; there it confirms what its own classification proposes, which overlooks some.
+ * Has Konclude look for what our engine could not derive. The engine takes what is confirmed as if it were stated, and builds the
+ * hierarchies anew, until there can be an exception to everything that could still follow.
  */
 export async function findMissing(
   conclusions: Conclusions,
-  axioms: Iterable<OwlAxiom>,
-  konclude: Konclude,
-  options: KoncludeOptions,
-): Promise<Missing> {
-  const inquiry = new Inquiry(axioms, konclude, options)
-  const [isInconsistent] = await inquiry.ask([subClass(owl("Thing"), owl("Nothing"))])
-  if (isInconsistent) return { statements: inquiry.confirmed, isComplete: true }
-  await askAboutClasses(conclusions, axioms, inquiry)
-  await askAboutProperties(conclusions, inquiry)
-  await askAboutIndividuals(conclusions, axioms, inquiry)
-  if (!inquiry.isCut) return { statements: inquiry.confirmed, isComplete: true }
-  const proposed = await proposals(conclusions, axioms, konclude, options)
-  const answers = await konclude.confirm(axioms, proposed, options)
-  const statements = [...inquiry.confirmed, ...proposed.filter((_, index) => answers[index])]
-  return { statements, isComplete: false }
-}
-
-async function askAboutClasses({ classes }: Conclusions, axioms: Iterable<OwlAxiom>, inquiry: Inquiry) {
-  const named = [...namedGroups(classes)]
-  const ends = await inquiry.ask(
-    named.flatMap(([, name]) => [subClass(name, owl("Nothing")), subClass(owl("Thing"), name)]),
-  )
-  const excluded = exclusions(classes, axioms)
-  const searches = named
-    .filter((_, index) => !ends[index * 2])
-    .map(([group, name]): Search => {
-      const found = classes.ancestors(group).add(group)
-      const isExcluded = (other: number) => excluded(found, other)
-      return { found, statement: above => subClass(name, above), isExcluded }
-    })
-  await inquiry.search(classes, "down", searches)
-}
-
-async function askAboutProperties({ objectProperties, dataProperties }: Conclusions, inquiry: Inquiry) {
-  const kinds = [
-    { properties: objectProperties, type: "SubObjectPropertyOf" },
-    { properties: dataProperties, type: "SubDataPropertyOf" },
-  ] as const
-  for (const { properties, type } of kinds)
-    await inquiry.search(
-      properties,
-      "down",
-      [...namedGroups(properties)].map(([group, subProperty]) => ({
-        found: properties.ancestors(group).add(group),
-        statement: superProperty => ({ type, subProperty, superProperty }),
-      })),
-    )
-}
-
-async function askAboutIndividuals(
-  { classes, individuals }: Conclusions,
-  axioms: Iterable<OwlAxiom>,
   inquiry: Inquiry,
-) {
-  const excluded = exclusions(classes, axioms)
-  const names = Array.from({ length: individuals.size }, (_, number) => individuals.members(number)[0]!)
-  const searches = names.map((individual, number): Search => {
-    const found = allAbove(classes, individuals.directTypes(number)).add(TOP)
-    return {
-      found,
-      statement: type => ({ type: "ClassAssertion", class: type, individual }),
-      isExcluded: other => excluded(found, other),
+  classify: (confirmed: readonly OwlAxiom[]) => Promise<Conclusions>,
+): Promise<Conclusions> {
+  let current = conclusions
+  for (let round = 0; ; round++) {
+    const open = openStatements(current)
+    const names = namesOf(current.individuals)
+    const areDifferent: OwlAxiom[] =
+      names.length > 1 ? [{ type: "DifferentIndividuals", individuals: names }] : []
+    if (await inquiry.noneFollows(open, areDifferent)) return current
+    const known = inquiry.confirmed.length
+    if (round === 0) {
+      const contradiction = subClass(owl("Thing"), owl("Nothing"))
+      if ((await inquiry.whichFollow([contradiction])).size > 0) return classify(inquiry.confirmed)
+      await inquiry.whichFollow(beyond(current, await inquiry.proposed()), true)
     }
-  })
-  await inquiry.search(classes, "down", searches)
-  if (mayBeSame(axioms))
-    await inquiry.ask(
-      names.flatMap((one, index) =>
-        names
-          .slice(index + 1)
-          .map((other): OwlAxiom => ({ type: "SameIndividual", individuals: [one, other] })),
-      ),
-    )
-}
-
-/** Tells whether what lies below some groups cannot lie below another one, because they are stated to be disjoint. */
-function exclusions(classes: Taxonomy, axioms: Iterable<OwlAxiom>) {
-  const disjoint = new Map<number, Set<number>>()
-  for (const axiom of axioms) {
-    if (axiom.type !== "DisjointClasses" && axiom.type !== "DisjointUnion") continue
-    const groups = axiom.classes.flatMap(member =>
-      typeof member === "string" ? (classes.groupOf(member) ?? []) : [],
-    )
-    for (const group of groups) {
-      const others = disjoint.get(group) ?? new Set()
-      for (const other of groups) if (other !== group) others.add(other)
-      disjoint.set(group, others)
+    if (inquiry.confirmed.length === known) {
+      const pairs = names.length * names.length < mostPairs * 2 ? pairsOf(names) : []
+      await inquiry.whichFollow([...open, ...pairs])
+      if (pairs.length === 0 && !(await inquiry.noneFollows([], areDifferent))) inquiry.isCut = true
     }
-  }
-  return (found: ReadonlySet<number>, other: number): boolean => {
-    const above = [other, ...classes.ancestors(other)]
-    return above.some(group => [...(disjoint.get(group) ?? [])].some(each => found.has(each)))
+    if (inquiry.confirmed.length === known) return current
+    current = await classify(inquiry.confirmed)
+    if (!current.isConsistent) return current
   }
 }
 
-const equating: ReadonlySet<string> = new Set([
-  "FunctionalObjectProperty",
-  "InverseFunctionalObjectProperty",
-  "SameIndividual",
-  "ObjectOneOf",
-  "ObjectHasValue",
-  "ObjectMaxCardinality",
-  "ObjectExactCardinality",
-])
-
-/** Whether anything could make two names stand for one individual. */
-function mayBeSame(axioms: Iterable<OwlAxiom>): boolean {
-  for (const axiom of axioms) if (mentions(axiom, equating)) return true
-  return false
-}
-
-/** What Konclude's own classification says beyond ours. */
-async function proposals(
-  { classes, individuals }: Conclusions,
-  axioms: Iterable<OwlAxiom>,
-  konclude: Konclude,
-  options: KoncludeOptions,
-): Promise<OwlAxiom[]> {
-  const standIns = new Map<Iri, number>()
-  const definitions: OwlAxiom[] = []
+/** What may follow beyond the conclusions, and would have to before anything else could. */
+function openStatements({ classes, objectProperties, dataProperties, individuals }: Conclusions): OwlAxiom[] {
+  const below = (name: Iri) => (above: Iri) => subClass(name, above)
+  const searches: Search[] = [...namedGroups(classes), [TOP, owl("Thing")] as const].map(([group, name]) =>
+    downFrom(classes, [group], below(name)),
+  )
   for (let number = 0; number < individuals.size; number++) {
-    const name = `urn:question:individual-${number}`
-    standIns.set(name, number)
-    const individual: ClassExpression = {
-      type: "ObjectOneOf",
-      individuals: [individuals.members(number)[0]!],
-    }
-    definitions.push({ type: "EquivalentClasses", classes: [name, individual] })
+    const individual = individuals.members(number)[0]!
+    const types = individuals.directTypes(number)
+    searches.push(downFrom(classes, types, type => ({ type: "ClassAssertion", class: type, individual })))
   }
-  const found = await konclude.classify(joined(axioms, definitions), options)
-  const proposed: OwlAxiom[] = []
+  for (const [properties, type] of [
+    [objectProperties, "SubObjectPropertyOf"],
+    [dataProperties, "SubDataPropertyOf"],
+  ] as const)
+    for (const [group, subProperty] of namedGroups(properties))
+      searches.push(downFrom(properties, [group], superProperty => ({ type, subProperty, superProperty })))
+  return [
+    ...[...namedGroups(classes)].map(([, name]) => subClass(name, owl("Nothing"))),
+    ...searches.flatMap(nextQuestions).map(({ statement }) => statement),
+  ]
+}
+
+function downFrom(taxonomy: Taxonomy, groups: Iterable<number>, statement: Search["statement"]): Search {
+  return { taxonomy, direction: "down", found: allAbove(taxonomy, groups).add(TOP), statement }
+}
+
+function namesOf(individuals: Conclusions["individuals"]): Iri[] {
+  return Array.from({ length: individuals.size }, (_, number) => individuals.members(number)[0]!)
+}
+
+function pairsOf(names: readonly Iri[]): OwlAxiom[] {
+  return names.flatMap((one, index) =>
+    names.slice(index + 1).map((other): OwlAxiom => ({ type: "SameIndividual", individuals: [one, other] })),
+  )
+}
+
+/** What Konclude itself says beyond our conclusions. */
+function beyond({ classes, individuals }: Conclusions, proposed: Ontology): OwlAxiom[] {
+  const found: OwlAxiom[] = []
   const propose = (lower: unknown, upper: unknown) => {
     if (typeof lower !== "string" || typeof upper !== "string") return
-    const above = classes.groupOf(upper)
-    if (above === undefined || above === TOP) return
-    const number = standIns.get(lower)
-    if (number !== undefined) {
-      if (!allAbove(classes, individuals.directTypes(number)).has(above))
-        proposed.push({ type: "ClassAssertion", class: upper, individual: individuals.members(number)[0]! })
+    const [below, above] = [classes.groupOf(lower), classes.groupOf(upper)]
+    if (below === undefined || above === undefined || above === TOP || below === BOTTOM || below === above)
       return
-    }
-    const below = classes.groupOf(lower)
-    if (below === undefined || below === BOTTOM || below === above) return
-    if (!classes.ancestors(below).has(above)) proposed.push(subClass(lower, upper))
+    if (!classes.ancestors(below).has(above)) found.push(subClass(lower, upper))
   }
-  for (const { subClass, superClass } of found.axioms("SubClassOf")) propose(subClass, superClass)
-  for (const { classes: same } of found.axioms("EquivalentClasses")) {
+  for (const { subClass, superClass } of proposed.axioms("SubClassOf")) propose(subClass, superClass)
+  for (const { classes: same } of proposed.axioms("EquivalentClasses")) {
     // In a circle: everything else follows.
     for (const [index, one] of same.entries()) propose(one, same[(index + 1) % same.length])
     if (same.includes(owl("Nothing"))) for (const one of same) propose(one, owl("Nothing"))
   }
-  return proposed
+  const types = namesOf(individuals).map((_, number) =>
+    allAbove(classes, individuals.directTypes(number)).add(TOP),
+  )
+  for (const { class: type, individual } of proposed.axioms("ClassAssertion")) {
+    const [group, number] = [classes.groupOf(String(type)), individuals.numberOf(individual)]
+    if (group === undefined || number === undefined || types[number]!.has(group)) continue
+    found.push({ type: "ClassAssertion", class: type, individual })
+  }
+  return found
 }
 
 /** Groups other than top and bottom, each with one of its names. */

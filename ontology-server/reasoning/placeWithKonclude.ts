@@ -25,23 +25,23 @@ export async function placeWithKonclude(
   const known = answer.equivalent === undefined ? [] : [answer.equivalent]
   const above = allAbove(classes, [TOP, ...known, ...answer.directSuperclasses])
   const below = allBelow(classes, [BOTTOM, ...known, ...answer.directSubclasses])
-  const [isEmpty, isEverything] = await inquiry.ask([isBelow(owl("Nothing")), isAbove(owl("Thing"))])
-  if (isEmpty) for (const group of allAbove(classes, [BOTTOM])) above.add(group)
-  if (isEverything) for (const group of allBelow(classes, [TOP])) below.add(group)
-  await inquiry.search(classes, "down", [{ found: above, statement: isBelow }])
-  await inquiry.search(classes, "up", [{ found: below, statement: isAbove }])
+  const ends = [isBelow(owl("Nothing")), isAbove(owl("Thing"))] as const
+  const isEnd = await inquiry.whichFollow(ends)
+  if (isEnd.has(ends[0])) for (const group of allAbove(classes, [BOTTOM])) above.add(group)
+  if (isEnd.has(ends[1])) for (const group of allBelow(classes, [TOP])) below.add(group)
+  await inquiry.search([
+    { taxonomy: classes, direction: "down", found: above, statement: isBelow },
+    { taxonomy: classes, direction: "up", found: below, statement: isAbove },
+  ])
 
   const numbers = Array.from({ length: individuals.size }, (_, number) => number)
   const instances = new Set(answer.instances)
   const open = numbers.filter(number => !instances.has(number))
-  const belong = await inquiry.ask(
-    open.map(number => ({
-      type: "ClassAssertion",
-      class: expression,
-      individual: individuals.members(number)[0]!,
-    })),
-  )
-  for (const [index, number] of open.entries()) if (belong[index]) instances.add(number)
+  const belongs = open.map((number): OwlAxiom => {
+    return { type: "ClassAssertion", class: expression, individual: individuals.members(number)[0]! }
+  })
+  const belong = await inquiry.whichFollow(belongs)
+  for (const [index, number] of open.entries()) if (belong.has(belongs[index]!)) instances.add(number)
 
   const equivalent = [...above].find(group => below.has(group))
   const nearest = (groups: ReadonlySet<number>, nearer: (group: number) => Int32Array) =>

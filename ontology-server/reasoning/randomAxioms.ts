@@ -85,3 +85,18 @@ export function randomAxioms(seed: number, count: number): string[] {
     ])
   return Array.from({ length: count }, axiom)
 }
+
+/** Axioms that say "either … or" in one way or another. */
+export function disjunctiveAxioms(seed: number, count: number): string[] {
+  const random = randomNumbers(seed * 6007 + 5)
+  const pick = (items: readonly string[]) => items[Math.floor(random() * items.length)]!
+  const aClass = () => pick(names.classes)
+  const forms = [
+    () => `SubClassOf(${aClass()} ObjectUnionOf(${aClass()} ${aClass()}))`,
+    () => `SubClassOf(ObjectAllValuesFrom(${pick(names.properties)} ${aClass()}) ${aClass()})`,
+    () => `SubClassOf(ObjectComplementOf(${aClass()}) ${aClass()})`,
+    () => `DisjointUnion(${aClass()} ${aClass()} ${aClass()})`,
+    () => `SubClassOf(${aClass()} ObjectOneOf(:a :b))`,
+  ]
+  return Array.from({ length: count }, () => forms[Math.floor(random() * forms.length)]!())
+}

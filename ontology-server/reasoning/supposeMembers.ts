@@ -26,8 +26,10 @@ export function supposeMembers(
     const { isConsistent, prototypes } = saturation
     left -= prototypes.size
     const heldBy = (each: number) => prototypes.concepts.of(prototypes.of(each))
-    const isKnown = (each: number) =>
-      isConsistent && heldBy(each).length === known.prototypes.concepts.lengths[known.prototypes.of(each)]
+    const isKnown = (each: number) => {
+      const before = new Set(known.prototypes.concepts.of(known.prototypes.of(each)))
+      return isConsistent && heldBy(each).every(concept => before.has(concept))
+    }
     if (together.length === 1) {
       const [only] = together
       found.set(only!, isConsistent ? heldBy(only!) : Int32Array.of(NOTHING))

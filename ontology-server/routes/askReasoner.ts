@@ -52,7 +52,7 @@ export function aboutConclusions<Answer extends object>(
 }
 
 /** HermiT unless another one is named. */
-function reasonerIn(asked: Fields<"reasonerType">): ReasonerType {
+export function reasonerIn(asked: Fields<"reasonerType">): ReasonerType {
   const name = asked.text("reasonerType", "") || "HERMIT"
   const type = reasonerTypes.find(known => known === name.toUpperCase())
   if (type) return type

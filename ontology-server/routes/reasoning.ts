@@ -7,7 +7,7 @@ import type { Router } from "../http/Router.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { Services } from "../Services.ts"
 import { timeSlices } from "../timeSlices.ts"
-import { aboutConclusions, answerOnly, answerOrJob } from "./askReasoner.ts"
+import { aboutConclusions, answerOnly, answerOrJob, reasonerIn } from "./askReasoner.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** What follows from an ontology. */
@@ -41,14 +41,16 @@ export function reasoningRoutes(router: Router, services: Services): void {
 
   router.on(
     "POST /plugin-service/api/reasoner/{pid}/consistency",
-    context =>
-      answerOrJob(
-        services,
-        context,
-        aboutConclusions(context.params.pid, "CONSISTENCY", context.body, (open, reasoned, type) =>
-          consistencyRecord(open, type, reasoned),
-        ),
-      ),
+    context => {
+      const type = reasonerIn(context.body)
+      return answerOrJob(services, context, {
+        pid: context.params.pid,
+        type: "CONSISTENCY",
+        needs: type,
+        work: async (open, reasoned, signal) =>
+          consistencyRecord(open, type, await reasoned.checkConsistency(type, signal)),
+      })
+    },
     { reads: true },
   )
 
