@@ -4,7 +4,7 @@ import { writableLabel } from "./blankName.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { languageTag } from "./languageTag.ts"
 import { Prefixes } from "./Prefixes.ts"
-import { hasScheme, resolveIri, unknownBase } from "./resolveIri.ts"
+import { hasScheme, resolveIri, unknownBase, withoutBlanks } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 
 /** Large, and needed by few: loaded with the first text of this format. */
@@ -201,10 +201,11 @@ function prefixesOf(text: string): Prefixes {
   const contexts = [contextOf(text)].flat()
   for (const context of contexts)
     for (const [name, meaning] of isRecord(context) ? Object.entries(context) : []) {
-      const iri = isRecord(meaning) && meaning["@prefix"] === true ? meaning["@id"] : meaning
-      if (typeof iri !== "string") continue
+      const written = isRecord(meaning) && meaning["@prefix"] === true ? meaning["@id"] : meaning
+      if (typeof written !== "string") continue
+      const iri = withoutBlanks(written)
       if (name === "@vocab") prefixes.set("", iri)
-      else if (!name.startsWith("@") && (iri !== meaning || /[#/:?]$/.test(iri))) prefixes.set(name, iri)
+      else if (!name.startsWith("@") && (written !== meaning || /[#/:?]$/.test(iri))) prefixes.set(name, iri)
     }
   return prefixes
 }
