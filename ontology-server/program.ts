@@ -6,6 +6,7 @@ import type { WebSettings } from "./accounts/WebServices.ts"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
 import type { ServerOptions } from "./main.ts"
 import { startThread } from "./startThread.ts"
+import { gigabyte } from "./store/storedBytes.ts"
 
 /**
  * Stands where the desktop process expects a Java runtime: reads the command line written for one and becomes
@@ -74,10 +75,15 @@ function webSettings(value: CommandLine["value"]): WebSettings {
   if (site && !URL.canParse(site)) fail("--app.base-url must be a web address.")
   const pageFolder = value("--app.page")
   const mailServer = value("--app.email.smtp") ?? process.env.APP_EMAIL_SMTP
+  const administratorEmail = value("--app.admin.email")
+  const gigabytes = Number(value("--app.storage.limit-gb") ?? Number.POSITIVE_INFINITY)
+  if (!(gigabytes > 0)) fail("--app.storage.limit-gb must be a number above 0.")
   return {
     tokenSecret: JWT_SECRET,
     confirmAddresses: value("--app.email.enabled") !== "false",
     ...(APP_ADMIN_PASSWORD && { administratorPassword: APP_ADMIN_PASSWORD }),
+    ...(administratorEmail && { administratorEmail }),
+    ...(Number.isFinite(gigabytes) && { storageLimit: gigabytes * gigabyte }),
     ...(site && { site }),
     ...(pageFolder && { pageFolder }),
     ...(mailServer && {

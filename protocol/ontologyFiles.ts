@@ -43,7 +43,11 @@ export function sameName(one: string, other: string): boolean {
 
 /** The same for all ways to write a name that count as one. */
 export function nameKey(name: string): string {
-  return name.trim().normalize("NFC").toLowerCase()
+  return name
+    .replace(/\p{Cf}/gu, "")
+    .trim()
+    .normalize("NFC")
+    .toLowerCase()
 }
 
 /** What follows the last dot, in lower case; empty without a dot. */

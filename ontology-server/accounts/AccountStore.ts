@@ -28,6 +28,8 @@ export interface Account {
   readonly isConfirmed: boolean
   /** Sessions that began before this time are over; in milliseconds since 1970, like `until` below. */
   readonly sessionsSince: number
+  /** Sessions that were signed out of, until their last token has run out. */
+  readonly endedSessions?: readonly { readonly id: string; readonly until: number }[]
   readonly links: readonly MailedLink[]
   readonly createdAt: string
 }

@@ -70,7 +70,8 @@ export class Accounts {
         id,
         name: fields.isConfirmed ? this.freeName({ ...fields, id }) : fields.name,
         sessionsSince: 0,
-        links: present?.links ?? [],
+        // Whoever signs up again may have chosen another password. Somebody else's sign-up spoils no link.
+        links: present && !sameName(present.name, fields.name) ? present.links : [],
         createdAt: new Date().toISOString(),
       }
     })
@@ -84,8 +85,8 @@ export class Accounts {
     return free
   }
 
-  async change(id: string, change: Partial<Account>): Promise<void> {
-    await this.#table.change(id, () => change)
+  async change(id: string, change: (account: Account) => Partial<Account>): Promise<void> {
+    await this.#table.change(id, change)
   }
 
   /** Gives what a mailed link carries; only its hash is kept. */

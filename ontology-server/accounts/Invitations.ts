@@ -71,6 +71,12 @@ export class Invitations {
     await this.#table.change(token, () => ({ status }))
   }
 
+  /** An invitation goes with whoever sent it. */
+  async forget({ email }: User): Promise<void> {
+    for (const { id, status, invitedBy } of this.#table.all())
+      if (status === "PENDING" && sameEmail(invitedBy.email, email)) await this.#table.remove(id)
+  }
+
   remove(token: string): Promise<void> {
     return this.#table.remove(token)
   }

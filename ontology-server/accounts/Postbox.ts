@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { createTransport } from "nodemailer"
+import { Refusal } from "../Refusal.ts"
 import { newId } from "../store/ids.ts"
 import { writeFlushed } from "../store/replaceFile.ts"
 
@@ -19,18 +20,33 @@ export interface MailServer {
 
 /** How long mails may still take when the server closes. */
 const lastMails = 3_000
+const shownFor = 60_000
 
 /** Sends mails, or writes them into a folder when there is no mail server. */
 export class Postbox {
   readonly #deliver: (mail: Mail) => Promise<unknown>
   readonly #underWay = new Set<Promise<void>>()
+  #brokenAt = 0
 
   constructor(dataFolder: string, server?: MailServer) {
     this.#deliver = server ? toServer(server) : toFolder(join(dataFolder, "mail"))
   }
 
   async send(mail: Mail): Promise<void> {
-    await this.#deliver(mail)
+    try {
+      await this.#deliver(mail)
+      this.#brokenAt = 0
+    } catch (error) {
+      // What one recipient's server says would tell something about that address.
+      if (!isAboutRecipient(error)) this.#brokenAt = Date.now()
+      throw error
+    }
+  }
+
+  /** For people who wait for a mail: says so when none could be sent lately, whoever it was for. */
+  refuseWhileBroken(): void {
+    if (Date.now() - this.#brokenAt < shownFor)
+      throw new Refusal("failed", "Mails cannot be sent at the moment. Please try again later.")
   }
 
   /** For answers that must not show, by their time or otherwise, whether anybody gets a mail. */
@@ -50,6 +66,10 @@ export class Postbox {
     ])
     giveUp.abort()
   }
+}
+
+function isAboutRecipient(error: unknown): boolean {
+  return error instanceof Error && "code" in error && error.code === "EENVELOPE"
 }
 
 function toServer({ url, from }: MailServer): (mail: Mail) => Promise<unknown> {

@@ -1,3 +1,5 @@
+import { Refusal } from "../Refusal.ts"
+import { newId } from "../store/ids.ts"
 import type { User } from "../store/User.ts"
 import type { Account } from "./AccountStore.ts"
 import { type Accounts, userOf } from "./Accounts.ts"
@@ -6,6 +8,8 @@ import type { Workspaces } from "./Workspaces.ts"
 
 /** In seconds. */
 const lifetime = 24 * 60 * 60
+/** However often its token is renewed. */
+const longestSession = 60 * 24 * 60 * 60
 
 /** Who is signed in. A token only says who somebody is: what they may do is looked up at each request. */
 export class Sessions {
@@ -19,9 +23,13 @@ export class Sessions {
     this.#workspaces = workspaces
   }
 
-  /** A new token, in the workspace if the user still belongs to it. */
-  begin({ id, name, email, isAdministrator }: Account, workspaceId = ""): string {
+  /** A token for somebody who has just signed in, or a new one for the session of `user`. */
+  begin(
+    { id, name, email, isAdministrator }: Account,
+    { session = { id: newId(), since: Date.now() / 1000 }, workspaceId = "" }: Partial<User> = {},
+  ): string {
     const now = Date.now() / 1000
+    if (now > session.since + longestSession) throw new Refusal("signedOut", "Please sign in again.")
     const workspace = this.#workspaces.get(workspaceId)
     const role = this.#workspaces.roleIn(workspaceId, id)
     return signToken(
@@ -32,8 +40,10 @@ export class Sessions {
         roles: rolesOf(isAdministrator),
         isAdmin: isAdministrator,
         ...(workspace && role && { workspaceId, workspaceName: workspace.name, workspaceRole: role }),
+        session: session.id,
+        since: session.since,
         iat: now,
-        exp: now + lifetime,
+        exp: Math.min(now + lifetime, session.since + longestSession),
       },
       this.#secret,
     )
@@ -54,10 +64,21 @@ export class Sessions {
     return claims && (() => this.#holder(claims))
   }
 
-  #holder({ userId, iat, workspaceId }: TokenClaims): User | undefined {
+  /** From now on no token of this session is good for anything, wherever it is kept. */
+  async end({ id, session }: User): Promise<void> {
+    if (!session) return
+    const now = Date.now()
+    const ended = { id: session.id, until: now + lifetime * 1000 }
+    await this.#accounts.change(id, ({ endedSessions = [] }) => ({
+      endedSessions: [...endedSessions.filter(({ until }) => until > now), ended],
+    }))
+  }
+
+  #holder({ userId, iat, workspaceId, session: id, since = iat }: TokenClaims): User | undefined {
     const account = this.#accounts.get(userId)
     if (!account || Math.round(iat * 1000) < account.sessionsSince) return undefined
-    return { ...userOf(account), workspaceId }
+    if (account.endedSessions?.some(ended => ended.id === id)) return undefined
+    return { ...userOf(account), workspaceId, ...(id && { session: { id, since } }) }
   }
 }
 

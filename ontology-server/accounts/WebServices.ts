@@ -1,4 +1,5 @@
 import { Accounts, newPassword } from "./Accounts.ts"
+import { Brakes } from "./Brakes.ts"
 import { Invitations } from "./Invitations.ts"
 import { Maintenance } from "./Maintenance.ts"
 import { type MailTexts, mailTexts } from "./mails.ts"
@@ -20,6 +21,10 @@ export interface WebSettings {
   readonly confirmAddresses?: boolean
   /** Without one, mails are written into the data folder. */
   readonly mailServer?: MailServer
+  /** Of the first administrator. */
+  readonly administratorEmail?: string
+  /** How many bytes the files of a workspace may take. */
+  readonly storageLimit?: number
 }
 
 /** What only the web settings have, where many people work instead of one. */
@@ -28,17 +33,27 @@ export interface WebServices {
   readonly workspaces: Workspaces
   readonly invitations: Invitations
   readonly sessions: Sessions
+  readonly brakes: Brakes
   readonly maintenance: Maintenance
   readonly postbox: Postbox
   readonly mails: MailTexts
   readonly confirmAddresses: boolean
+  readonly storageLimit?: number
   close(): Promise<void>
 }
 
 export async function openWebServices(
   dataFolder: string,
   ownAddress: () => string,
-  { tokenSecret, site, administratorPassword, confirmAddresses = true, mailServer }: WebSettings,
+  {
+    tokenSecret,
+    site,
+    administratorPassword,
+    administratorEmail = "admin@localhost",
+    confirmAddresses = true,
+    mailServer,
+    storageLimit,
+  }: WebSettings,
 ): Promise<WebServices> {
   const store = openAccountFiles(dataFolder)
   const accounts = await Accounts.open(store)
@@ -49,7 +64,7 @@ export async function openWebServices(
   if (administratorPassword && !accounts.hasAdministrator())
     await accounts.create({
       name: "admin",
-      email: "admin@localhost",
+      email: administratorEmail,
       isAdministrator: true,
       isConfirmed: true,
       ...(await newPassword(administratorPassword)),
@@ -59,10 +74,12 @@ export async function openWebServices(
     workspaces,
     invitations,
     sessions: new Sessions(tokenSecret, accounts, workspaces),
+    brakes: new Brakes(),
     maintenance,
     postbox,
     mails: mailTexts(() => site ?? ownAddress()),
     confirmAddresses,
+    ...(storageLimit !== undefined && { storageLimit }),
     async close() {
       await postbox.close()
       for (const table of [accounts, workspaces, invitations, maintenance]) await table.finished()

@@ -9,6 +9,14 @@ export interface MailTexts {
   invitation(invitation: Invitation, workspaceName: string): Mail
 }
 
+/**
+ * Anybody can sign up or invite people under a name that mail programs would make a link of. Such a name is not passed on to
+ * strangers.
+ */
+function harmless(name: string, otherwise: string): string {
+  return /[/\\@]|\S\.\p{L}/u.test(name) ? otherwise : name
+}
+
 const ignore = "If this was not you, you need not do anything."
 
 export function mailTexts(site: () => string): MailTexts {
@@ -18,7 +26,7 @@ export function mailTexts(site: () => string): MailTexts {
       to: email,
       subject: "Confirm your address for Kelvarin Studio",
       text: [
-        `Somebody has signed up for Kelvarin Studio with this address. The user name is ${name}.`,
+        `Somebody has signed up for Kelvarin Studio with this address.${harmless(` The user name is ${name}.`, "")}`,
         `To confirm it, open this link within 24 hours:\n${link("verify-email", secret)}`,
         ignore,
       ].join("\n\n"),
@@ -41,13 +49,16 @@ export function mailTexts(site: () => string): MailTexts {
         ignore,
       ].join("\n\n"),
     }),
-    invitation: ({ email, id, invitedBy }, workspaceName) => ({
-      to: email,
-      subject: `${invitedBy.name} invites you to “${workspaceName}”`,
-      text: [
-        `${invitedBy.name} (${invitedBy.email}) invites you to work together in “${workspaceName}” in Kelvarin Studio.`,
-        `To accept or decline, open this link:\n${link("invitation", id)}`,
-      ].join("\n\n"),
-    }),
+    invitation({ email, id, invitedBy }, workspaceName) {
+      const workspace = harmless(`“${workspaceName}”`, "a workspace")
+      return {
+        to: email,
+        subject: `${harmless(invitedBy.name, "Somebody")} invites you to ${workspace}`,
+        text: [
+          `${harmless(invitedBy.name, "Somebody")} (${invitedBy.email}) invites you to work together in ${workspace} in Kelvarin Studio.`,
+          `To accept or decline, open this link:\n${link("invitation", id)}`,
+        ].join("\n\n"),
+      }
+    },
   }
 }

@@ -1,10 +1,8 @@
-import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto"
-import { Turns } from "../store/Turns.ts"
+import { randomBytes, type ScryptOptions, timingSafeEqual } from "node:crypto"
+import { deriveKey } from "./deriveKeys.ts"
 
 const keyLength = 32
 const cost = { N: 2 ** 15, r: 8, p: 3 }
-/** One at a time: a rush of sign-ins would take the threads that read and write files. */
-const turns = new Turns()
 
 /** Salted, and slow to work out on purpose. The cost stands in the hash, so that it can rise. */
 export async function hashPassword(password: string): Promise<string> {
@@ -22,14 +20,13 @@ export async function isPassword(password: string, hash: string | undefined): Pr
   return expected.length === given.length && timingSafeEqual(expected, given)
 }
 
-function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
-  return turns.run(
-    () =>
-      new Promise((resolve, reject) => {
-        // The same letters can be typed as different characters.
-        scrypt(password.normalize("NFC"), salt, keyLength, { ...options, maxmem: 2 ** 28 }, (error, key) =>
-          error ? reject(error) : resolve(key),
-        )
-      }),
-  )
+async function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
+  // The same letters can be typed as different characters.
+  const task = {
+    password: password.normalize("NFC"),
+    salt,
+    keyLength,
+    options: { ...options, maxmem: 2 ** 28 },
+  }
+  return Buffer.from(await deriveKey(task))
 }

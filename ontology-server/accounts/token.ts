@@ -11,6 +11,9 @@ export interface TokenClaims {
   readonly workspaceId?: string
   readonly workspaceName?: string
   readonly workspaceRole?: string
+  /** The signing in with which it began, kept by every new token for it. */
+  readonly session?: string
+  readonly since?: number
   readonly iat: number
   readonly exp: number
 }

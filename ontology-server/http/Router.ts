@@ -59,6 +59,8 @@ export interface RouteOptions {
   readonly reads?: boolean
   /** For a request that changes something else than the ontology that everybody sees. */
   readonly needs?: NeededRight
+  /** Carries a whole ontology's text or a long list; all others are short. */
+  readonly carriesText?: boolean
   /** How an ontology that does not exist is refused; "missing" when left out. */
   readonly unknown?: RefusalKind
 }

@@ -1,18 +1,12 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { followsDraft, looksInDraft } from "../../protocol/routes/followsDraft.ts"
 import { JsonText } from "../JsonText.ts"
-import { runInThread } from "../owl/runInThread.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { User } from "../store/User.ts"
 import type { Admission } from "./Admission.ts"
 import { Fields } from "./Fields.ts"
 import type { NeededRight, Route, Router } from "./Router.ts"
-
-/** V8 holds no longer text; larger ontologies come as files. */
-const longestBody = 500 * 1024 * 1024
-const longestStrangersBody = 64 * 1024
-/** Longer ones hold a large text, which is read in a thread of its own. */
-const largeBody = 20_000_000
+import { giveUpLater, readBody } from "./readBody.ts"
 
 const statuses: Readonly<Record<RefusalKind, number>> = {
   invalid: 400,
@@ -63,6 +57,7 @@ export async function answer(
     const found = router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
     const asker = admission.identify(request)
     const user = asker ?? nobody
+    if (!asker) giveUpLater(request)
     if (!asker && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
@@ -75,9 +70,7 @@ export async function answer(
     }
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
-      body: new Fields(
-        isRead(method) ? {} : await readJson(request, asker ? longestBody : longestStrangersBody),
-      ),
+      body: new Fields(isRead(method) ? {} : await readBody(request, response, route, !asker)),
     }
     const { pid } = params
     const { findDraft } = gate
@@ -117,12 +110,15 @@ function isRead(method: string): boolean {
 }
 
 function refuse(request: IncomingMessage, response: ServerResponse, error: unknown): void {
+  // What is left of its body would stand in the way of the next request on this connection.
+  request.resume()
   if (response.headersSent || response.destroyed) {
     // Too late for a status: a cut connection is the only way to say that the answer is not whole.
     response.destroy()
     return
   }
   const { kind, message, extra } = refusalOf(request, error)
+  if (typeof extra.retryAfter === "number") response.setHeader("Retry-After", extra.retryAfter)
   send(response, statuses[kind], { error: message, message, ...extra })
 }
 
@@ -153,27 +149,4 @@ function send(response: ServerResponse, status: number, record: object): void {
   const pieces = response.req.method === "HEAD" ? [] : text.pieces
   for (const piece of pieces.slice(0, -1)) response.write(piece)
   response.end(pieces.at(-1))
-}
-
-async function readJson(request: IncomingMessage, longest: number): Promise<unknown> {
-  if (request.headers["content-type"]?.startsWith("multipart/")) return {}
-  const expected = Number(request.headers["content-length"] ?? 0)
-  // Memory takes no time until it is written to; putting large pieces together would hold up others.
-  const large = expected > largeBody && expected <= longest && new Uint8Array(new SharedArrayBuffer(expected))
-  const chunks: Buffer[] = []
-  let length = 0
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    if (large) large.set(chunk, length)
-    else chunks.push(chunk)
-    length += chunk.length
-    if (length > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
-  }
-  try {
-    if (large) return await runInThread("parseRecord", large)
-    const text = Buffer.concat(chunks).toString("utf8")
-    return text.trim() === "" ? {} : JSON.parse(text)
-  } catch (error) {
-    if (error instanceof Refusal) throw error
-    throw new Refusal("invalid", "The body of this request is no valid JSON.")
-  }
 }

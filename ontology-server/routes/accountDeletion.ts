@@ -11,7 +11,7 @@ import type { User } from "../store/User.ts"
 export function accountDeletionRoutes(router: Router, services: Services): void {
   const { web, projects, release, notes } = services
   if (!web) return
-  const { accounts, workspaces } = web
+  const { accounts, workspaces, invitations } = web
   const changing = { ...services, web }
 
   const ownWorkspaces = (user: User) =>
@@ -84,6 +84,7 @@ export function accountDeletionRoutes(router: Router, services: Services): void 
     for (const { id } of lostWorkspaces) await deleteWorkspace(changing, id)
     for (const { record } of ownProjects(user)) await projects.remove(record.id, release)
     for (const id of workspaces.workspacesOf(user)) await leaveWorkspace(changing, id, user)
+    await invitations.forget(user)
     await accounts.remove(user.id)
     await notes.forget(user)
   })

@@ -121,7 +121,7 @@ test("whoever tries many passwords has to wait, whether the account exists or no
       )
     ).status
   const sprayed = await Promise.all(
-    Array.from({ length: 31 }, (_, index) => spray("2.2.2.2", `name${index}`)),
+    Array.from({ length: 81 }, (_, index) => spray("2.2.2.2", `name${index}`)),
   )
   expect(sprayed.filter(status => status === 429)).toHaveLength(1)
   expect(await spray("3.3.3.3", "name99")).toBe(200)
@@ -179,4 +179,21 @@ test("an account goes with what it alone owns; what others still use is handed o
   })
   const { projects } = (await ask("bob", "GET", "/api/projects/my")).body
   expect(projects).toMatchObject([{ projectId: shared, ownerId: "bob", memberCount: 1 }])
+})
+
+test("signing out ends one session with all its tokens, and no other", async () => {
+  const { ask, signUp, post } = await signUpServer({ confirmAddresses: false })
+  await signUp("ann", "ann@x.org")
+  const signIn = async () => ({
+    Authorization: `Bearer ${(await post("login", { username: "ann", password })).body.jwt}`,
+  })
+  const [here, there] = [await signIn(), await signIn()]
+  const renewed = {
+    Authorization: `Bearer ${(await ask("GET", "/api/auth/refresh", undefined, here)).body.jwt}`,
+  }
+  await ask("POST", "/api/auth/logout", {}, here)
+  const statuses = [here, renewed, there].map(
+    async headers => (await ask("GET", "/api/workspaces", undefined, headers)).status,
+  )
+  expect(await Promise.all(statuses)).toEqual([401, 401, 200])
 })

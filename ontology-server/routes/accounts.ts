@@ -1,4 +1,3 @@
-import { nameKey } from "../../protocol/ontologyFiles.ts"
 import { checkPasswordRules } from "../../protocol/passwordRules.ts"
 import type { SignedIn } from "../../protocol/routes/accounts.ts"
 import type { Account } from "../accounts/AccountStore.ts"
@@ -6,15 +5,12 @@ import { newPassword } from "../accounts/Accounts.ts"
 import type { Mail } from "../accounts/Postbox.ts"
 import { isPassword } from "../accounts/passwords.ts"
 import { rolesOf } from "../accounts/Sessions.ts"
-import { Slowdown } from "../accounts/Slowdown.ts"
 import { clientAddress } from "../http/clientAddress.ts"
-import type { RequestContext, Router } from "../http/Router.ts"
+import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { emailAddress, usableName } from "../store/names.ts"
 import type { User } from "../store/User.ts"
-
-const second = 1000
 
 /**
  * Signing in and what people do with their own account. No answer, nor the time it takes, tells a stranger whether
@@ -22,10 +18,7 @@ const second = 1000
  */
 export function accountRoutes(router: Router, { web }: Services): void {
   if (!web) return
-  const { accounts, sessions, maintenance, postbox, mails, confirmAddresses } = web
-
-  const guesses = { byName: new Slowdown(5, 20 * second), byAddress: new Slowdown(30, 5 * second) }
-  const mailings = { byName: new Slowdown(5, 60 * second), byAddress: new Slowdown(30, 20 * second) }
+  const { accounts, sessions, brakes, maintenance, postbox, mails, confirmAddresses } = web
 
   const signedIn = (account: Account): SignedIn => ({
     jwt: sessions.begin(account),
@@ -36,23 +29,26 @@ export function accountRoutes(router: Router, { web }: Services): void {
 
   router.on(
     "POST /api/auth/login",
-    async context => {
-      const name = context.body.text("username")
-      const forgive = slowDown(guesses, context, name)
-      const password = context.body.text("password")
+    async ({ body, request }) => {
+      const name = body.text("username")
+      const attempt = brakes.guess(name, clientAddress(request))
+      const password = body.text("password")
       const account = accounts.holder(name)
-      const isOwn = await isPassword(password, account?.passwordHash)
-      if (!account || !isOwn) {
-        // Also for a name that has an account: else a sign-up, tried out here, would tell that it has one.
-        if (!(await isPassword(password, accounts.newcomer(name)?.passwordHash)))
-          throw new Refusal("invalid", "Invalid username or password")
-        forgive()
+      const newcomer = accounts.newcomer(name)
+      // Side by side, so that the time does not tell whether a sign-up, tried out here, has met somebody's account.
+      const [isOwn, isNewcomers] = await Promise.all([
+        isPassword(password, account?.passwordHash),
+        newcomer && isPassword(password, newcomer.passwordHash),
+      ])
+      if (account && isOwn) attempt.succeeded()
+      else {
+        if (!isNewcomers) throw new Refusal("invalid", "Invalid username or password")
+        attempt.wasNoGuess()
         throw new Refusal(
           "forbidden",
           "Account not verified. Please open the link that we have mailed to you.",
         )
       }
-      forgive()
       maintenance.refuse(account)
       return signedIn(account)
     },
@@ -61,13 +57,13 @@ export function accountRoutes(router: Router, { web }: Services): void {
 
   router.on(
     "POST /api/auth/signup",
-    async context => {
-      const { body } = context
+    async ({ body, request }) => {
       const name = usableName(body.text("username"), "user")
       if (name.includes("@")) throw new Refusal("invalid", "A user name cannot contain “@”.")
       const email = emailAddress(body.text("email"))
       const password = acceptablePassword(body.text("password"))
-      slowDown(mailings, context, email)
+      brakes.mail(email, clientAddress(request))
+      if (confirmAddresses) postbox.refuseWhileBroken()
       if (!confirmAddresses) maintenance.refuse({ email, isAdministrator: false })
       if (!confirmAddresses && (accounts.find(name) || accounts.find(email)))
         throw new Refusal("conflict", "This user name or e-mail address is in use already.")
@@ -96,9 +92,10 @@ export function accountRoutes(router: Router, { web }: Services): void {
 
   router.on(
     "POST /api/auth/resend-verification",
-    context => {
-      const name = context.body.text("email")
-      slowDown(mailings, context, name)
+    ({ body, request }) => {
+      const name = body.text("email")
+      brakes.mail(name, clientAddress(request))
+      postbox.refuseWhileBroken()
       postbox.sendUnnoticed(async () => {
         const account = accounts.newcomer(name)
         return account && confirmationMail(account)
@@ -110,9 +107,10 @@ export function accountRoutes(router: Router, { web }: Services): void {
 
   router.on(
     "POST /api/auth/forgot-password",
-    context => {
-      const name = context.body.text("email")
-      slowDown(mailings, context, name)
+    ({ body, request }) => {
+      const name = body.text("email")
+      brakes.mail(name, clientAddress(request))
+      postbox.refuseWhileBroken()
       postbox.sendUnnoticed(async () => {
         const account = accounts.find(name)
         return account && mails.resetPassword(account, await accounts.newLink(account, "resetPassword"))
@@ -137,23 +135,25 @@ export function accountRoutes(router: Router, { web }: Services): void {
   router.on("PUT /api/auth/update-role", ({ user }) => {
     const { isAdministrator } = user
     return {
-      jwt: sessions.begin(accountOf(user), user.workspaceId),
+      jwt: sessions.begin(accountOf(user), user),
       roles: rolesOf(isAdministrator),
       isAdmin: isAdministrator,
     }
   })
 
+  router.on("POST /api/auth/logout", ({ user }) => sessions.end(user))
+
   router.on("GET /api/auth/refresh", ({ user }) => ({
-    jwt: sessions.begin(accountOf(user), user.workspaceId),
+    jwt: sessions.begin(accountOf(user), user),
   }))
 
-  router.on("POST /api/auth/change-password", async context => {
-    const { body, user } = context
-    const forgive = slowDown(guesses, context, user.id)
+  router.on("POST /api/auth/change-password", async ({ body, user, request }) => {
+    const attempt = brakes.guess(user.id, clientAddress(request))
     if (!(await isPassword(body.text("currentPassword"), accountOf(user).passwordHash)))
       throw new Refusal("invalid", "The current password is wrong.")
-    forgive()
-    await accounts.change(user.id, await newPassword(acceptablePassword(body.text("newPassword"))))
+    attempt.wasNoGuess()
+    const password = await newPassword(acceptablePassword(body.text("newPassword")))
+    await accounts.change(user.id, () => password)
     return { message: "Password changed successfully! Signing out..." }
   })
 
@@ -168,32 +168,6 @@ export function accountRoutes(router: Router, { web }: Services): void {
     const account = accounts.get(id)
     if (!account) throw new Refusal("signedOut", "Please sign in again.")
     return account
-  }
-}
-
-interface Slowdowns {
-  readonly byName: Slowdown
-  readonly byAddress: Slowdown
-}
-
-/** Counts a try for the name and for the sender's address; the answer takes it back. */
-function slowDown(
-  { byName, byAddress }: Slowdowns,
-  { request, response }: RequestContext,
-  name: string,
-): () => void {
-  const tries = [
-    { slowdown: byName, who: nameKey(name) },
-    { slowdown: byAddress, who: clientAddress(request) },
-  ]
-  for (const { slowdown, who } of tries) {
-    const seconds = Math.ceil(slowdown.wait(who) / second)
-    if (seconds === 0) continue
-    response.setHeader("Retry-After", seconds)
-    throw new Refusal("tooMany", `There were too many attempts. Please try again in ${seconds} seconds.`)
-  }
-  return () => {
-    for (const { slowdown, who } of tries) slowdown.forgive(who)
   }
 }
 

@@ -104,7 +104,7 @@ export function classRoutes(router: Router, services: Services): void {
         data: Object.fromEntries(texts.flatMap(([iri, text]) => (text === undefined ? [] : [[iri, text]]))),
       }
     },
-    { reads: true },
+    { reads: true, carriesText: true },
   )
 }
 

@@ -83,7 +83,7 @@ export function draftRoutes(router: Router, services: Services): void {
       const name = (await drafts.nameOf(params.pid, user.id, true)) ?? params.pid
       return done(await applyOps(await whenOpen(services, name), body.records("ops").map(readOp), user))
     },
-    { needs: "draft" },
+    { needs: "draft", carriesText: true },
   )
   router.on("GET /api/ontology/{pid}/drafts/stats", async context => {
     const draft = await ownDraft(services, context)

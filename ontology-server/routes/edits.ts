@@ -29,10 +29,14 @@ const relationOps = {
 
 /** Edits of entities: typed ones, and those that are written as expressions. */
 export function editRoutes(router: Router, services: Services): void {
-  router.on("POST /api/ontology/mutations/{pid}", async ({ params, body, user }) => {
-    const open = await whenOpen(services, params.pid)
-    return done(await applyOps(open, body.records("ops").map(readOp), user))
-  })
+  router.on(
+    "POST /api/ontology/mutations/{pid}",
+    async ({ params, body, user }) => {
+      const open = await whenOpen(services, params.pid)
+      return done(await applyOps(open, body.records("ops").map(readOp), user))
+    },
+    { carriesText: true },
+  )
 
   router.on("POST /api/ontology/entity/{pid}/rename", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)

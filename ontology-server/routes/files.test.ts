@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { crc32, deflateRawSync } from "node:zlib"
 import { expect, test } from "vitest"
 import { type TestServer, testServer, uploadForm } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
 
 const turtle = "<http://x.org/> a <http://www.w3.org/2002/07/owl#Ontology> ."
 
@@ -162,4 +163,15 @@ test("after a restart the files stand in their order, without what a kill has le
   const { files } = (await ask("GET", `/api/projects/${id}/files`)).body
   expect(files.map(({ name }: { name: string }) => name)).toEqual(names)
   expect((await readdir(folder)).toSorted()).toEqual(["content", "file.json"])
+})
+
+test("a workspace keeps no more than its limit", async () => {
+  const server = await webServer({ olga: "OWNER" }, { storageLimit: 100 })
+  const created = await server.as("olga", "POST", "/api/projects", { name: "A", workspaceId: "lab" })
+  const files = `/api/projects/${created.body.project.projectId}/files`
+  const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "x".repeat(60)))
+  expect((await add("a.ttl")).status).toBe(200)
+  expect(await add("b.ttl")).toMatchObject({ status: 413, body: { error: /limit/ } })
+  const usage = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
+  expect(usage.body.usagePercent).toBe(60)
 })

@@ -1,11 +1,10 @@
-import { stat } from "node:fs/promises"
 import { extname } from "node:path"
 import type { Router } from "../http/Router.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import type { Services } from "../Services.ts"
 import { lastSegment, typedFileName } from "../store/names.ts"
-import type { FileRecord, Project } from "../store/Project.ts"
 import { fileNamed } from "../store/ProjectStore.ts"
+import { gigabyte, refuseWithoutRoom, sizeOf, storedBytes } from "../store/storedBytes.ts"
 import { storePlainOntology } from "./uploads.ts"
 
 export function fileRoutes(router: Router, services: Services): void {
@@ -20,7 +19,7 @@ export function fileRoutes(router: Router, services: Services): void {
           return {
             id: file.id,
             name: file.name,
-            size: await sizeOf(services, project, file),
+            size: await sizeOf(projects, project, file),
             type: extname(file.name).slice(1).toLowerCase(),
             uploadedAt: file.uploadedAt,
             uploadedBy: file.uploadedBy,
@@ -39,21 +38,26 @@ export function fileRoutes(router: Router, services: Services): void {
     return file ? { exists: true, existingFile: { fileId: file.id, fileName: file.name } } : { exists: false }
   })
 
-  router.on("POST /api/projects/{projectId}/files", async context => {
-    const { params, user } = context
-    const project = projects.get(params.projectId)
-    const receive = (path: string) => receiveFile(context, path)
-    // Whoever has no workspace keeps ontologies without projects.
-    const isPlain = project
-      ? project.record.plainId !== undefined
-      : services.memberships.workspacesOf(user).length === 0
-    if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
-    access.require(project, user, "upload")
-    return takeOntologyFile(projects, receive, async (received, name) => {
-      const file = await projects.addFile(params.projectId, received, name, user)
-      return { fileId: file.id, filename: file.name }
-    })
-  })
+  router.on(
+    "POST /api/projects/{projectId}/files",
+    async context => {
+      const { params, user } = context
+      const project = projects.get(params.projectId)
+      const receive = (path: string) => receiveFile(context, path)
+      // Whoever has no workspace keeps ontologies without projects.
+      const isPlain = project
+        ? project.record.plainId !== undefined
+        : services.memberships.workspacesOf(user).length === 0
+      if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
+      const { record } = access.require(project, user, "upload")
+      return takeOntologyFile(projects, receive, async (received, name) => {
+        await refuseWithoutRoom(projects, services.web?.storageLimit, record, received)
+        const file = await projects.addFile(params.projectId, received, name, user)
+        return { fileId: file.id, filename: file.name }
+      })
+    },
+    { carriesText: true },
+  )
 
   router.on("PATCH /api/projects/{projectId}/files/{fileId}/rename", async ({ params, body, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
@@ -71,19 +75,18 @@ export function fileRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/projects/storage-usage", async ({ query, user }) => {
     const workspaceId = services.desktopMode ? "" : query.text("workspaceId", "")
-    let bytes = 0
-    for (const project of projects.all()) {
-      if (workspaceId !== "" && project.record.workspaceId !== workspaceId) continue
-      if (!access.may(project, user, "read") && !access.workspaceRole(project.record.workspaceId, user))
-        continue
-      for (const file of project.files.values()) bytes += await sizeOf(services, project, file)
+    const bytes = await storedBytes(
+      projects,
+      project =>
+        (workspaceId === "" || project.record.workspaceId === workspaceId) &&
+        (access.may(project, user, "read") ||
+          access.workspaceRole(project.record.workspaceId, user) !== undefined),
+    )
+    const limit = services.web?.storageLimit
+    return {
+      usedMB: Math.round((bytes / 1024 / 1024) * 10) / 10,
+      limitGB: limit === undefined ? -1 : limit / gigabyte,
+      usagePercent: limit === undefined ? 0 : Math.round((bytes / limit) * 100),
     }
-    return { usedMB: Math.round((bytes / 1024 / 1024) * 10) / 10, limitGB: -1, usagePercent: 0 }
   })
-}
-
-async function sizeOf({ projects }: Services, project: Project, file: FileRecord): Promise<number> {
-  const stored = projects.find(projects.ontologyId(project, file))
-  // Deleted meanwhile.
-  return stored ? (await stat(stored.path).catch(() => ({ size: 0 }))).size : 0
 }

@@ -12,7 +12,7 @@ import type { User } from "../store/User.ts"
 export function invitationRoutes(router: Router, services: Services): void {
   const { web } = services
   if (!web) return
-  const { workspaces, invitations, postbox, mails } = web
+  const { workspaces, invitations, brakes, postbox, mails } = web
 
   const find = (token: string) => {
     const invitation = invitations.get(token)
@@ -81,6 +81,7 @@ export function invitationRoutes(router: Router, services: Services): void {
   router.on("POST /api/invitations/send", async ({ body, user }) => {
     const workspace = findWorkspace(body.text("workspaceId"), user)
     const email = emailAddress(body.text("email"))
+    brakes.mail(email, user.id)
     const invitation = await invitations.create(workspace.id, email, roleIn(body), user)
     try {
       await postbox.send(mails.invitation(invitation, workspace.name))

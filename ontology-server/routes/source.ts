@@ -53,8 +53,8 @@ export function sourceRoutes(router: Router, services: Services): void {
     })
   })
 
-  router.on("POST /api/ontology/{pid}/code-view-save", context => save(context))
-  router.on("POST /api/ontology/{pid}/content", context => save(context))
+  router.on("POST /api/ontology/{pid}/code-view-save", context => save(context), { carriesText: true })
+  router.on("POST /api/ontology/{pid}/content", context => save(context), { carriesText: true })
 
   async function save({ params, body, user }: RequestContext<"/{pid}">) {
     const open = await whenOpen(services, params.pid)
@@ -78,14 +78,18 @@ export function sourceRoutes(router: Router, services: Services): void {
     return { ...done(change), sourceVersion: open.sourceVersion }
   }
 
-  router.on("POST /api/ontology/{pid}/code-view-cache", async ({ params, body }) => {
-    const open = await whenOpen(services, params.pid)
-    const content = body.largeText("content")
-    const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
-    const bytes = isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
-    texts.replace(open, formatIn(body), bytes)
-    return undefined
-  })
+  router.on(
+    "POST /api/ontology/{pid}/code-view-cache",
+    async ({ params, body }) => {
+      const open = await whenOpen(services, params.pid)
+      const content = body.largeText("content")
+      const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
+      const bytes = isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
+      texts.replace(open, formatIn(body), bytes)
+      return undefined
+    },
+    { carriesText: true },
+  )
 
   router.on("GET /api/ontology/{pid}/unsatisfiable-classes-quick", async ({ params }) => {
     const open = await whenOpen(services, params.pid)

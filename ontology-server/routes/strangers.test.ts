@@ -41,6 +41,7 @@ const own = [
   "PATCH /api/users/preferences",
   "PUT /api/auth/update-role",
   "GET /api/auth/refresh",
+  "POST /api/auth/logout",
   "POST /api/auth/change-password",
   "GET /api/auth/account/deletion-impact",
   "POST /api/auth/account/delete",

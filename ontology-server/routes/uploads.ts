@@ -10,6 +10,7 @@ import { ChunkedUploads } from "../store/ChunkedUploads.ts"
 import { newId } from "../store/ids.ts"
 import { lastSegment } from "../store/names.ts"
 import type { Project } from "../store/Project.ts"
+import { refuseWithoutRoom } from "../store/storedBytes.ts"
 import type { User } from "../store/User.ts"
 
 const largestPiece = 20_971_520
@@ -35,10 +36,14 @@ export function uploadRoutes(router: Router, services: Services): void {
     return { success: true as const, projectId, filename }
   }
 
-  router.on("POST /api/ontology/upload/{id}", context => {
-    const { params, query, user } = context
-    return store(params.id, user, query.text("action", ""), path => receiveFile(context, path))
-  })
+  router.on(
+    "POST /api/ontology/upload/{id}",
+    context => {
+      const { params, query, user } = context
+      return store(params.id, user, query.text("action", ""), path => receiveFile(context, path))
+    },
+    { carriesText: true },
+  )
 
   router.on("POST /api/ontology/upload-chunk/{id}", async ({ params, request, user }) => {
     const piece = await projects.receive()
@@ -82,7 +87,7 @@ export function uploadRoutes(router: Router, services: Services): void {
  * and begins to read it.
  */
 export async function storePlainOntology(
-  { projects, imports, ontologies, release }: Services,
+  { projects, imports, ontologies, release, web }: Services,
   id: string,
   user: User,
   receive: (path: string) => Promise<string>,
@@ -99,6 +104,7 @@ export async function storePlainOntology(
         projectId: id,
         filename: former.name,
       })
+    await refuseWithoutRoom(projects, web?.storageLimit, { workspaceId: "", ownerId: user.id }, received)
     const isFree = !id.includes("--") && (!holder || isOwn)
     const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
     const { record } = isOwn

@@ -103,7 +103,7 @@ export function workspaceRoutes(router: Router, services: Services): void {
     const account = accounts.get(user.id)
     if (role && account)
       return {
-        jwt: sessions.begin(account, workspace.id),
+        jwt: sessions.begin(account, { ...user, workspaceId: workspace.id }),
         workspaceId: workspace.id,
         workspaceName: workspace.name,
         role,

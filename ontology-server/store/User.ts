@@ -6,6 +6,8 @@ export interface User {
   readonly isAdministrator: boolean
   /** Where the session says that its user works. It gives no rights: those are read from the memberships. */
   readonly workspaceId?: string | undefined
+  /** Which signing in this is, and when that was, in seconds since 1970. */
+  readonly session?: { readonly id: string; readonly since: number }
 }
 
 /** Everybody who uses the desktop application is this one person. */

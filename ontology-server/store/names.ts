@@ -33,7 +33,8 @@ export function usableName(sent: string, thing: "project" | "workspace" | "user"
 
 export function emailAddress(sent: string): string {
   const address = sent.trim()
-  if (address.length <= longestName && /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(address)) return address
+  if (address.length <= longestName && /^[^\s@\p{C}<>()[\]\\,;:"]+@[\p{L}\p{N}.-]+$/u.test(address))
+    return address
   throw new Refusal("invalid", "This is no e-mail address.")
 }
 

@@ -60,6 +60,8 @@ export interface AccountRoutes {
     answer: Omit<SignedIn, "email">
   }
   "GET /api/auth/refresh": { answer: { jwt: string } }
+  /** Ends the session everywhere, not only in this browser. */
+  "POST /api/auth/logout": { answer: Done }
   "POST /api/auth/change-password": {
     body: { currentPassword: string; newPassword: string }
     answer: Told

@@ -27,5 +27,5 @@ export function startPage(root: Element): void {
       <UnseenToasts />
     </ThemeProvider>,
   )
-  void publishPluginGlobals()
+  publishPluginGlobals()
 }

@@ -4,7 +4,7 @@ import { getGatewayUrl } from "../core/apiAddress.ts"
 import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { type PluginComponent, PluginRegistry } from "./PluginRegistry.ts"
-import { publishPluginGlobals } from "./pluginGlobals.ts"
+import { publishIconSet } from "./pluginGlobals.ts"
 import { isBuiltIn, PLUGIN_GLOBAL_NAMES } from "./pluginIds.ts"
 import { askPluginService, offeredPlugins, readPlugin, recordPlugin } from "./pluginService.ts"
 
@@ -54,7 +54,7 @@ export class PluginLoader extends PluginRegistry {
         settle({ isMissing: true })
         return null
       }
-      await publishPluginGlobals()
+      await publishIconSet()
       const address = routeAddress("GET /api/plugins/{id}/download", { params: { id } })
       await this.#runBundle(id, getGatewayUrl() + address)
       const library: unknown = Reflect.get(window, globalName)

@@ -4,12 +4,13 @@ import { authenticatedFetch, getAuthHeaders } from "../core/hostEnvironment.ts"
 
 const iconsOfPlugins = ["Check", "X", "AlertCircle", "Loader2", "Play", "Save"]
 
-/**
- * Gives plugin bundles the page's own libraries, so that their components work inside the page's. Wait for it
- * before running a bundle: the whole icon set is large and comes after the first screen.
- */
-export async function publishPluginGlobals(): Promise<void> {
+/** Gives plugin bundles the page's own libraries, so that their components work inside the page's. */
+export function publishPluginGlobals(): void {
   Object.assign(window, { authenticatedFetch, getAuthHeaders, React, ReactDOM })
+}
+
+/** The whole icon set is large and needed by bundles alone: wait for it before one runs. */
+export async function publishIconSet(): Promise<void> {
   const { default: icons } = await import("lucide-react/dist/cjs/lucide-react.js")
   Object.assign(window, { LucideReact: icons })
   const missing = iconsOfPlugins.filter(name => !(name in icons))

@@ -160,7 +160,11 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
       }
     },
 
-    logout: () => signOut(false),
+    logout() {
+      // Sent with the token that is forgotten next. Without an answer the session ends by itself within a day.
+      if (!isDesktopApp() && get().user) apiClient.request("POST /api/auth/logout").catch(() => {})
+      signOut(false)
+    },
 
     async resumeAfterMaintenance() {
       const status = await requestMaintenanceStatus()

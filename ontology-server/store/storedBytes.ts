@@ -1,0 +1,45 @@
+import { stat } from "node:fs/promises"
+import { Refusal } from "../Refusal.ts"
+import type { FileRecord, Project } from "./Project.ts"
+import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
+
+export const gigabyte = 1024 ** 3
+
+/** How much the files of these projects take. */
+export async function storedBytes(
+  projects: ProjectStore,
+  counts: (project: Project) => boolean,
+): Promise<number> {
+  let bytes = 0
+  for (const project of projects.all())
+    if (counts(project))
+      for (const file of project.files.values()) bytes += await sizeOf(projects, project, file)
+  return bytes
+}
+
+export async function sizeOf(projects: ProjectStore, project: Project, file: FileRecord): Promise<number> {
+  const stored = projects.find(projects.ontologyId(project, file))
+  // Deleted meanwhile.
+  return stored ? (await stat(stored.path).catch(() => ({ size: 0 }))).size : 0
+}
+
+/** Refuses a file for which the workspace, or somebody without one, has no room left. */
+export async function refuseWithoutRoom(
+  projects: ProjectStore,
+  limit: number | undefined,
+  { workspaceId, ownerId }: Pick<Project["record"], "workspaceId" | "ownerId">,
+  incoming: IncomingFile,
+): Promise<void> {
+  if (limit === undefined) return
+  const used = await storedBytes(projects, ({ record }) =>
+    workspaceId === ""
+      ? record.ownerId === ownerId && record.workspaceId === ""
+      : record.workspaceId === workspaceId,
+  )
+  const { size } = await stat(incoming.path)
+  if (used + size > limit)
+    throw new Refusal(
+      "tooLarge",
+      `This file would exceed the limit of ${limit / gigabyte} GB. Delete files that you no longer need, or ask your administrator.`,
+    )
+}
