@@ -27,6 +27,7 @@ export class OntologyNews {
   follow(open: OpenOntology): void {
     if (open.base?.isCopy) return
     this.#recent.set(open, new RecentSteps(open))
+    if (open.base) letFollow(open, open.base.shared)
     const author = open.base?.author
     const isFor = author === undefined ? undefined : ({ id }: User) => id === author
     open.onApplied((change, words) =>
@@ -63,6 +64,18 @@ export class OntologyNews {
       return told.map(step => messageOf(open, step))
     }
   }
+}
+
+/** A draft without changes is what everybody sees, also for a page that only listens. */
+function letFollow(open: OpenOntology, shared: OpenOntology): void {
+  // Nobody keeps a draft in memory for that.
+  const draft = new WeakRef(open)
+  const stop = shared.onApplied(() => {
+    const known = draft.deref()
+    if (known)
+      known.catchUp().catch(error => console.error("A draft could not be brought up to date:", error))
+    else stop()
+  })
 }
 
 function messageOf({ id, base }: OpenOntology, { change, words }: RecentStep): EditMessage {

@@ -88,6 +88,21 @@ test("what is done in a draft reaches only its author", async () => {
   expect([told(toOther), told(toBen)]).toEqual([told(toAnn), [["Borscht", undefined]]])
 })
 
+test("a draft without changes follows what everybody sees", async () => {
+  const { pid, addClass, as, openPage } = await annsServer()
+  await addClass("ann", "Secret", "?draft=true")
+  await as("ann", "POST", `/api/ontology/${pid}/undo?draft=true`)
+  const ann = await openPage("ann")
+  const messages = ann.listen("/topic/ontology/{pid}", pid)
+  await ann.settled()
+  const { change } = await addClass("ben", "Borscht")
+  await expect.poll(() => messages?.filter(({ draft }) => draft)).toHaveLength(1)
+  expect(messages?.find(({ draft }) => draft)?.change).toMatchObject({
+    iris: change.iris,
+    lists: change.lists,
+  })
+})
+
 test("whoever comes back hears what was missed, each change once, also after a restart", async () => {
   const { dataFolder, close, pid, addClass, as, openPage } = await annsServer()
   const { change } = await addClass("ann", "One")
