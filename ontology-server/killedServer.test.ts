@@ -6,24 +6,24 @@ import { createInterface } from "node:readline"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { expect, onTestFinished, test } from "vitest"
+import { tokenFor, tokenSecret } from "./testPeople.ts"
 import { temporaryFolder, testServer } from "./testServer.ts"
+import { create, inDraft, iri, teamWithPets } from "./testTeam.ts"
 
 const program = fileURLToPath(new URL("./program.ts", import.meta.url))
 const x = (name: string) => `http://x.org/p#${name}`
 const kills = 4
+const desktop = "--kelvarin.desktop.mode=true"
 
 /** A server in a process of its own, which can be killed. */
-async function startProcess(dataFolder: string): Promise<{ child: ChildProcess; address: string }> {
+async function startProcess(
+  dataFolder: string,
+  ...settings: readonly string[]
+): Promise<{ child: ChildProcess; address: string }> {
   const child = spawn(
     process.execPath,
-    [
-      "--import",
-      import.meta.resolve("tsx"),
-      program,
-      `--kelvarin.data.dir=${dataFolder}`,
-      "--kelvarin.desktop.mode=true",
-    ],
-    { stdio: ["ignore", "pipe", "ignore"] },
+    ["--import", import.meta.resolve("tsx"), program, `--kelvarin.data.dir=${dataFolder}`, ...settings],
+    { stdio: ["ignore", "pipe", "ignore"], env: { ...process.env, JWT_SECRET: tokenSecret } },
   )
   onTestFinished(() => void child.kill("SIGKILL"))
   for await (const line of createInterface({ input: child.stdout })) {
@@ -46,7 +46,7 @@ test("nothing that was answered is lost when the server is killed while people e
   /** What the server has said about each class; `undefined` while an answer is missing. */
   const expected = new Map<string, boolean | undefined>([["Food", true]])
   for (let round = 0; round < kills; round++) {
-    const { child, address } = await startProcess(dataFolder)
+    const { child, address } = await startProcess(dataFolder, desktop)
     let answersLeft = 10 + Math.floor(Math.random() * 60)
     const post = async (to: string, sent: object = {}) => {
       const init = {
@@ -112,7 +112,7 @@ test("a new IRI reaches everybody who imports the ontology, also when a kill com
   for (const menu of menus) await first.ask("GET", menu)
   await first.close()
 
-  const { child, address } = await startProcess(dataFolder)
+  const { child, address } = await startProcess(dataFolder, desktop)
   const logs = fileIds
     .slice(1)
     .map(fileId => join(dataFolder, "projects", id, "files", fileId, "changes.log"))
@@ -131,4 +131,92 @@ test("a new IRI reaches everybody who imports the ontology, also when a kill com
   await expect
     .poll(async () => new Set((await Promise.all(menus.map(importsOf))).flat()), { timeout: 20_000 })
     .toEqual(new Set(["http://x.org/meals"]))
+})
+
+type Team = Awaited<ReturnType<typeof teamWithPets>>
+type Ask = (...request: Parameters<Team["as"]>) => Promise<Pick<Awaited<ReturnType<Team["as"]>>, "body">>
+
+/** What goes from drafts to everybody and back; `request` is the latest pull request. */
+const story: readonly (readonly [user: string, method: string, path: string, body?: object])[] = [
+  ["dora", "POST", `mutations/{pid}${inDraft}`, { ops: [create("Dog"), label("Cat", "Tomcat")] }],
+  ["olga", "POST", "mutations/{pid}", { ops: [create("Horse"), label("Cat", "House cat")] }],
+  ["dora", "POST", "{pid}/pull-from-public/apply", { resolutions: { [iri("Cat")]: "keep_draft" } }],
+  ["dora", "POST", "{pid}/draft-prs", {}],
+  ["dora", "POST", `mutations/{pid}${inDraft}`, { ops: [create("Fish")] }],
+  ["eve", "POST", "{pid}/draft-prs/{request}/approve", {}],
+  ["eve", "POST", "{pid}/draft-prs/{request}/revert", { reason: "Too early" }],
+  ["dora", "POST", "{pid}/draft-prs/{request}/restore", {}],
+  ["eve", "POST", "{pid}/draft-prs/{request}/reapply", {}],
+  ["dora", "POST", `{pid}/undo${inDraft}`, {}],
+  ["eve", "POST", `mutations/{pid}${inDraft}`, { ops: [create("Bird")] }],
+  ["eve", "POST", "{pid}/drafts/apply", {}],
+  ["dora", "DELETE", "{pid}/drafts"],
+]
+
+function label(name: string, text: string) {
+  return { type: "updateClassLabel", iri: iri(name), label: text }
+}
+
+async function tell(
+  ask: Ask,
+  pid: string,
+  [user, method, path, body]: (typeof story)[number],
+): Promise<void> {
+  const { prs } = (await ask("dora", "GET", `/api/ontology/${pid}/draft-prs`)).body
+  const address = path.replace("{pid}", pid).replace("{request}", prs[0]?.id)
+  await ask(user, method, `/api/ontology/${address}`, body)
+}
+
+async function seen(ask: Ask, pid: string) {
+  const get = async (user: string, path: string) => (await ask(user, "GET", `/api/ontology/${path}`)).body
+  const classes = async (user: string, where = "") =>
+    (await get(user, `classes/all/${pid}${where}`)).data.map((node: { label: string }) => node.label).join()
+  const [request] = (await get("dora", `${pid}/draft-prs`)).prs
+  return {
+    everybody: await classes("olga"),
+    drafts: [await classes("dora", inDraft), await classes("eve", inDraft)],
+    request: [request?.status, request?.restoredAt !== undefined],
+    preview: await get("dora", `${pid}/drafts/publish-preview`),
+    count: (await get("dora", `${pid}/drafts/stats`)).unappliedDrafts,
+    undo: (await get("dora", `${pid}/undo/next${inDraft}`)).undo.label,
+  }
+}
+
+test("what goes from drafts to everybody and back happens whole or not at all, whenever the server is killed", {
+  timeout: 120_000,
+}, async () => {
+  const undisturbed = await teamWithPets()
+  const expected = [await seen(undisturbed.as, undisturbed.pid)]
+  for (const step of story) {
+    await tell(undisturbed.as, undisturbed.pid, step)
+    expected.push(await seen(undisturbed.as, undisturbed.pid))
+  }
+
+  const { dataFolder, close, pid } = await teamWithPets()
+  await close()
+  for (const [index, step] of story.entries()) {
+    const { child, address } = await startProcess(dataFolder)
+    const ask: Ask = async (user, method, path, body) => {
+      const headers = { Authorization: `Bearer ${tokenFor(user)}`, "Content-Type": "application/json" }
+      const answer = await fetch(address + path, {
+        method,
+        headers,
+        ...(body !== undefined && { body: JSON.stringify(body) }),
+      })
+      return { body: await answer.json() }
+    }
+    expect([index, await seen(ask, pid)]).toEqual([index, expected[index]])
+    const cut = tell(ask, pid, step).catch(() => {})
+    await wait(Math.random() * 25)
+    child.kill("SIGKILL")
+    await Promise.all([cut, once(child, "exit")])
+
+    const restarted = await testServer({ dataFolder, web: { tokenSecret } })
+    const again: Ask = (user, method, path, body) =>
+      restarted.ask(method, path, body, { Authorization: `Bearer ${tokenFor(user)}` })
+    const found = await seen(again, pid)
+    if (JSON.stringify(found) === JSON.stringify(expected[index])) await tell(again, pid, step)
+    else expect([index, found]).toEqual([index, expected[index + 1]])
+    await restarted.close()
+  }
 })
