@@ -69,6 +69,8 @@ export function createEntryActions(
     },
 
     handleInvitationLoginRequired(inviteEmail: string): void {
+      // Somebody else may be signed in. The invitation waits until its own user is.
+      if (session.getState().user) session.getState().logout()
       store.setState({ ...loginForm, inviteEmail, showAuthForInvitation: true })
     },
 

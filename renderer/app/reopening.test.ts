@@ -99,3 +99,15 @@ test.each([
   await reopening.begin()
   expect(place()).toEqual(expected)
 })
+
+test("a link waits for the signing in and for the choice of a workspace", async () => {
+  window.history.replaceState(null, "", "/projects/Wine/files/wine.ttl")
+  const { reopening, go, place } = openPage({
+    "/api/projects/my": { projects: [{ projectId: "p1", name: "Wine" }] },
+    "/api/projects/p1/files": { files: [{ id: "f1", name: "wine.ttl" }] },
+  })
+  const opening = reopening.begin()
+  go(freshDashboard)
+  await opening
+  expect(place()).toEqual(["p1", "f1"])
+})

@@ -5,6 +5,7 @@ import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
+import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import { forgetLastOpened } from "./applyRoute.ts"
@@ -123,7 +124,11 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
       firstPath = ""
       const named = namedPlace(path)
       try {
-        if (named) await openNamedPlace(named)
+        if (named) {
+          // Whoever has just chosen a workspace arrives at its projects first.
+          await delay(0)
+          await openNamedPlace(named)
+        }
         // Whoever asked for one project gets no other.
         else if (!path.startsWith("/projects/")) await openLastPlace(isRecent && isNewTab)
       } catch (error) {

@@ -1,10 +1,12 @@
-import { LogOut, ShieldCheck } from "lucide-react"
+import { LogOut, ShieldCheck, User } from "lucide-react"
 import { useCallback, useEffect, useState } from "react"
+import { useAuth } from "../../core/AuthContext.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { ScreenHeader } from "../ScreenHeader.tsx"
+import { SettingsModal } from "../settings/SettingsModal.tsx"
 import { ActiveUsers } from "./ActiveUsers.tsx"
 import { AllowedList } from "./AllowedList.tsx"
 import { MaintenanceSchedule } from "./MaintenanceSchedule.tsx"
@@ -45,9 +47,12 @@ export function AdminSettingsPanel({
         subtitle={subtitle}
       >
         {onLogout && (
-          <Button icon={<LogOut size={14} />} onClick={onLogout}>
-            Sign out
-          </Button>
+          <>
+            <OwnAccount onLogout={onLogout} />
+            <Button icon={<LogOut size={14} />} onClick={onLogout}>
+              Sign out
+            </Button>
+          </>
         )}
       </ScreenHeader>
       <div className="min-h-0 flex-1 overflow-y-auto p-5">
@@ -56,6 +61,27 @@ export function AdminSettingsPanel({
         </div>
       </div>
     </main>
+  )
+}
+
+/** The first password of an administrator stands in a file, so it has to be changed. */
+function OwnAccount({ onLogout }: { readonly onLogout: () => void }) {
+  const { user } = useAuth()
+  const [isOpen, setIsOpen] = useState(false)
+  const own = { username: user?.username ?? "", email: user?.email ?? "" }
+  return (
+    <>
+      <Button icon={<User size={14} />} onClick={() => setIsOpen(true)}>
+        My Account
+      </Button>
+      <SettingsModal
+        isOpen={isOpen}
+        user={{ ...own, workspaceName: "", workspaceId: undefined }}
+        onClose={() => setIsOpen(false)}
+        onLogout={onLogout}
+        onWorkspaceRenamed={() => {}}
+      />
+    </>
   )
 }
 

@@ -1,6 +1,7 @@
 import { CircleX, UserPlus } from "lucide-react"
 import type { ReactNode } from "react"
 import { Button } from "../../ui/Button.tsx"
+import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { EntryPage } from "../signIn/EntryPage.tsx"
 import { type InvitationCallbacks, useInvitation } from "./useInvitation.ts"
@@ -12,7 +13,8 @@ interface InviteAcceptPageProps extends InvitationCallbacks {
 
 /** Shows who invites whom to which workspace, and takes the answer. */
 export function InviteAcceptPage(props: InviteAcceptPageProps) {
-  const { invitation, loading, error, accepting, isSignedIn, handleAcceptInvitation } = useInvitation(props)
+  const { invitation, loading, error, accepting, isSignedIn, otherUser, handleAcceptInvitation } =
+    useInvitation(props)
 
   if (loading)
     return <EntryPage icon={<Spinner size={32} label="Please wait" />} title="Loading invitation..." />
@@ -57,12 +59,19 @@ export function InviteAcceptPage(props: InviteAcceptPageProps) {
         </Button>
       ) : (
         <>
+          {otherUser && (
+            <Notice tone="warning">
+              You are signed in as {otherUser}. Sign in with the address that was invited.
+            </Notice>
+          )}
           <Button look="primary" size="large" onClick={() => props.onLoginRequired(inviteeEmail)}>
             Login & Accept
           </Button>
-          <Button size="large" onClick={handleAcceptInvitation}>
-            Sign Up & Accept
-          </Button>
+          {!otherUser && (
+            <Button size="large" onClick={handleAcceptInvitation}>
+              Sign Up & Accept
+            </Button>
+          )}
         </>
       )}
     </EntryPage>

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react"
+import { nameKey } from "../../../protocol/ontologyFiles.ts"
 import type { InvitationDetails } from "../../../protocol/routes/workspaces.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
@@ -92,12 +93,16 @@ export function useInvitation({
     }
   }
 
+  const invited = invitation?.inviteeEmail
+  const isForSomebodyElse = Boolean(invited && user?.email && nameKey(invited) !== nameKey(user.email))
   return {
     invitation,
     loading,
     error,
     accepting,
-    isSignedIn: user !== null,
+    isSignedIn: user !== null && !isForSomebodyElse,
+    /** Who is signed in, when the invitation is for another address. */
+    otherUser: isForSomebodyElse ? user?.email : undefined,
     handleAcceptInvitation: () => void acceptInvitation(),
   }
 }
