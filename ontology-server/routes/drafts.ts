@@ -2,6 +2,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { isAny } from "../comparing/compare.ts"
+import { labelOf } from "../comparing/describeDifference.ts"
 import { compareDraft, draftDiff, publishConflicts, pullAnalysis } from "../comparing/draftRecords.ts"
 import { besideShared, discard, ownParts, publish, pull } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
@@ -117,11 +118,15 @@ export function draftRoutes(router: Router, services: Services): void {
       publish(draft, choices, { author: user, label, isByAuthor: true }),
     )
     if (result && "conflicts" in result) {
+      const changers = await changersOf(
+        draft,
+        result.conflicts.map(({ item }) => item),
+      )
       const text = "Others have changed the same. Choose what to keep of each, then publish again."
       throw new Refusal("conflict", text, {
         conflictType: "IRI_OVERLAP",
         mainChangedSinceDraft: true,
-        conflicts: publishConflicts(besideShared(draft), await changersOf(draft)),
+        conflicts: publishConflicts(besideShared(draft), item => changers.get(item)),
       })
     }
     const taken = await noting(draft, () => draft.catchUp())
@@ -187,21 +192,34 @@ function isBehind(draft: OpenOntology): boolean {
   )
 }
 
+/** Asked after every edit, so it says no more than that there are conflicts, and where. */
 async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
-  const isChanged = isBehind(draft)
-  const conflicts = publishConflicts(besideShared(draft), await changersOf(draft)).map(
-    ({ entityIRI, entityLabel, changedBy }) => ({ entityIRI, entityLabel, changedBy }),
-  )
-  const conflictType = conflicts.length > 0 ? "IRI_OVERLAP" : isChanged ? "MAIN_CHANGED" : "NONE"
-  return { conflictType, mainChangedSinceDraft: isChanged, conflicts }
+  const compared = besideShared(draft)
+  const differences = compareDraft(compared)
+  const isChanged = differences.some(({ theirs }) => isAny(theirs))
+  const items = differences.flatMap(({ item, isConflict }) => (isConflict ? item : []))
+  if (items.length === 0)
+    return {
+      conflictType: isChanged ? "MAIN_CHANGED" : "NONE",
+      mainChangedSinceDraft: isChanged,
+      conflicts: [],
+    }
+  const changers = await changersOf(draft, items)
+  const sides = { mine: compared.draft, theirs: compared.shared }
+  const conflicts = items.map(item => ({
+    entityIRI: item,
+    entityLabel: labelOf(sides, item),
+    changedBy: changers.get(item),
+  }))
+  return { conflictType: "IRI_OVERLAP", mainChangedSinceDraft: true, conflicts }
 }
 
-/** Who has last changed in the shared ontology what the draft has changed, too. */
-async function changersOf(draft: OpenOntology): Promise<(item: string) => string | undefined> {
-  if (!draft.base) return () => undefined
-  const items = compareDraft(besideShared(draft)).flatMap(({ item, isConflict }) => (isConflict ? item : []))
-  const names = await lastChangers(draft.base.shared, items, draft.base.version)
-  return item => names.get(item)
+/** Who has last changed these in the shared ontology, since the draft knows it. */
+async function changersOf(
+  { base }: OpenOntology,
+  items: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  return base ? lastChangers(base.shared, items, base.version) : new Map()
 }
 
 /** What a draft tells of while something is done. */

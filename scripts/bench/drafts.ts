@@ -22,7 +22,8 @@ export async function measure(): Promise<Measurement[]> {
 async function measureEdits(): Promise<Measurement[]> {
   const dataFolder = await mkdtemp(join(tmpdir(), "kelvarin-drafts-"))
   await writePeople(dataFolder, Object.fromEntries(["olga", ...people].map(person => [person, "OWNER"])))
-  const server = await startServer({ dataFolder, web: { tokenSecret } })
+  const start = () => startServer({ dataFolder, web: { tokenSecret } })
+  let server = await start()
   try {
     const ask = async (person: string, method: string, path: string, body?: object | FormData) => {
       const isForm = body instanceof FormData
@@ -45,11 +46,15 @@ async function measureEdits(): Promise<Measurement[]> {
     const { fileId } = await ask("olga", "POST", `/api/projects/${projectId}/files`, form)
     const id = `${projectId}--${fileId}`
     await ask("olga", "POST", `/api/ontology/warm/${id}`, {})
-    const edit = async (person: string, number: number) => {
+    const timed = async (work: () => Promise<unknown>) => {
       const start = performance.now()
-      const op = { type: "updateClassLabel", iri: classIri(number), label: `Label of ${person}` }
-      await ask(person, "POST", `/api/ontology/mutations/${id}?draft=true`, { ops: [op] })
+      await work()
       return performance.now() - start
+    }
+    let labels = 0
+    const edit = (person: string, number: number, query = "?draft=true") => {
+      const op = { type: "updateClassLabel", iri: classIri(number), label: `Label ${labels++}` }
+      return timed(() => ask(person, "POST", `/api/ontology/mutations/${id}${query}`, { ops: [op] }))
     }
     const before = memoryInUse()
     const first: number[] = []
@@ -57,8 +62,41 @@ async function measureEdits(): Promise<Measurement[]> {
     for (let number = 1; number < edits; number++)
       for (const person of people) await edit(person, number * 1600 + people.indexOf(person))
     const memory = memoryInUse() - before
-    first.sort((one, other) => one - other)
+
+    const [author = ""] = people
+    // Every second class is one that the author has changed, too.
+    for (let number = 0; number < edits; number++) await edit(author, 31 + number * 1600)
+    for (let number = 0; number < 2 * edits; number++) await edit("olga", 31 + number * 800, "")
+    const answers = async (name: string, method: string, path: string): Promise<Measurement> => {
+      const times: number[] = []
+      for (let round = 0; round < 21; round++) {
+        // The page asks after each edit, so that nothing is worked out already.
+        await edit(author, 31 + round * 1600)
+        const body = method === "POST" ? {} : undefined
+        times.push(await timed(() => ask(author, method, `/api/ontology/${id}/${path}`, body)))
+      }
+      return { name, value: median(times), unit: "ms", aim: "under 50 ms" }
+    }
+    const exchange = [
+      await answers("what publishing meets, 100 edits on each side", "GET", "drafts/publish-preview"),
+      await answers("what the draft has changed", "GET", "drafts/full-diff"),
+      await answers("what a pull brings", "POST", "pull-from-public/analyze"),
+    ]
+
+    await server.close()
+    server = await start()
+    await ask("olga", "POST", `/api/ontology/warm/${id}`, {})
+    const opening: number[] = []
+    for (const person of people)
+      opening.push(await timed(() => ask(person, "GET", `/api/ontology/classes/top-level/${id}?draft=true`)))
     return [
+      ...exchange,
+      {
+        name: "the class tree of a draft that nobody has opened",
+        value: median(opening),
+        unit: "ms",
+        aim: "under 150 ms",
+      },
       {
         name: "twenty drafts with 50 edits each",
         value: memory / 2 ** 20,
@@ -67,7 +105,7 @@ async function measureEdits(): Promise<Measurement[]> {
       },
       {
         name: "the first edit in a new one",
-        value: first[first.length >> 1]!,
+        value: median(first),
         unit: "ms",
         aim: "under 150 ms",
       },
@@ -97,8 +135,16 @@ async function measureReasoning(): Promise<Measurement> {
     await engine.classify([ontology])
   }
   engine.close()
-  const value = times.sort((one, other) => one - other)[times.length >> 1]!
-  return { name: "classifying a draft after the ontology", value, unit: "ms", aim: "under 1000 ms" }
+  return {
+    name: "classifying a draft after the ontology",
+    value: median(times),
+    unit: "ms",
+    aim: "under 1000 ms",
+  }
+}
+
+function median(times: readonly number[]): number {
+  return times.toSorted((one, other) => one - other)[times.length >> 1]!
 }
 
 /** Without what only waits for being cleared up. */
