@@ -52,7 +52,8 @@ interface Stanza {
 const commentStyle: CommentStyle = { isComment: line => line.trimStart().startsWith("!"), names: () => false }
 const wholeAxiomTag = "owl-axioms"
 /** Lines of the header that may be about entities. */
-const inHeader: readonly string[] = [wholeAxiomTag, "subsetdef", "synonymtypedef"]
+const inHeader: readonly string[] = ["subsetdef", "synonymtypedef"]
+const nothing: ReadonlySet<number> = new Set()
 /** The tags whose lines belong together. */
 const together: readonly string[] = ["intersection_of", "union_of"]
 /** Ids stand in these as names of things. */
@@ -66,6 +67,8 @@ const naming = new Set(
 class OboText implements BlockText {
   readonly #bytes: Buffer
   readonly #stanzas: OboStanzas
+  readonly #headerLines: readonly OboLine[]
+  /** Without the axioms there, which may be very many. */
   readonly #header: string
   readonly #relations: ReadonlyMap<number, string>
   readonly #names: OboNames
@@ -74,7 +77,8 @@ class OboText implements BlockText {
   constructor(bytes: Buffer, stanzas: OboStanzas) {
     this.#bytes = bytes
     this.#stanzas = stanzas
-    this.#header = bytes.toString("utf8", 0, stanzas.headerEnd)
+    this.#headerLines = linesOf(bytes, 0, stanzas.headerEnd)
+    this.#header = this.#textOf(this.#headerLines.filter(({ tag }) => tag !== wholeAxiomTag))
     this.#relations = relationsIn(bytes, stanzas)
     this.#names = namesIn(this.#contextOf(-1))
     this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
@@ -113,7 +117,7 @@ class OboText implements BlockText {
         const isOpen = !/\s!/.test(line) && (line.match(/"/g)?.length ?? 0) % 2 === 0
         if (naming.has(tag) && isWhole && isOpen) edits.push({ at: place, removed: old, added: id })
       }
-      for (const { start, end, tag } of linesOf(this.#bytes, 0, this.#stanzas.headerEnd)) {
+      for (const { start, end, tag } of this.#headerLines) {
         const line = this.#bytes.toString("utf8", start, end)
         const renamed = line.replaceAll(`<${name}>`, `<${now}>`)
         if (tag === wholeAxiomTag && renamed !== line) edits.push(textEdit(start, line, renamed))
@@ -124,27 +128,48 @@ class OboText implements BlockText {
 
   excerpt(edits: readonly TextEdit[], which: ReadonlySet<Iri>): TextExcerpt {
     const { starts, ends, headerEnd } = this.#stanzas
+    const axiomLines = this.#headerLines.filter(({ tag }) => tag === wholeAxiomTag)
+    // What else stands in the header may concern every stanza.
+    const isLocal = ({ at, removed }: TextEdit) =>
+      at > headerEnd || removed === "" || axiomLines.some(({ start, end }) => start <= at && at <= end)
+    if (!edits.every(isLocal)) return { before: Buffer.alloc(0), after: Buffer.alloc(0) }
     const ranges = [
-      { start: 0, end: headerEnd },
+      ...axiomLines.filter(line => this.#mentions(line, which)),
       ...this.#about(which).map(index => ({ start: starts[index]!, end: ends[index]! })),
     ]
-    const before: string[] = []
-    const after: string[] = []
-    for (const { start, end, inside } of rangesWith(edits, ranges)) {
+    const context = this.#contextOf(-1)
+    const before = [context]
+    const after = [context]
+    const parts = rangesWith(edits, ranges).map(({ start, end, inside }) => {
       const part = this.#bytes.subarray(start, end)
-      before.push(part.toString())
-      after.push(applyEdits(part, inside).toString())
+      return {
+        isHeader: start < headerEnd,
+        before: part.toString(),
+        after: applyEdits(part, inside).toString(),
+      }
+    })
+    for (const part of parts) {
+      // Axioms of the header come first.
+      if (part.isHeader) {
+        before[0] = `${part.before}\n${before[0]}`
+        after[0] = `${part.after}\n${after[0]}`
+      } else {
+        before.push(part.before)
+        after.push(part.after)
+      }
     }
-    const relations = [...this.#relations.values()]
-    const join = ([header = "", ...others]: readonly string[]) =>
-      Buffer.from([header, ...relations, ...others].join("\n\n"))
-    return { before: join(before), after: join(after) }
+    return { before: Buffer.from(before.join("\n\n")), after: Buffer.from(after.join("\n\n")) }
+  }
+
+  #mentions({ start, end }: OboLine, names: ReadonlySet<Iri>): boolean {
+    const line = this.#bytes.toString("utf8", start, end)
+    return [...names].some(name => line.includes(`<${name}>`))
   }
 
   edit({ surplus, missing }: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const gone = new Set(surplus)
     const stanzas = [
-      this.#readHeader([...surplus, ...missing], ontology),
+      this.#readHeader([...surplus, ...missing], which, ontology),
       ...this.#about(which).map(index => this.#read(index, ontology)),
     ]
     const edits: TextEdit[] = []
@@ -317,21 +342,22 @@ class OboText implements BlockText {
   }
 
   /** Only the lines that may tell some of these axioms. */
-  #readHeader(axioms: readonly number[], ontology: Ontology): Stanza {
+  #readHeader(axioms: readonly number[], which: ReadonlySet<Iri>, ontology: Ontology): Stanza {
     const isGeneral = axioms.some(axiom => subjectIn(ontology, axiom) < 0)
-    const lines = linesOf(this.#bytes, 0, this.#stanzas.headerEnd).filter(
-      ({ tag }) => isGeneral || inHeader.includes(tag),
+    const names = (this.#header.match(/^(?:ontology|idspace|subsetdef|synonymtypedef):.*$/gm) ?? []).join(
+      "\n",
+    )
+    const known = told(`${names}\n`, ontology)
+    const lines = this.#headerLines.filter(line =>
+      line.tag === wholeAxiomTag ? this.#mentions(line, which) : isGeneral || inHeader.includes(line.tag),
     )
     const pieces = lines.map(line => {
-      const text = this.#bytes.toString("utf8", line.start, line.end)
-      const others = /^(?:ontology|idspace)/.test(line.tag) ? "" : `${this.#headerNames()}\n`
-      return this.#readLines([line], others, told(others, ontology), ontology, text)
+      const isNames = /^(?:ontology|idspace|subsetdef|synonymtypedef)$/.test(line.tag)
+      return isNames || line.tag === wholeAxiomTag
+        ? this.#readLines([line], "", nothing, ontology)
+        : this.#readLines([line], `${names}\n`, known, ontology)
     })
     return { index: -1, iri: "", pieces }
-  }
-
-  #headerNames(): string {
-    return (this.#header.match(/^(?:ontology|idspace|subsetdef|synonymtypedef):.*$/gm) ?? []).join("\n")
   }
 
   #readLines(

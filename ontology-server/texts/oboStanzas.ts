@@ -47,11 +47,17 @@ function idIn(value: string): string {
   return value.replace(/\s[!{].*/, "").trim()
 }
 
-/** Without the blank lines at the end, and the comments that stand behind these. */
+/** Without the blank lines at the end, and the comments that stand among these. */
 function lastSign(bytes: Buffer, end: number): number {
-  const text = bytes.toString("latin1", Math.max(0, end - 20_000), end)
-  const own = text.replace(/(?:\r?\n[ \t]*(?:![^\n]*)?)+$/, "")
-  return end - text.length + own.length
+  let place = end
+  while (place > 0) {
+    const start = bytes.lastIndexOf(10, place - 1) + 1
+    let first = start
+    while (first < place && bytes[first]! <= 32) first++
+    if (first < place && bytes[first] !== 33) break
+    place = Math.max(start - 1, 0)
+  }
+  return bytes[place - 1] === 13 ? place - 1 : place
 }
 
 export function linesOf(bytes: Buffer, start: number, end: number): OboLine[] {

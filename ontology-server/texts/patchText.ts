@@ -41,13 +41,6 @@ export function patchText(
     const left = readBack(now, format, ontology, names)
     if (!left) return undefined
     if (left.surplus.length === 0 && left.missing.length === 0) return rounds
-    if (process.env.SHOW)
-      console.log(
-        JSON.stringify([
-          left.surplus.map(x => ontology.read(x)),
-          left.missing.map(x => ontology.read(x)),
-        ]).slice(0, 1500),
-      )
     difference = left
     names = left.names
     blocks = atOnce(patcher(now))
