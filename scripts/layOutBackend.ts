@@ -44,6 +44,7 @@ async function layOutAnew(backend: string, movable: boolean): Promise<void> {
       "busboy",
       "nodemailer",
       "oxigraph",
+      "sparqljs",
       "ws",
       "yauzl",
     ])

@@ -1,16 +1,15 @@
 import { expect, test } from "vitest"
-import { serverWith } from "../testServer.ts"
+import { withPrefixes } from "../sparql/withPrefixes.ts"
+import { serverWith, testServer } from "../testServer.ts"
 
 const menu = `
 Prefix(:=<http://x.org/pizza#>) Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
 Ontology(<http://x.org/pizza> Declaration(Class(<http://x.org/[odd]>)) SubClassOf(:Napoli :Pizza) SubClassOf(:Hawaii :Pizza))`
 
-const prefixes = "PREFIX : <http://x.org/pizza#> PREFIX rdfs: <http://www.w3.org/2000/01/rdf-schema#>"
-
 test("a query sees the latest edit, and cannot change anything", async () => {
   const { ask } = await serverWith(menu)
   const query = async (text: string) => {
-    const { status, body } = await ask("POST", "/api/ontology/{pid}/sparql", { query: `${prefixes} ${text}` })
+    const { status, body } = await ask("POST", "/api/ontology/{pid}/sparql", { query: text })
     return status === 200 ? body : status
   }
   const pizza = (name: string) => ({ pizza: { type: "uri", value: `http://x.org/pizza#${name}` } })
@@ -42,10 +41,71 @@ test("a query sees the latest edit, and cannot change anything", async () => {
   expect(await query("ASK { :Diavola ?b ?c }")).toMatchObject({ value: true })
 })
 
-test("nobody waits for the long query of somebody else", async () => {
-  const { ask } = await serverWith(menu)
-  const query = (text: string) => ask("POST", "/api/ontology/{pid}/sparql", { query: text })
+test("nobody waits for the long query of somebody else, nor for one that was given up", async () => {
+  const { ask, port, pid } = await serverWith(menu)
   const everything = Array.from("abcdefgh", letter => `?${letter}1 ?${letter}2 ?${letter}3`).join(" . ")
-  void query(`SELECT (COUNT(*) AS ?all) { ${everything} }`).catch(() => undefined)
-  expect((await query("ASK { ?a ?b ?c }")).body).toMatchObject({ value: true })
+  const begin = () => {
+    const stopped = new AbortController()
+    const request = {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ query: `SELECT (COUNT(*) AS ?all) { ${everything} }` }),
+      signal: stopped.signal,
+    }
+    fetch(`http://127.0.0.1:${port}/api/ontology/${pid}/sparql`, request).catch(() => undefined)
+    return stopped
+  }
+  const answer = async () =>
+    (await ask("POST", "/api/ontology/{pid}/sparql", { query: "ASK { ?a ?b ?c }" })).body
+  const first = begin()
+  expect(await answer()).toMatchObject({ value: true })
+  const second = begin()
+  const waiting = answer()
+  for (const query of [first, second]) query.abort()
+  expect(await waiting).toMatchObject({ value: true })
+})
+
+test("a query sees what the ontology imports, and a file or an own limit has all rows", async () => {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Menu", {
+    "menu.ofn": "Ontology(<http://x.org/menu> Import(<http://x.org/pizza>))",
+    "pizza.ofn": menu,
+  })
+  const query = async (text: string, isComplete = false) =>
+    (await server.ask("POST", `/api/ontology/${id}--${fileIds[0]}/sparql`, { query: text, isComplete })).body
+  expect(await query("SELECT ?a { ?a rdfs:subClassOf <http://x.org/pizza#Pizza> }")).toMatchObject({
+    rows: [{}, {}],
+  })
+  const all = "SELECT ?a { ?a ?b ?c . ?d ?e ?f . ?g ?h ?i . ?j ?k ?l . ?m ?n ?o }"
+  const { rows, truncated } = await query(all)
+  expect([rows.length, truncated]).toEqual([10_000, true])
+  expect((await query(`${all} LIMIT 10003`)).rows).toHaveLength(10_003)
+  const whole = await query(all, true)
+  expect(whole.truncated).toBe(false)
+  expect(whole.rows.length).toBeGreaterThan(10_003)
+})
+
+test.each([
+  ["SELECT * {\n  ?a a dish:Soup }", "The prefix “dish:” is not declared (line 2, column 8)"],
+  ["DELETE WHERE { ?a ?b ?c }", "This tab only reads"],
+  ["SELECT * {\n  ?a ?b ?c ?d }", "“?d” cannot stand here (line 2, column 12)"],
+  ["SELEC * { ?a ?b ?c }", "“SELEC” cannot stand here (line 1, column 1)"],
+  ["SELECT * { ?a a :Pizza # all\n", "The query ends too early (line 2, column 1)"],
+  ["SELECT * { ?a a :Pizza } LIMIT many", "Expected a number instead of “many” (line 1, column 32)"],
+])("%s: %s", async (query, text) => {
+  const { ask } = await serverWith(menu)
+  const { status, body } = await ask("POST", "/api/ontology/{pid}/sparql", { query })
+  expect({ status, error: body.error }).toEqual({ status: 400, error: expect.stringContaining(text) })
+})
+
+test.each([
+  ["SELECT * { ?a a dish:Soup }", ["dish"]],
+  ["SELECT * { ?a a :Soup }", [""]],
+  ["PREFIX dish: <http://other/> SELECT * { ?a a dish:Soup }", []],
+  ["SELECT * { ?a ?b <http://dish:80/> ; ?c 'dish:Soup' } # dish:Soup", []],
+])("%s gets the prefixes that it lacks", (query, added) => {
+  const whole = withPrefixes(query, { "": "http://x.org/#", dish: "http://x.org/dish#" })
+  expect(whole.endsWith(query)).toBe(true)
+  const head = whole.slice(0, whole.length - query.length)
+  expect(Array.from(head.matchAll(/PREFIX (\w*):/g), ([, prefix]) => prefix)).toEqual(added)
 })

@@ -1,13 +1,13 @@
 import { once } from "node:events"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Worker } from "node:worker_threads"
-import type { SparqlResult } from "../../protocol/routes/sparql.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { Turns } from "../store/Turns.ts"
-import type { SparqlReply, SparqlRequest } from "./sparqlThread.ts"
+import type { SparqlQuestion, SparqlReply, SparqlRequest } from "./sparqlThread.ts"
+import { knownPrefixes } from "./withPrefixes.ts"
 
 const longestQuery = 30_000
 /** The store of an ontology that nobody asks any more gives its memory back. */
@@ -15,14 +15,20 @@ const keptFor = 5 * 60_000
 /** So that a long query of one person does not keep the others waiting. */
 const threadsEach = 2
 
+export interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
+  /** Nobody waits for the answer any more. */
+  readonly signal: AbortSignal
+}
+
 /**
- * Answers SPARQL over open ontologies, their latest edits included. Each has threads with stores of their own, for its drafts
- * as well, which can only be read and are ended when a query takes too long.
+ * Answers SPARQL over open ontologies and what they import, the latest edits included. Each has threads with stores of their own, for
+ * its drafts as well, which can only be read and are ended when a query takes too long or is given up.
  */
 export class SparqlQueries {
   readonly #stores = new Set<StoreThread>()
 
-  async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
+  /** Gives a `SparqlResult` in JSON. */
+  async ask(open: OpenOntology, query: SparqlQuery): Promise<Uint8Array> {
     const stores = [...this.#stores].filter(({ ontologyId }) => ontologyId === open.id)
     // Filling one takes longer than most queries.
     const [freest] = stores.sort(
@@ -46,7 +52,7 @@ class StoreThread {
   readonly #ended: () => void
   readonly #turns = new Turns()
   #thread: Worker | undefined
-  #loaded: { readonly open: OpenOntology; readonly version: number } | undefined
+  #loaded: { readonly open: OpenOntology; readonly state: string } | undefined
   #idle: NodeJS.Timeout | undefined
 
   constructor(ontologyId: string, ended: () => void) {
@@ -58,7 +64,7 @@ class StoreThread {
     return this.#loaded?.open === open
   }
 
-  async ask(open: OpenOntology, query: string): Promise<SparqlResult> {
+  async ask(open: OpenOntology, query: SparqlQuery): Promise<Uint8Array> {
     this.asked++
     try {
       return await this.#turns.run(() => this.#answer(open, query))
@@ -67,7 +73,8 @@ class StoreThread {
     }
   }
 
-  async #answer(open: OpenOntology, query: string): Promise<SparqlResult> {
+  async #answer(open: OpenOntology, { signal: givenUp, ...question }: SparqlQuery): Promise<Uint8Array> {
+    if (givenUp.aborted) throw tooMuch()
     clearTimeout(this.#idle)
     const thread = this.#thread ?? this.#start()
     await this.#load(thread, open)
@@ -75,14 +82,16 @@ class StoreThread {
     const { signal } = answered
     try {
       const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
-      this.#tell({ query })
-      const tooLong = wait(longestQuery, undefined, { signal }).then(() => undefined)
+      this.#tell({ ...question, prefixes: knownPrefixes(open) })
+      const tooLong = wait(longestQuery, undefined, { signal: AbortSignal.any([signal, givenUp]) }).catch(
+        () => undefined,
+      )
       const ended = once(thread, "exit", { signal }).then(() => undefined)
       ended.catch(() => {}) // Nobody listens any more.
       const [answer] = (await Promise.race([reply, tooLong, ended])) ?? []
       if (!answer) {
         this.end()
-        throw new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")
+        throw tooMuch()
       }
       if ("error" in answer) throw new Refusal("invalid", answer.error)
       return answer.result
@@ -111,14 +120,20 @@ class StoreThread {
   }
 
   async #load(thread: Worker, open: OpenOntology): Promise<void> {
-    const version = open.sourceVersion
-    if (this.#loaded?.open === open && this.#loaded.version === version) return
-    const triples = await writeOntology(open.ontology, "ntriples")
+    const all = [open.ontology, ...open.imports.map(({ ontology }) => ontology)]
+    const state = all.map(({ fingerprint }) => fingerprint).join(" ")
+    if (this.#loaded?.open === open && this.#loaded.state === state) return
+    const triples: Uint8Array[] = []
+    for (const ontology of all) triples.push(await writeOntology(ontology, "ntriples"))
     thread.postMessage({ triples } satisfies SparqlRequest)
-    this.#loaded = { open, version }
+    this.#loaded = { open, state }
   }
 
   #tell(request: SparqlRequest): void {
     this.#thread?.postMessage(request)
   }
+}
+
+function tooMuch(): Refusal {
+  return new Refusal("invalid", "This query is too much for the server. Ask for less, or add a LIMIT.")
 }

@@ -1,10 +1,21 @@
 import { parentPort } from "node:worker_threads"
 import { Store } from "oxigraph"
 import type { SparqlResult, SparqlTerm } from "../../protocol/routes/sparql.ts"
+import { explainFault } from "./explainFault.ts"
+import { withPrefixes } from "./withPrefixes.ts"
 
-/** First the ontology as N-Triples, then queries, each answered before the next. */
-export type SparqlRequest = { readonly triples: Uint8Array } | { readonly query: string }
-export type SparqlReply = { readonly result: SparqlResult } | { readonly error: string }
+export interface SparqlQuestion {
+  readonly query: string
+  /** Those that the ontology knows, by name. */
+  readonly prefixes: Readonly<Record<string, string>>
+  /** For a file: all rows, however many there are. */
+  readonly isComplete: boolean
+}
+
+/** First an ontology and what it imports as N-Triples, then questions, each answered before the next. */
+export type SparqlRequest = { readonly triples: readonly Uint8Array[] } | SparqlQuestion
+/** The result is a `SparqlResult` in JSON. */
+export type SparqlReply = { readonly result: Uint8Array } | { readonly error: string }
 
 const mostRows = 10_000
 
@@ -13,18 +24,20 @@ let store = new Store()
 parentPort?.on("message", (request: SparqlRequest) => {
   if ("triples" in request) {
     store = new Store()
-    store.load(request.triples, { format: "application/n-triples", no_transaction: true, lenient: true })
+    for (const triples of request.triples)
+      store.load(triples, { format: "application/n-triples", no_transaction: true, lenient: true })
     return
   }
-  parentPort?.postMessage(ask(request.query))
+  parentPort?.postMessage(ask(request))
 })
 
-function ask(query: string): SparqlReply {
+function ask(question: SparqlQuestion): SparqlReply {
+  const { query, prefixes } = question
   try {
-    return { result: resultOf(query) }
+    return { result: Buffer.from(JSON.stringify(resultOf(question))) }
   } catch (error) {
     if (isBeyondMemory(error)) throw error // This thread ends.
-    return { error: error instanceof Error ? error.message : String(error) }
+    return { error: explainFault(query, prefixes, error instanceof Error ? error.message : String(error)) }
   }
 }
 
@@ -39,31 +52,34 @@ interface JsonResults {
   readonly results?: { readonly bindings: readonly Readonly<Record<string, SparqlTerm>>[] }
 }
 
-function resultOf(query: string): SparqlResult {
+function resultOf({ query, prefixes, isComplete }: SparqlQuestion): SparqlResult {
+  const whole = withPrefixes(query, prefixes)
   if (isForGraph(query)) {
-    return { kind: "graph", text: String(store.query(query, { results_format: "text/turtle" })) }
+    return { kind: "graph", text: String(store.query(whole, { results_format: "text/turtle" })) }
   }
-  const text = firstRows(query)
+  const { text, limit = Number.POSITIVE_INFINITY } = isComplete ? { text: read(whole) } : readFirst(whole)
   const { head, boolean, results }: JsonResults = JSON.parse(text)
   if (boolean !== undefined) return { kind: "yesNo", value: boolean }
   const rows = results?.bindings ?? []
   return {
     kind: "table",
     columns: head.vars ?? [],
-    rows: rows.slice(0, mostRows),
-    truncated: rows.length > mostRows,
+    rows: rows.slice(0, limit),
+    truncated: rows.length > limit,
   }
 }
 
+function read(query: string): string {
+  return String(store.query(query, { results_format: "application/sparql-results+json" }))
+}
+
 /** A question without a limit of its own gets one, so that nobody waits for rows that nobody sees. */
-function firstRows(query: string): string {
-  const ask = (text: string) =>
-    String(store.query(text, { results_format: "application/sparql-results+json" }))
+function readFirst(query: string): { readonly text: string; readonly limit?: number } {
   try {
-    return ask(`${query}\nLIMIT ${mostRows + 1}`)
+    return { text: read(`${query}\nLIMIT ${mostRows + 1}`), limit: mostRows }
   } catch (error) {
     if (isBeyondMemory(error)) throw error
-    return ask(query) // It has one, or its fault is told in its own lines.
+    return { text: read(query) } // It has one, or its fault is told in its own lines.
   }
 }
 

@@ -6,7 +6,13 @@ import { csvOf } from "./csvOf.ts"
 
 const rowsAtOnce = 200
 
-export function ResultView({ answer }: { readonly answer: SparqlAnswer }) {
+interface ResultProps<Answer> {
+  readonly answer: Answer
+  /** Asks again for all rows, of which the answer may have the first only. */
+  readonly readAll: () => Promise<SparqlAnswer>
+}
+
+export function ResultView({ answer, readAll }: ResultProps<SparqlAnswer>) {
   if (answer.kind === "yesNo") {
     return (
       <p role="status" className="text-lg font-semibold">
@@ -26,11 +32,17 @@ export function ResultView({ answer }: { readonly answer: SparqlAnswer }) {
       </>
     )
   }
-  return <ResultTable answer={answer} />
+  return <ResultTable answer={answer} readAll={readAll} />
 }
 
-function ResultTable({ answer }: { readonly answer: SparqlAnswer & { readonly kind: "table" } }) {
+type TableAnswer = SparqlAnswer & { readonly kind: "table" }
+
+function ResultTable({ answer, readAll }: ResultProps<TableAnswer>) {
   const { columns, rows, truncated, executionTime } = answer
+  const allRows = async () => {
+    const whole = truncated ? await readAll() : answer
+    return whole.kind === "table" ? whole.rows : rows
+  }
   const [shown, setShown] = useState(rowsAtOnce)
   return (
     <>
@@ -38,12 +50,17 @@ function ResultTable({ answer }: { readonly answer: SparqlAnswer & { readonly ki
         <span role="status" className="mr-auto text-muted">
           {rows.length === 1 ? "1 row" : `${rows.length.toLocaleString("en")} rows`}
           {truncated && ", the first of more"} in {executionTime} ms
+          {truncated && "; files have them all"}
         </span>
-        <ExportButton name="answer.csv" type="text/csv" content={() => csvOf(columns, rows)} />
+        <ExportButton
+          name="answer.csv"
+          type="text/csv"
+          content={async () => csvOf(columns, await allRows())}
+        />
         <ExportButton
           name="answer.json"
           type="application/json"
-          content={() => JSON.stringify(rows, null, 2)}
+          content={async () => JSON.stringify(await allRows(), null, 2)}
         />
       </div>
       <div className="min-h-0 flex-1 overflow-auto rounded border border-line">
@@ -103,18 +120,28 @@ function ExportButton({
 }: {
   readonly name: string
   readonly type: string
-  readonly content: () => string
+  readonly content: () => string | Promise<string>
 }) {
-  const save = () => {
-    const link = document.createElement("a")
-    link.href = URL.createObjectURL(new Blob([content()], { type }))
-    link.download = name
-    link.click()
-    setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+  const [{ isBusy, error }, setState] = useState<{ readonly isBusy?: boolean; readonly error?: string }>({})
+  const save = async () => {
+    setState({ isBusy: true })
+    try {
+      const link = document.createElement("a")
+      link.href = URL.createObjectURL(new Blob([await content()], { type }))
+      link.download = name
+      link.click()
+      setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+      setState({})
+    } catch (failure) {
+      setState({ error: failure instanceof Error ? failure.message : String(failure) })
+    }
   }
   return (
-    <Button size="small" icon={<Download size={12} />} onClick={save}>
-      {name.replace(/.*\./, "").toUpperCase()}
-    </Button>
+    <>
+      {error && <span className="text-error">{error}</span>}
+      <Button size="small" icon={<Download size={12} />} busy={isBusy ?? false} onClick={() => void save()}>
+        {name.replace(/.*\./, "").toUpperCase()}
+      </Button>
+    </>
   )
 }

@@ -1,4 +1,4 @@
-import { Play } from "lucide-react"
+import { Play, Square } from "lucide-react"
 import type { KeyboardEvent } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import type { RouteRequest } from "../../protocol/routes/routes.ts"
@@ -8,7 +8,6 @@ import { Notice } from "../../renderer/ui/Notice.tsx"
 import { Spinner } from "../../renderer/ui/Spinner.tsx"
 import { useOutcome } from "./outcomes.ts"
 import { ResultView } from "./ResultView.tsx"
-import { withPrefixes } from "./withPrefixes.ts"
 
 const sparqlRoute = "POST /api/ontology/{pid}/sparql"
 
@@ -20,7 +19,10 @@ interface SparqlEditorProps {
   readonly onQueryChange: (query: string) => void
   readonly context: {
     readonly apiClient: {
-      request(route: typeof sparqlRoute, request: RouteRequest<typeof sparqlRoute>): Promise<SparqlAnswer>
+      request(
+        route: typeof sparqlRoute,
+        request: RouteRequest<typeof sparqlRoute> & { readonly signal?: AbortSignal },
+      ): Promise<SparqlAnswer>
     }
   }
 }
@@ -42,33 +44,44 @@ export default function SparqlEditor({
   context,
 }: SparqlEditorProps) {
   const query = typed ?? example
-  const [{ answer, error, isRunning }, setOutcome] = useOutcome(projectId)
+  const [{ answer, question, error, stop }, setOutcome] = useOutcome(projectId)
+
+  const ask = (question: string, options: { readonly isComplete?: boolean; readonly signal?: AbortSignal }) =>
+    context.apiClient.request(sparqlRoute, {
+      params: { pid: projectId },
+      body: { query: question, isComplete: options.isComplete ?? false },
+      ...(options.signal && { signal: options.signal }),
+    })
 
   async function run() {
-    setOutcome({ isRunning: true })
+    const stopped = new AbortController()
+    setOutcome({ stop: () => stopped.abort() })
     try {
-      const answer = await context.apiClient.request(sparqlRoute, {
-        params: { pid: projectId },
-        body: { query: withPrefixes(query, prefixes) },
-      })
-      setOutcome({ answer })
+      setOutcome({ answer: await ask(query, stopped), question: query })
     } catch (failure) {
-      setOutcome({ error: failure instanceof Error ? failure.message : String(failure) })
+      const error = failure instanceof Error ? failure.message : String(failure)
+      setOutcome(stopped.signal.aborted ? {} : { error })
     }
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return
     event.preventDefault()
-    if (!isRunning) void run()
+    if (!stop) void run()
   }
 
   return (
     <section aria-label="SPARQL query" className="flex h-full min-h-0 flex-col gap-2.5 px-4 py-2.5">
       <div className="flex flex-wrap items-center gap-3">
-        <Button look="primary" icon={<Play size={13} />} busy={isRunning ?? false} onClick={() => void run()}>
-          Run
-        </Button>
+        {stop ? (
+          <Button icon={<Square size={13} />} onClick={stop}>
+            Stop
+          </Button>
+        ) : (
+          <Button look="primary" icon={<Play size={13} />} onClick={() => void run()}>
+            Run
+          </Button>
+        )}
         <span className="text-sm text-faint">
           The ontology's prefixes are known:{" "}
           <span className="font-mono">
@@ -84,13 +97,13 @@ export default function SparqlEditor({
         onKeyDown={onKeyDown}
         className="h-48 max-h-[60%] min-h-24 shrink-0 resize-y rounded border border-field-line bg-sunken p-2.5 font-mono text-sm outline-offset-0"
       />
-      {isRunning && (
+      {stop && (
         <p role="status" className="flex items-center gap-2 text-muted">
-          <Spinner size={14} /> The ontology is being asked…
+          <Spinner size={14} /> The ontology and its imports are being asked…
         </p>
       )}
       {error && <Notice tone="error">{error}</Notice>}
-      {answer && <ResultView answer={answer} />}
+      {answer && <ResultView answer={answer} readAll={() => ask(question ?? query, { isComplete: true })} />}
     </section>
   )
 }

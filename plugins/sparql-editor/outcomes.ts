@@ -4,8 +4,11 @@ import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
 /** What came of an ontology's last query. */
 export interface Outcome {
   readonly answer?: SparqlAnswer
+  /** What that answers. */
+  readonly question?: string
   readonly error?: string
-  readonly isRunning?: boolean
+  /** While it runs. */
+  readonly stop?: () => void
 }
 
 /** They outlast a look at another tab, and an answer that comes meanwhile. */

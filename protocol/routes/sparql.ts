@@ -1,6 +1,10 @@
-/** Questions in SPARQL to an open ontology. */
+/** Questions in SPARQL to an open ontology and what it imports. */
 export interface SparqlRoutes {
-  "POST /api/ontology/{pid}/sparql": { body: { query: string }; answer: SparqlAnswer }
+  "POST /api/ontology/{pid}/sparql": {
+    /** A table has its first rows only, unless the query says how many it wants or the answer has to be `isComplete`. */
+    body: { query: string; isComplete?: boolean }
+    answer: SparqlAnswer
+  }
 }
 
 export type SparqlAnswer = { readonly success: true; readonly executionTime: number } & SparqlResult

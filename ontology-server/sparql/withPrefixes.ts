@@ -1,4 +1,5 @@
-import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 
 const standard: Readonly<Record<string, string>> = {
   owl: "http://www.w3.org/2002/07/owl#",
@@ -8,12 +9,14 @@ const standard: Readonly<Record<string, string>> = {
   xsd: "http://www.w3.org/2001/XMLSchema#",
 }
 
-/** Declares the prefixes that a query uses and does not declare itself. They stay on one line, for errors' sake. */
-export function withPrefixes(query: string, prefixes: readonly PrefixMapping[]): string {
-  const known = {
-    ...standard,
-    ...Object.fromEntries(prefixes.map(({ prefix, namespace }) => [prefix, namespace])),
-  }
+/** Those that a query need not declare, by name. */
+export function knownPrefixes(open: OpenOntology): Readonly<Record<string, string>> {
+  const own = OntologyHeader.of(open).statements("Prefix")
+  return { ...standard, ...Object.fromEntries(own.map(({ prefix, namespace }) => [prefix, namespace])) }
+}
+
+/** Declares the prefixes that a query uses and does not declare itself. */
+export function withPrefixes(query: string, known: Readonly<Record<string, string>>): string {
   const bare = query.replace(/<[^<>\s]*>|"[^"\n]*"|'[^'\n]*'|#.*/g, " ")
   const declared = new Set(Array.from(bare.matchAll(/\bprefix\s+([\w.-]*):/gi), ([, prefix]) => prefix))
   const missing = Object.entries(known).filter(
