@@ -1,6 +1,7 @@
 import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { fieldIn, isNotReady, listIn, numberIn } from "../core/serverAnswers.ts"
 import { type ClassItem, OWL_THING } from "./classItem.ts"
+import { findNode, putInOrder } from "./entityTree.ts"
 import { LOAD_MORE_ID } from "./HierarchyNode.ts"
 
 /** How the nodes of the class tree are made from what the server sends. */
@@ -113,19 +114,20 @@ export function placeClasses(
     if (!records || above.includes(node.id)) return node
     const loaded = node.children ?? []
     const found = new Map(childNodes(records, node, counts).map(child => [child.id, child]))
-    const children = loaded.map(child => {
+    const known = loaded.map(child => {
       const latest = found.get(child.id) ?? child
       found.delete(child.id)
       return latest
     })
-    // The button for more classes stays the last row.
-    const end = children.at(-1)?.id === LOAD_MORE_ID ? children.length - 1 : children.length
-    children.splice(end, 0, ...found.values())
+    const children = [...found.values()]
+      // A class that has moved here brings along what stands below it.
+      .map(child => ({ ...child, children: findNode(tree, child.id)?.children ?? child.children }))
+      .reduce(putInOrder<ClassItem>, known)
     return {
       ...node,
       hasChildren: true,
       // The top level is read page by page.
-      isStale: node.id !== OWL_THING && (node.isStale === true || found.size > 0),
+      isStale: node.isStale === true || (node.id !== OWL_THING && found.size > 0),
       children: children.map(child => place(child, [...above, node.id])),
     }
   }

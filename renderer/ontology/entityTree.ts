@@ -1,3 +1,4 @@
+import { LOAD_MORE_ID } from "./HierarchyNode.ts"
 import { ParentLinks } from "./ParentLinks.ts"
 
 /** A node of the editor's trees. An entity with several parents stands under each of them. */
@@ -83,8 +84,21 @@ export function changeNode<Node extends TreeNode<Node>>(
   return changed
 }
 
+/** Puts a node among its siblings where the server lists it, so that it need not move later: by label, then by IRI. */
+export function putInOrder<Node extends { readonly id: string; readonly label: string }>(
+  siblings: readonly Node[],
+  node: Node,
+): readonly Node[] {
+  const key = node.label.toLowerCase()
+  const place = siblings.findIndex(({ id, label }) => {
+    const other = label.toLowerCase()
+    return id === LOAD_MORE_ID || other > key || (other === key && id > node.id)
+  })
+  return siblings.toSpliced(place < 0 ? siblings.length : place, 0, node)
+}
+
 /** Puts a new node under every copy of its parent. */
-export function addChild<Node extends TreeNode<Node>>(
+export function addChild<Node extends TreeNode<Node> & { readonly label: string }>(
   tree: Tree<Node>,
   parentId: string,
   child: Node,
@@ -93,7 +107,7 @@ export function addChild<Node extends TreeNode<Node>>(
     const children = parent.children ?? []
     // Children that are still to be loaded will bring it along.
     if (parent.hasChildren && children.length === 0) return parent
-    return { ...parent, children: [...children, child], hasChildren: true }
+    return { ...parent, children: putInOrder(children, child), hasChildren: true }
   })
 }
 

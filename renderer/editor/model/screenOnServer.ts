@@ -44,14 +44,15 @@ export function showScreen(inputs: Partial<EditorScreenInputs>) {
   const store = createEditorScreenStore({ user, ...inputs })
   // Nothing is drawn: whatever is open counts as in sight.
   onTestFinished(store.subscribe(({ openNodes, showParents }) => showParents(openNodes())))
-  onTestFinished(startScreen(store))
+  const end = startScreen(store)
+  onTestFinished(end)
   const ended = () =>
     vi.waitFor(() => {
       const { isLoadingOntology, isLoadingMetadata, isLoadingIndividuals, classHierarchy } = store.getState()
       expect([isLoadingOntology, isLoadingMetadata, isLoadingIndividuals]).toEqual([false, false, false])
       expect(classHierarchy).toHaveLength(1)
     }, 40_000)
-  return { store, ended }
+  return { store, ended, end }
 }
 
 /** A tree in one line: "Food(Pizza(Margherita) Soup)". */

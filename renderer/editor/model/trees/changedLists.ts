@@ -23,9 +23,12 @@ export interface ChangedListGroup {
 /** Of the class tree it is mostly known which parts are out of date. */
 type OutdatedList = ListName | "changedClasses"
 
-const refreshers: Readonly<Record<OutdatedList, (model: EditorScreenModel) => Promise<unknown>>> = {
+/** `parents` are the classes below which the tree differs. */
+type Refresher = (model: EditorScreenModel, parents: ReadonlySet<string>) => Promise<unknown>
+
+const refreshers: Readonly<Record<OutdatedList, Refresher>> = {
   classes: model => model.refreshClassHierarchy(),
-  changedClasses: model => model.readClassesInSight(),
+  changedClasses: (model, parents) => model.readClassesInSight(parents),
   properties: model => model.refreshProperties(),
   annotationProperties: model => model.refreshAnnotationProperties(),
   individuals: model => model.refreshIndividuals(),
@@ -58,6 +61,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
   operations: (set, get) => {
     /** The selected entity, if it had a row before the changes. */
     let shownBefore: string | undefined
+    let changedParents = new Set<string>()
 
     return {
       async followChange(change, isRemote = false) {
@@ -73,6 +77,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ...(metadata && warnings && { metadata: { ...metadata, warnings } }),
         }))
         if (lists.length === 0) return
+        for (const parent of parents ?? []) changedParents.add(parent)
         if (get().outdatedLists.length === 0)
           shownBefore = isSelectionShown(get()) ? get().selectedItem?.id : undefined
         set(({ outdatedLists, classHierarchy }) => ({
@@ -92,10 +97,12 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
 
     async function refresh(lists: readonly OutdatedList[]): Promise<void> {
       const request = get().startRequest({ forSelection: true })
+      const parents = changedParents
+      changedParents = new Set()
       const wasShown = shownBefore !== undefined && get().selectedItem?.id === shownBefore
       await Promise.all(
         lists.map(list =>
-          refreshers[list](get()).catch(error =>
+          refreshers[list](get(), parents).catch(error =>
             console.error(`[Dashboard] Could not read the ${list} after a change:`, error),
           ),
         ),

@@ -45,8 +45,11 @@ export interface ClassHierarchyGroup {
     loadChildren(classIri: string, force?: boolean): Promise<void>
     /** Reads the subclasses of those classes of which they are not all there or not the latest. */
     readClasses(classIris: readonly string[]): Promise<void>
-    /** Reads what is out of date of the subclasses that the user sees, and above the selected class. */
-    readClassesInSight(): Promise<void>
+    /**
+     * Reads what is out of date of the subclasses that the user sees, and above the selected class. During a search
+     * what leads to its matches shows nothing else, and is read only when a change concerns it.
+     */
+    readClassesInSight(changed?: ReadonlySet<string>): Promise<void>
     /** Reads the tree anew as far as it is in sight, the rest later; calls that come close together count as one. */
     refreshClassHierarchy(): Promise<void>
     loadMoreTopLevel(): Promise<void>
@@ -74,6 +77,8 @@ const PAGE_SIZE = 5000
 const REFRESH_INTERVAL = 2000
 /** With the lists that are read beside them these are eight; more would only wait for each other. */
 const REQUESTS_AT_ONCE = 5
+/** So many classes above the matches of a search are read when all may have changed. */
+const MOST_ABOVE = 40
 /** Whoever scrolls on does not need what came into sight on the way. */
 const SCROLL_PAUSE = 80
 
@@ -273,10 +278,16 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         if (isSet) await get().readClassesInSight()
       },
 
-      async readClassesInSight() {
+      async readClassesInSight(changed) {
         const { classHierarchy, selectedItem, parentsInSight } = get()
         const aboveSelection = pathToNode(classHierarchy, selectedItem?.id ?? "").slice(0, -1)
-        await get().readClasses([OWL_THING, ...aboveSelection.map(({ id }) => id), ...parentsInSight])
+        const above = [...(get().findInShownTree()?.above ?? [])]
+        await get().readClasses([
+          OWL_THING,
+          ...aboveSelection.map(({ id }) => id),
+          ...parentsInSight,
+          ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, MOST_ABOVE)),
+        ])
       },
     }
 
