@@ -10,7 +10,7 @@ import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
 import { inSlices } from "../timeSlices.ts"
-import { AppendLog, type BodyPosition, type LogEntry, readBody } from "./AppendLog.ts"
+import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   type ChangeNote,
@@ -20,12 +20,11 @@ import {
   changeSetOf,
   type Edit,
   type LogRecord,
-  type RecordedOperation,
   type RefusedRequest,
-  type SettledRecord,
 } from "./ChangeSet.ts"
-import { DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
-import { axiomsOf, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
+import { DraftBase, type Settling } from "./DraftBase.ts"
+import { type DraftHands, DraftLife, type SettlingNote } from "./DraftLife.ts"
+import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
@@ -36,9 +35,9 @@ import type { LargeEdit, threadTasks } from "./largeChanges.ts"
 import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
-import { numberContent, numberContents } from "./numberContents.ts"
+import { numberContent } from "./numberContents.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
-import { changesOf, headerChanges, OntologyHeader } from "./OntologyHeader.ts"
+import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import { directions, keptSteps } from "./RecentSteps.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { StoredText } from "./StoredText.ts"
@@ -91,14 +90,6 @@ interface Attempt extends Omit<TakenStep, "made"> {
   readonly drop: () => void
 }
 
-/** What a draft takes over, and why. */
-interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
-  readonly user: ChangeSet["user"]
-  /** For what the draft wants otherwise. */
-  readonly label: string
-  readonly operations?: readonly RecordedOperation[]
-}
-
 /** An ontology that another one imports, directly or not. */
 export interface LoadedImport {
   readonly iri: Iri
@@ -136,7 +127,6 @@ export class OpenOntology {
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
   #isDamaged = false
-  readonly #restored = new Map<string, string>()
   #isLogDeleted = false
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
@@ -147,7 +137,8 @@ export class OpenOntology {
   #stored: string
   readonly #unsaved = new Set<string>()
   readonly #text: StoredText
-  #catchingUp: Promise<void> | undefined
+  /** Only private drafts have one. */
+  readonly #life: DraftLife | undefined
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -174,6 +165,31 @@ export class OpenOntology {
       readEdits: position => readBody(path, position),
     })
     log.onDeleted = () => this.#beginLog()
+    this.#life = base && new DraftLife(this, base, this.#handsFor(path, log))
+  }
+
+  #handsFor(logPath: string, log: AppendLog<LogRecord, Content>): DraftHands {
+    const open = this
+    return {
+      log,
+      logPath,
+      get lastStep() {
+        return open.#lastStep
+      },
+      set lastStep(step) {
+        open.#lastStep = step
+      },
+      apply(changes) {
+        const { topLevelMark } = open.entities
+        const made = [open.#apply(changes)]
+        return { difference: open.#differenceSince(topLevelMark, made), takeBack: () => open.#takeBack(made) }
+      },
+      exchange: (copy, changes) => open.#exchange(copy, changes),
+      tell(change) {
+        const words = { type: "CHANGE_SET_APPLIED", metadata: { description: change.label } }
+        for (const follower of open.#followers) follower(change, words)
+      },
+    }
   }
 
   /** Somebody has deleted the log: what only that has known goes into the stored file, or into a draft's new log. */
@@ -184,20 +200,9 @@ export class OpenOntology {
         this.#isLogDeleted = false
       })
     }
-    const [latest] = this.history.nextUndos(1)
+    const lines = this.#life?.linesForNewLog() ?? []
     this.history.forgetLogged()
-    if (!this.base || !latest) return []
-    const { time, user } = latest.set
-    const set = changeSetOf([{ label: "Earlier changes", operations: [] }], { user })
-    const nothing = { added: [], removed: [] }
-    return [
-      [{ type: "begins", version: this.base.version, time }],
-      ...this.base.learned.map((learns): [LogRecord, Content] => [
-        { type: "settles", time, learns },
-        [nothing, nothing],
-      ]),
-      [{ type: "change", auditId: randomUUID(), time, ...set }, [changesOf(this.ontology, this.base.mine)]],
-    ]
+    return lines
   }
 
   /**
@@ -238,230 +243,38 @@ export class OpenOntology {
     draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
     draft.#isDamaged = isDamaged
-    await draft.#goOn(
-      base,
-      entries.filter(({ head }) => upTo === undefined || head.time <= upTo),
-    )
+    await draft.#life?.goOn(entries.filter(({ head }) => upTo === undefined || head.time <= upTo))
     await draft.catchUp()
     return draft
   }
 
-  /** Takes a draft back to what it knew of the shared ontology, and makes what is left of its own steps on top of that. */
-  async #goOn(base: DraftBase, entries: readonly LogEntry<LogRecord>[]): Promise<void> {
-    const { ontology, history } = this
-    const { shared, steps } = base
-    const { table } = ontology
-    const begin = entries.findLastIndex(({ head }) => head.type === "begins")
-    const changes = entries
-      .slice(begin + 1)
-      .filter(({ head }) => head.type === "change" || head.type === "settles")
-    const bodies = changes.map(({ body }) => body)
-    const numbers = await numberContents(table, this.#logPath, bodies)
-    const contents = new Map(changes.map(({ head }, index) => [head, numbers[index]!]))
-    let version = 0
-    let learned: string[] = []
-    const known = new Map<number, boolean>()
-    for (const { head } of entries) {
-      if (head.type === "saved") continue
-      if (head.type === "begins") {
-        history.leave(() => true)
-        version = head.version
-      } else if (head.type === "settles") {
-        if (head.restores !== undefined) this.#restored.set(head.restores, head.time)
-        const [named, wanted] = contents.get(head) ?? []
-        if (!named || !wanted) continue
-        const published = head.learns === undefined ? undefined : shared.history.get(head.learns)
-        const settled = new Map(
-          published
-            ? publishedBy(published.set, await shared.numbersIn(published), table)
-            : statesIn([named]),
-        )
-        if (published) for (const node of statesIn([named]).keys()) settled.delete(node)
-        if (head.version !== undefined) {
-          version = head.version
-          learned = []
-          known.clear()
-        } else for (const [node, isStated] of settled) known.set(node, isStated)
-        if (head.learns !== undefined) learned.push(head.learns)
-        steps.forget(settled)
-        history.leave((id, part) => steps.isForgotten(id, part))
-        if (head.change) {
-          history.follow(head.change, [])
-          steps.note(head.change, [wanted])
-        }
-        if (head.auditId !== undefined) this.#lastStep = { auditId: head.auditId, time: head.time }
-      } else {
-        history.follow(head, [])
-        if (head.type === "refused") continue
-        // Without the line that says where the draft begins, which may be damaged, its first step tells when that was.
-        version ||= Date.parse(head.time)
-        steps.note(head, contents.get(head) ?? [])
-        this.#lastStep = head
-      }
-    }
-    if (version === 0) return
-    rememberStepTime(this.#lastStep.time)
-    const since = ontology.changesFromNow()
-    const later = await shared.#stepsBetween(version, shared.sourceVersion)
-    await makeAgain(ontology, shared.#logPath, later, true)
-    const differing = [...known].filter(([node, isStated]) => ontology.isStated(node) !== isStated)
-    await inSlices(ontology.toggle(differing.map(([node]) => node)))
-    base.goBack(version, since.changed, learned)
-    for (const { set, undone } of history.nextUndos(Number.POSITIVE_INFINITY).reverse())
-      for (const [part, changes] of steps.contentOf(set.id).entries()) {
-        if (undone.has(part)) continue
-        if (changes.added.length + changes.removed.length > mostAtOnce)
-          await inSlices(ontology.toggle([...changes.removed, ...changes.added]))
-        else makeChanges(ontology, axiomsOf(table, changes))
-      }
-    await OntologyHeader.renew(ontology, since.changed)
-    if (ontology.fingerprint === shared.ontology.fingerprint) this.#lastStep = shared.#lastStep
-  }
-
-  async #stepsBetween(version: number, last: number): Promise<BodyPosition[]> {
+  /** Takes a copy of the ontology back to an earlier version. */
+  async takeBackTo(version: number, copy: Ontology): Promise<void> {
     const { entries } = await AppendLog.open<LogRecord, Content>(this.#logPath)
-    const isMeant = ({ head }: LogEntry<LogRecord>) =>
+    const isLater = ({ head }: LogEntry<LogRecord>) =>
       "auditId" in head &&
       head.type !== "saved" &&
       Date.parse(head.time) > version &&
-      Date.parse(head.time) <= last
-    return entries.filter(isMeant).map(({ body }) => body)
+      Date.parse(head.time) <= this.sourceVersion
+    const later = entries.filter(isLater).map(({ body }) => body)
+    await makeAgain(copy, this.#logPath, later, true)
   }
 
   /** Lets a draft know what was published of it, and, while it has no changes of its own, say what the shared ontology says. */
   async catchUp(): Promise<void> {
-    const { base } = this
-    while (base && (base.isOutdated || base.unlearned.length > 0)) {
-      this.#catchingUp ??= this.#catchUp(base).finally(() => {
-        this.#catchingUp = undefined
-      })
-      await this.#catchingUp
-    }
-    const isOver = this.history.isEmpty && this.ontology.fingerprint === base?.shared.ontology.fingerprint
-    if (isOver && base?.steps.isEmpty === false) base.begin()
+    await this.#life?.catchUp()
   }
 
-  async #catchUp(base: DraftBase): Promise<void> {
-    const { shared } = base
-    await shared.settled()
-    for (const { id } of base.unlearned) {
-      const entry = shared.history.get(id)!
-      const { set } = entry
-      const numbers = await shared.numbersIn(entry)
-      const note = { user: set.user, label: "Changed since publishing", learns: id }
-      await this.#takeOver(base, () => base.learning(set, numbers), note, false)
-    }
-    const everything = () =>
-      base.isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
-    await this.#takeOver(base, everything, { user: { id: base.author, name: "" }, label: "" }, false)
-  }
-
-  /**
-   * Lets a draft take over what the shared ontology says: `work` tells how much of that, as soon as all of it is on disk. What the
-   * draft wants otherwise is one step, the next to be undone.
-   */
+  /** Lets a draft take over what the shared ontology says: see `DraftLife`. */
   async settle(work: () => Settling | undefined, note: SettlingNote): Promise<AppliedChange | undefined> {
-    if (!this.base) throw new Error("Only a draft can take something over.")
+    if (!this.#life) throw new Error("Only a draft can take something over.")
     this.#refuseClosed()
-    return this.#takeOver(this.base, work, note, true)
+    return this.#life.settle(work, note)
   }
 
-  /** Without `isAsked` it follows from what is on disk already, so that nobody has to wait for the disk. */
-  async #takeOver(
-    base: DraftBase,
-    work: () => Settling | undefined,
-    { user, label, operations, ...about }: SettlingNote,
-    isAsked: boolean,
-  ): Promise<AppliedChange | undefined> {
-    const { ontology, history } = this
-    const { shared } = base
-    for (;;) {
-      await shared.settled()
-      const settling = work()
-      if (!settling) return undefined
-      const changed = base.changesFor(settling)
-      let restore: () => void
-      let difference = anything
-      if (changed.size > mostAtOnce) {
-        const revisions = [ontology.revision, shared.ontology.revision]
-        const copy = OntologyHeader.copyOf(settling.known ? ontology : shared.ontology)
-        const since = copy.changesFromNow()
-        await inSlices(copy.toggle(settling.known ? changed : base.ownAfter(settling)))
-        await OntologyHeader.renew(copy, since.changed)
-        if (ontology.revision !== revisions[0] || shared.ontology.revision !== revisions[1]) continue
-        const steps = Int32Array.from(changed)
-        this.#exchange(copy, steps)
-        restore = () => this.#exchange(copy, steps)
-      } else {
-        const { topLevelMark } = this.entities
-        const made = this.#apply(opposite(changesOf(ontology, changed)))
-        difference = this.#differenceSince(topLevelMark, [made])
-        restore = () => this.#takeBack([made])
-      }
-      const forgets = [...base.steps.axioms()].some(node => settling.settled.has(node))
-      const time = nextStepTime()
-      const auditId = randomUUID()
-      const wanted = changesOf(ontology, settling.wanted)
-      const part = { label, operations: operations ?? this.#operationsIn(settling) }
-      const change =
-        settling.wanted.size > 0
-          ? ({ type: "change", auditId, time, ...changeSetOf([part], { user }) } as const)
-          : undefined
-      const restoreHistory = history.remember(change?.id ?? "")
-      const lastStep = this.#lastStep
-      const restoreBase = base.settle(
-        settling,
-        { time, ...about, ...(changed.size > 0 && { auditId }), ...(change && { change }) },
-        isAsked ? () => takeBack() : undefined,
-      )
-      history.leave((id, index) => base.steps.isForgotten(id, index))
-      const forgetChange = change && base.steps.note(change, [numbered(ontology.table, wanted)])
-      if (change) history.follow(change, [])
-      if (ontology.fingerprint === shared.ontology.fingerprint) this.#lastStep = shared.#lastStep
-      else if (changed.size > 0) this.#lastStep = { auditId, time }
-      const takeBack = () => {
-        forgetChange?.()
-        restoreBase()
-        restoreHistory()
-        restore()
-        this.#lastStep = lastStep
-      }
-      if (isAsked) await base.write(this.#log)
-      // Else it may wait for the next step.
-      else if (forgets) base.write(this.#log).catch(() => {})
-      if (about.restores !== undefined) this.#restored.set(about.restores, time)
-      if (changed.size === 0) return undefined
-      const applied: AppliedChange = {
-        changeSetId: change?.id ?? auditId,
-        auditId,
-        direction: "APPLY",
-        user,
-        label,
-        version: this.sourceVersion,
-        ...difference,
-        counts: OntologyHeader.of(this).counts,
-      }
-      const words = { type: "CHANGE_SET_APPLIED", metadata: { description: label } }
-      for (const follower of this.#followers) follower(applied, words)
-      return applied
-    }
-  }
-
-  /** What the user did, as far as nothing of it is left but what the draft wants against the shared ontology. */
-  #operationsIn({ settled, wanted }: Settling): readonly RecordedOperation[] {
-    const { steps } = this.base!
-    const isMeant = ({ added, removed }: NumberedChanges) =>
-      [...added, ...removed].every(node => settled.has(node)) &&
-      [...added, ...removed].some(node => wanted.has(node))
-    const kept = this.history
-      .nextUndos(Number.POSITIVE_INFINITY)
-      .reverse()
-      .flatMap(({ set, undone }) =>
-        set.parts.filter((_, part) => !undone.has(part) && isMeant(steps.contentOf(set.id)[part]!)),
-      )
-    if (kept.length > 0) return kept.flatMap(({ operations }) => operations)
-    const value = `${wanted.size} ${wanted.size === 1 ? "axiom" : "axioms"} changed`
-    return [{ operationType: "bulkGraphEdit", operationData: { label: "Kept in the draft", value } }]
+  /** Only drafts: when they got the changes of a reverted pull request back. */
+  restoredAt(request: string): string | undefined {
+    return this.#life?.restored.get(request)
   }
 
   async #replay(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
@@ -524,11 +337,6 @@ export class OpenOntology {
         ? []
         : [`Your changes are kept, but the file could not be brought up to date: ${this.#saveFault}`]),
     ]
-  }
-
-  /** Only drafts: when they got the changes of a reverted pull request back. */
-  restoredAt(request: string): string | undefined {
-    return this.#restored.get(request)
   }
 
   /** How often somebody has saved, whether there was anything to save or not. */
@@ -868,19 +676,6 @@ export class OpenOntology {
     return whatDiffers(this, made, topLevelMark !== this.entities.topLevelMark)
   }
 
-  /** What each part of a new step of a draft has changed; of a very large one all that was changed stands in the first. */
-  #numbersOf(step: NewStep, content: Content | Uint8Array, changed?: Int32Array): readonly NumberedChanges[] {
-    const { ontology } = this
-    if (!(content instanceof Uint8Array)) return content.map(changes => numbered(ontology.table, changes))
-    if (step.type !== "change" || !changed) return []
-    const nodes = [...changed]
-    const all = {
-      added: nodes.filter(node => ontology.isStated(node)),
-      removed: nodes.filter(node => !ontology.isStated(node)),
-    }
-    return step.parts.map((_, part) => (part === 0 ? all : { added: [], removed: [] }))
-  }
-
   #wordsFor({ type, id }: HistoryStep, content: Content | Uint8Array): StepWords {
     const changes = content instanceof Uint8Array ? undefined : content
     return wordsForStep(this, directions[type], this.history.get(id)!.set, changes)
@@ -896,7 +691,7 @@ export class OpenOntology {
   ): Promise<AppliedChange> {
     const step: HistoryStep = { ...made, time: nextStepTime() }
     const restoreHistory = this.history.remember(step.id)
-    const forgetNumbers = this.base?.steps.note(step, this.#numbersOf(step, content, changed))
+    const forgetNumbers = this.#life?.note(step, content, changed)
     const lastStep = this.#lastStep
     this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
