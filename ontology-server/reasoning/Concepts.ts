@@ -30,6 +30,11 @@ export class Concepts {
   retracted: Set<number> | undefined
   /** Whether not everything was thought through that follows from links, since that would have taken too long. */
   isCut = false
+  /**
+   * Whether limits were stated for links that chains add up to, which OWL 2 DL does not allow. What is found out of them depends on
+   * the order in which things are thought about.
+   */
+  isIrregular = false
   readonly individuals: number[] = []
   /** Those that the ontology speaks of. */
   readonly existing: number[] = []
@@ -93,7 +98,14 @@ export class Concepts {
         this.disjointProperties.push([one, other])
         for (const individual of this.individuals) this.#excludeLinks(individual, one, other)
       }
-    return properties.every(property => this.properties.isSimple(property))
+    return this.areSimple(properties)
+  }
+
+  /** Whether links of the properties may be counted and told apart. */
+  areSimple(properties: readonly number[]): boolean {
+    const areSimple = properties.every(property => this.properties.isSimple(property))
+    if (!areSimple) this.isIrregular = true
+    return areSimple
   }
 
   /** Nothing has links of both properties to the individual, nor does that have both to anything. */

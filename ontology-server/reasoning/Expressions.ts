@@ -4,6 +4,9 @@ import { DataRanges } from "./DataRanges.ts"
 import { inverseOf } from "./Properties.ts"
 import { plainExpression } from "./plainExpression.ts"
 
+/** To have at most a million of something is no limit. */
+const countless = 1_000_000
+
 type Restriction = Extract<ClassExpression, { filler: unknown }>
 type DataRestriction = Extract<Restriction, { filler: DataRange }>
 
@@ -94,11 +97,12 @@ export class Expressions {
       }
       case "ObjectMaxCardinality":
       case "DataMaxCardinality": {
+        if (plain.cardinality >= countless) return true
         const property = this.#propertyOf(plain)
         const filler = this.#recognizeFiller(plain)
         if (plain.cardinality > 1 || property === undefined || filler === undefined) return false
         concepts.limit(concept, property, filler)
-        return concepts.properties.isSimple(property)
+        return concepts.areSimple([property])
       }
       default:
         return false

@@ -126,7 +126,7 @@ export class Knowledge {
     ]
     if (concept === undefined || links.length === 0) return false
     keys.push({ concept, properties: links })
-    return links.every(property => properties.isSimple(property))
+    return this.concepts.areSimple(links)
   }
 
   #state(axiom: OwlAxiom): boolean {

@@ -75,6 +75,11 @@ test.skipIf(!konclude).each([
   expect(await askAbout(axiomsIn(axioms)).follows(axiomsIn(statement)[0]!)).toBe(false)
 })
 
+test.skipIf(!konclude)("reads lists without members", async () => {
+  const [empty, impossible] = axiomsIn("SubClassOf(:A ObjectOneOf()) SubClassOf(:A owl:Nothing)")
+  expect(await askAbout([empty!]).follows(impossible!)).toBe(true)
+})
+
 test("a question that is cancelled or takes too long ends its program", async () => {
   const folder = await temporaryFolder()
   const program = join(folder, "endless")

@@ -132,8 +132,18 @@ export class Konclude {
   }
 }
 
+/** Files in RDF may hold lists without members, which it cannot read. */
+const emptyLists: Readonly<Record<string, Iri>> = {
+  "ObjectOneOf()": owl("Nothing"),
+  "ObjectUnionOf()": owl("Nothing"),
+  "ObjectIntersectionOf()": owl("Thing"),
+}
+const emptyList = /Object\w+Of\(\)/g
+
 async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: AbortSignal | undefined) {
   const writer = functionalWriter({ shorten: () => undefined })
+  const lineOf = (axiom: OwlAxiom) =>
+    `${writer.axiom(axiom)}\n`.replace(emptyList, list => `<${emptyLists[list] ?? list}>`)
   const file = await open(path, "w", 0o600)
   try {
     await file.write("Ontology(\n")
@@ -149,12 +159,12 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
       const written = asClassAxiom(axiom)
       if (!written) continue
       if (aboutProperties.has(written.type)) ofProperties.push(written)
-      else for (const each of withoutLimitsBelow(written)) lines.push(`${writer.axiom(each)}\n`)
+      else for (const each of withoutLimitsBelow(written)) lines.push(lineOf(each))
       if (lines.length >= writtenAtOnce) await flush()
     }
     const { outside } = new Knowledge(ofProperties)
     for (const axiom of ofProperties)
-      if (isKnownToKonclude(axiom) || !outside.includes(axiom)) lines.push(`${writer.axiom(axiom)}\n`)
+      if (isKnownToKonclude(axiom) || !outside.includes(axiom)) lines.push(lineOf(axiom))
     lines.push(")\n")
     await flush()
   } finally {

@@ -161,13 +161,15 @@ function placed(reasoner: Reasoner, expression: ClassExpression): readonly boole
 }
 
 test("a query finds what single questions find, whatever was asked before", () => {
+  let count = 0
   for (const seed of seeds) {
     const axioms = axiomsIn(randomAxioms(seed, 10).join("\n"))
     const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
     if (!reasoner.conclusions.isConsistent) continue
     for (const other of axiomsIn(randomAxioms(seed + 1000, 12).join("\n"))) {
-      if (other.type !== "SubClassOf" || !canDecide({ ...other, superClass: other.subClass })) continue
-      const expression = other.subClass
+      if (other.type !== "SubClassOf") continue
+      const expression = count++ % 2 === 0 ? other.subClass : other.superClass
+      if (!canDecide({ ...other, subClass: expression, superClass: expression })) continue
       const isBelow = (subClass: ClassExpression, superClass: ClassExpression) =>
         entails(axioms, { type: "SubClassOf", subClass, superClass })
       expect(placed(reasoner, expression), `seed ${seed}, ${JSON.stringify(expression)}`).toEqual([

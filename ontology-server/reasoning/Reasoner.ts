@@ -7,8 +7,9 @@ import { individualsOf } from "./individualsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
 import type { NumberLists } from "./NumberLists.ts"
+import { oppositeOf } from "./oppositeOf.ts"
 import { type Classified, placeQuery } from "./placeQuery.ts"
-import { alternatives } from "./plainExpression.ts"
+import { alternatives, conjuncts } from "./plainExpression.ts"
 import { propertyTaxonomy } from "./propertyTaxonomy.ts"
 import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
 import { Saturation } from "./Saturation.ts"
@@ -66,7 +67,8 @@ export class Reasoner implements Classified {
    * more, and a new one has to begin anew.
    */
   update(ontologies: readonly OntologySnapshot[]): boolean {
-    if (!this.#conclusions.isConsistent || this.#knowledge.concepts.isCut) return false
+    const { isCut, isIrregular } = this.#knowledge.concepts
+    if (!this.#conclusions.isConsistent || isCut || isIrregular) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
@@ -160,27 +162,58 @@ export class Reasoner implements Classified {
     const { concepts, expressions } = this.#knowledge
     const since = concepts.rules.next
     let isComplete = true
-    const examples = alternatives(expression).map(alternative => {
+    const exampleOf = (part: ClassExpression) => {
       const example = concepts.fresh()
-      if (!expressions.imply(example, alternative)) isComplete = false
+      if (!expressions.imply(example, part)) isComplete = false
       return example
-    })
-    const wanted = expressions.recognize(expression)
+    }
+    const examples = alternatives(expression).map(exampleOf)
+    // What no concept stands for can still be told by what its opposite contradicts.
+    const wanted: number[] = []
+    const opposites: number[] = []
+    for (const part of conjuncts(expression)) {
+      const concept = expressions.recognize(part)
+      if (concept === undefined) opposites.push(exampleOf(oppositeOf(part)))
+      else wanted.push(concept)
+    }
     this.#saturation.resume(since)
-    this.#think(examples)
-    this.#suppose([...examples, ...this.classes.concepts])
+    this.#think([...examples, ...opposites])
+    const clashes = opposites
+      .filter(opposite => !this.heldBy(opposite).includes(NOTHING))
+      .map(opposite => this.#clashesWith(opposite))
+    const pairs = clashes.flatMap(each => [...each.values()])
+    this.#think(pairs)
+    this.#suppose([...examples, ...this.classes.concepts, ...pairs])
 
     const possible = this.#saturation.isConsistent
       ? examples.map(example => this.heldBy(example)).filter(held => !held.includes(NOTHING))
       : []
-    if (wanted === undefined) return { ...placeQuery(this, possible, undefined), isComplete: false }
+    const holders = wanted.map(concept => this.#saturation.holders(concept))
     const { prototypes } = this.#saturation
-    const holders = this.#saturation.holders(wanted)
     const isIn = (concept: number) => {
       const held = this.#supposed.get(concept)
-      return held ? held.includes(wanted) || held.includes(NOTHING) : holders[prototypes.of(concept)] === 1
+      if (held?.includes(NOTHING)) return true
+      const prototype = prototypes.of(concept)
+      return (
+        wanted.every((each, index) => (held ? held.includes(each) : holders[index]![prototype] === 1)) &&
+        clashes.every(pairOf => this.heldBy(pairOf.get(concept) ?? concept).includes(NOTHING))
+      )
     }
     return { ...placeQuery(this, possible, isIn), isComplete: isComplete && !concepts.isCut }
+  }
+
+  /** By class and individual: the concept of what belongs to it and to another one, where these may contradict each other. */
+  #clashesWith(other: number): ReadonlyMap<number, number> {
+    const { concepts } = this.#knowledge
+    const pairs = new Map<number, number>()
+    const named = [...this.classes.concepts, ...this.individuals.concepts]
+    for (const concept of this.#saturation.mayClash(named, other)) {
+      const both = concepts.fresh()
+      concepts.include(both, concept)
+      concepts.include(both, other)
+      pairs.set(concept, both)
+    }
+    return pairs
   }
 }
 

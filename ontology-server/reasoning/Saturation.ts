@@ -1,6 +1,7 @@
 import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
 import { grown, grownBytes } from "./GrowingLists.ts"
 import { LinkRules, type Thinking } from "./LinkRules.ts"
+import { mayContradict } from "./mayContradict.ts"
 import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import { HEARD, LINK, Prototypes, SetMap, TARGET } from "./Prototypes.ts"
@@ -199,6 +200,30 @@ export class Saturation implements Thinking {
     if (concept >= this.#oldConcepts) for (const prototype of this.#changed) note(prototype)
     else for (let prototype = 0; prototype < size; prototype++) note(prototype)
     return holders
+  }
+
+  /** Those of some concepts that may not be allowed together with another one. */
+  mayClash(all: readonly number[], other: number): readonly number[] {
+    const { concepts, links, after, limits, selves, individuals } = this.prototypes
+    const { items, latest } = this.#terms.rules
+    const prototype = this.prototypes.of(other)
+    const held = new Set(concepts.of(prototype))
+    const isEasy =
+      after.lengths[prototype] === 0 &&
+      !limits.has(prototype) &&
+      !selves.has(prototype) &&
+      !individuals.has(prototype) &&
+      (links.lengths[prototype] === 0 || !this.properties.hasLimits)
+    const may = mayContradict(this.#terms, this.properties, [...all, other])
+    const partners = new Set<number>()
+    for (const concept of held)
+      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+        if (items[rule] === TOGETHER && may[items[rule + Y]!] === 1) partners.add(items[rule + X]!)
+    return all.filter(concept => {
+      const each = this.prototypes.of(concept)
+      if (!isEasy || (links.lengths[prototype]! > 0 && after.lengths[each]! > 0)) return true
+      return partners.size > 0 && concepts.of(each).some(own => partners.has(own))
+    })
   }
 
   /** See `LinkRules.doubtful`. */

@@ -17,6 +17,10 @@ test.each([
     "SubClassOf(:A ObjectSomeValuesFrom(:r :C))",
   ],
   ["SubClassOf(ObjectUnionOf(:A :B) :C)", "SubClassOf(:B :C)"],
+  ["DisjointClasses(:Woman :Man) ClassAssertion(:Man :a)", "ClassAssertion(ObjectComplementOf(:Woman) :a)"],
+  ["SubClassOf(:A :B)", "SubClassOf(:A ObjectUnionOf(:B :C))"],
+  ["SubClassOf(:A ObjectUnionOf())", "SubClassOf(:A owl:Nothing)"],
+  ["SubClassOf(:A ObjectOneOf())", "SubClassOf(:A owl:Nothing)"],
   ["DisjointClasses(:A :B) SubClassOf(:C :A) SubClassOf(:C :B)", "SubClassOf(:C owl:Nothing)"],
   [
     "DisjointClasses(:A :B :C :D :E :F :G :H :I :J) SubClassOf(:X :F) SubClassOf(:X :J)",
@@ -124,8 +128,13 @@ test.each([
     ).toBe(false)
 })
 
+test("at most a thousand million is no condition", () => {
+  expect(outside(read("SubClassOf(:A ObjectMaxCardinality(1000000000 :r))"))).toEqual([])
+})
+
 test.each([
   "SubClassOf(:A ObjectUnionOf(:B :C))",
+  "SubClassOf(:A ObjectMaxCardinality(999999 :r))",
   "SubClassOf(ObjectAllValuesFrom(:r :A) :B)",
   "SubClassOf(ObjectComplementOf(:A) :B)",
   "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectOneOf(:a :b)))",

@@ -1,16 +1,15 @@
-import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
-import { NOTHING, THING, VALUE } from "./Concepts.ts"
+import type { OwlAxiom } from "../owl/axioms.ts"
+import { NOTHING, THING } from "./Concepts.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { Knowledge } from "./Knowledge.ts"
-import { inverseOf } from "./Properties.ts"
-import { alternatives, plainExpression } from "./plainExpression.ts"
+import { oppositeOf } from "./oppositeOf.ts"
+import { alternatives, conjuncts } from "./plainExpression.ts"
 import { propertyInclusions } from "./propertyInclusions.ts"
 import { Saturation } from "./Saturation.ts"
 
 /** Whether whatever is like an example, of which nothing else is known, belongs to the wanted concept. */
 interface Question {
   readonly example: number
-  readonly top: typeof THING | typeof VALUE
   /** Undefined when the engine cannot tell. */
   readonly wanted: number | undefined
   /** Whether the rules say everything that the statement says about the example. */
@@ -38,61 +37,34 @@ export function outside(axioms: Iterable<OwlAxiom>): readonly OwlAxiom[] {
   return Knowledge.of(axioms).outside
 }
 
-function isTrue({ example, top, wanted }: Question, { concepts }: Knowledge): boolean {
+function isTrue({ example, wanted }: Question, { concepts }: Knowledge): boolean {
   const saturation = new Saturation(concepts)
   saturation.supposeIndividuals()
-  const prototype = saturation.prototypes.of(example, top)
+  const prototype = saturation.prototypes.of(example)
   saturation.suppose(prototype)
   saturation.run()
   return !saturation.isConsistent || (wanted !== undefined && saturation.prototypes.isIn(prototype, wanted))
 }
 
-function questionsOf(statement: OwlAxiom, knowledge: Knowledge): Question[] {
-  const { concepts, expressions } = knowledge
-  const unknown: Question = { example: THING, top: THING, wanted: undefined, isWhole: false }
+function questionsOf(statement: OwlAxiom, { concepts, expressions }: Knowledge): Question[] {
   const inclusions = inclusionsOf(statement) ?? propertyInclusions(statement)
-  if (!inclusions) return [unknown]
+  if (!inclusions) return [{ example: THING, wanted: undefined, isWhole: false }]
   return inclusions.flatMap(([lower, upper]) =>
     alternatives(lower).flatMap(alternative => {
       const example = concepts.fresh()
-      return ask(example, expressions.imply(example, alternative), upper)
+      const isWhole = expressions.imply(example, alternative)
+      return conjuncts(upper).map(part => {
+        const wanted = expressions.recognize(part)
+        if (wanted !== undefined) return { example, wanted, isWhole }
+        // What no concept stands for can still be told by what its opposite contradicts.
+        const both = concepts.fresh()
+        concepts.include(both, example)
+        return {
+          example: both,
+          wanted: NOTHING,
+          isWhole: expressions.imply(both, oppositeOf(part)) && isWhole,
+        }
+      })
     }),
   )
-
-  function ask(example: number, isWhole: boolean, upper: ClassExpression): Question[] {
-    const plain = plainExpression(upper)
-    if (typeof plain === "object" && plain.type === "ObjectIntersectionOf")
-      return plain.operands.flatMap(operand => ask(example, isWhole, operand))
-    if (typeof plain === "object" && plain.type === "ObjectComplementOf") {
-      const both = concepts.fresh()
-      concepts.include(both, example)
-      return [
-        {
-          example: both,
-          top: THING,
-          wanted: NOTHING,
-          isWhole: expressions.imply(both, plain.operand) && isWhole,
-        },
-      ]
-    }
-    if (typeof plain === "object" && plain.type === "ObjectAllValuesFrom")
-      return ask(linkedFrom(example, concepts.properties.numberOf(plain.property)), isWhole, plain.filler)
-    if (typeof plain === "object" && plain.type === "DataAllValuesFrom")
-      return [
-        {
-          example: linkedFrom(example, concepts.properties.dataNumberOf(plain.property)),
-          top: VALUE,
-          wanted: expressions.dataRanges.recognize(plain.filler),
-          isWhole,
-        },
-      ]
-    return [{ example, top: THING, wanted: expressions.recognize(plain), isWhole }]
-  }
-
-  /** Something that a link of the example leads to. */
-  function linkedFrom(example: number, property: number): number {
-    const linked = concepts.fresh()
-    concepts.include(linked, concepts.some(inverseOf(property), example))
-    return linked
-  }
 }

@@ -1,4 +1,4 @@
-import type { ClassExpression } from "../owl/axioms.ts"
+import type { ClassExpression, DataRange } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 
 /** Everything that does not belong to the expression, with "not" only in front of what cannot be said without it. */
@@ -30,7 +30,23 @@ export function oppositeOf(expression: ClassExpression): ClassExpression {
           oppositeOf({ ...expression, type: "ObjectMaxCardinality" }),
         ],
       }
+    case "DataSomeValuesFrom":
+      return { ...expression, type: "DataAllValuesFrom", filler: outside(expression.filler) }
+    case "DataAllValuesFrom":
+      return { ...expression, type: "DataSomeValuesFrom", filler: outside(expression.filler) }
+    case "DataMinCardinality":
+      return expression.cardinality === 0
+        ? owl("Nothing")
+        : { ...expression, type: "DataMaxCardinality", cardinality: expression.cardinality - 1 }
+    case "DataMaxCardinality":
+      return { ...expression, type: "DataMinCardinality", cardinality: expression.cardinality + 1 }
     default:
       return not
   }
+}
+
+function outside(range: DataRange): DataRange {
+  return typeof range === "object" && range.type === "DataComplementOf"
+    ? range.operand
+    : { type: "DataComplementOf", operand: range }
 }

@@ -5,6 +5,14 @@ import { owl } from "../owl/vocabulary.ts"
 export function plainExpression(expression: ClassExpression): ClassExpression {
   if (typeof expression === "string") return expression
   switch (expression.type) {
+    case "ObjectOneOf":
+      return expression.individuals.length === 0 ? owl("Nothing") : expression
+    case "ObjectUnionOf":
+    case "ObjectIntersectionOf": {
+      const [only, ...others] = expression.operands
+      if (only === undefined) return owl(expression.type === "ObjectUnionOf" ? "Nothing" : "Thing")
+      return others.length === 0 ? plainExpression(only) : expression
+    }
     case "ObjectHasValue": {
       const { property, value } = expression
       return {
@@ -55,4 +63,12 @@ export function alternatives(expression: ClassExpression): readonly ClassExpress
   if (typeof expression === "string") return [expression]
   if (expression.type === "ObjectUnionOf") return expression.operands.flatMap(alternatives)
   return [expression]
+}
+
+/** What belongs to "A and B" belongs to each of them. */
+export function conjuncts(expression: ClassExpression): readonly ClassExpression[] {
+  const plain = plainExpression(expression)
+  return typeof plain === "object" && plain.type === "ObjectIntersectionOf"
+    ? plain.operands.flatMap(conjuncts)
+    : [plain]
 }
