@@ -1,6 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import { IntList } from "../owl/IntList.ts"
 import type { Steps } from "../timeSlices.ts"
+import type { TextRange } from "./comments.ts"
 import { atLines, mentioning } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import type { LineRange } from "./TextBlock.ts"
@@ -63,6 +64,10 @@ export class TurtleIndex {
 
   get count(): number {
     return this.#statements.starts.length
+  }
+
+  get directives(): readonly TextRange[] {
+    return this.#statements.directives
   }
 
   startOf(index: number): number {

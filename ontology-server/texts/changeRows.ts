@@ -2,6 +2,7 @@ import type { AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
 import { entityBlocks, subjectIn, topicOf } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
+import { isDeclared } from "./isDeclared.ts"
 import { neighboursOf } from "./neighboursOf.ts"
 import type { Row, RowText } from "./RowText.ts"
 import type { TextDifference } from "./TextBlock.ts"
@@ -165,7 +166,7 @@ export function changeRows(
       const indent = last ? text.indentAt(last.start) : ""
       const at = last ? last.end : format.firstPrefix
       edits.push({ at, removed: "", added: last ? text.lineEnd + indent + written : written + text.lineEnd })
-    } else if (known && ontology.find("Prefix", "prefix", axiom.prefix).length === 0) {
+    } else if (known && !isDeclared(axiom.prefix, ontology)) {
       const start = known.start - text.indentAt(known.start).length - text.lineEnd.length
       edits.push({ at: Math.max(start, 0), removed: text.text(Math.max(start, 0), known.end), added: "" })
     }

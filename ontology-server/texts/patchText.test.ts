@@ -316,6 +316,22 @@ test("Turtle: a renamed class keeps all that is said about it, however it is wri
   expect(patched(text, "turtle", renamed)).toBe(text.replace("<http://x.org/#Pizza> a", ":Pie a"))
 })
 
+test("Turtle: prefixes are declared in the way of the text, and rewritten only where they are used", () => {
+  const prefix = (name: string, namespace: string): Axiom => ({ type: "Prefix", prefix: name, namespace })
+  const declared = `${turtle.replace("@prefix owl:", "PREFIX ex: <http://e.x/>\n@prefix owl:")}`
+  expect(patched(turtle, "turtle", () => ({ added: [prefix("ex", "http://e.x/")] }))).toBe(
+    turtle.replace("schema#> .", "schema#> .\n@prefix ex: <http://e.x/> ."),
+  )
+  expect(
+    patched(declared, "turtle", () => ({
+      removed: [prefix("ex", "http://e.x/")],
+      added: [prefix("ex", "http://e.x/2/")],
+    })),
+  ).toBe(declared.replace("http://e.x/", "http://e.x/2/"))
+  expect(patched(declared, "turtle", () => ({ removed: [prefix("ex", "http://e.x/")] }))).toBe(turtle)
+  expect(patched(turtle, "turtle", () => ({ removed: [prefix("", x(""))] }))).toBeUndefined()
+})
+
 test("Turtle: the declaration that no longer follows from the rest", () => {
   const text = turtle
     .replace("@prefix owl:", "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n@prefix owl:")

@@ -3,11 +3,13 @@ import { flatTriples } from "../owl/flatTriples.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { RdfResource } from "../owl/rdfResources.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
+import { rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart } from "./comments.ts"
 import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
+import { planRdf, type RdfStatement } from "./planRdf.ts"
 import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type {
@@ -22,6 +24,7 @@ import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
 import { parseSentence, type TurtleSentence } from "./TurtleSentence.ts"
+import { changePrefixes } from "./turtlePrefixes.ts"
 
 /** Turtle, and N-Triples, which are Turtle written out in full. */
 export const openTurtle: TextPatcher = function* (bytes) {
@@ -31,13 +34,7 @@ export const openNTriples: TextPatcher = function* (bytes) {
   return new TurtleText(yield* TurtleIndex.of(bytes), true)
 }
 
-export interface ReadSentence extends TurtleSentence {
-  readonly index: number
-  readonly iri: Iri
-  readonly scope: NameScope
-  /** What each of its values tells. When the subject is no name, all stands in the first place. */
-  readonly told: readonly (readonly number[])[]
-}
+export interface ReadSentence extends TurtleSentence, RdfStatement {}
 
 export class TurtleText implements BlockText {
   /** Each triple stands in a statement of its own. */
@@ -63,19 +60,36 @@ export class TurtleText implements BlockText {
 
   blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
     const wanted = "has" in which ? this.#about(which, ontology) : this.index.atLines(which)
-    return this.#read(wanted, ontology).map(({ start, end, iri, verbs, told }) => {
-      const values = verbs.flatMap(verb => verb.values)
-      const isNamed = iri !== ""
-      const pieces = isNamed
-        ? values.map((value, index) => ({ start: value.start, end: value.end, axioms: told[index]! }))
-        : [{ start, end, axioms: told[0]! }]
-      return { start, end, subject: iri, pieces }
+    return this.#read(wanted, ontology).map(({ start, end, iri, verbs, pieces }) => {
+      const ranges = iri === "" ? [{ start, end }] : verbs.flatMap(({ values }) => values)
+      return {
+        start,
+        end,
+        subject: iri,
+        pieces: ranges.map((range, index) => ({
+          start: range.start,
+          end: range.end,
+          axioms: pieces[index]!.told,
+        })),
+      }
     })
   }
 
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const sentences = this.#read(this.#about(which, ontology), ontology)
-    return changeTurtle(this, sentences, ontology, rdfDifference(ontology, difference))
+    const { isFlat, index } = this
+    const plan = planRdf(sentences, ontology, rdfDifference(ontology, difference), {
+      isFlat,
+      count: index.count,
+      lastAbout: isWanted => index.lastAbout(isWanted),
+    })
+    const prefixes = [...difference.surplus, ...difference.missing]
+      .map(axiom => ontology.read(axiom))
+      .filter(axiom => axiom.type === "Prefix")
+    return [
+      ...changePrefixes(this.bytes, index.directives, isFlat, prefixes, ontology),
+      ...changeTurtle(this, sentences, plan),
+    ].sort((one, other) => one.at - other.at)
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
@@ -177,15 +191,6 @@ export class TurtleText implements BlockText {
   }
 
   #read(indexes: readonly number[], ontology: Ontology): ReadSentence[] {
-    const sentences = indexes.map(index => {
-      const sentence = this.sentence(index)
-      return {
-        ...sentence,
-        index,
-        iri: this.index.subjectOf(index),
-        scope: this.index.scopeAt(sentence.start),
-      }
-    })
     const parts: Buffer[] = []
     const starts: number[] = []
     let length = 0
@@ -194,24 +199,33 @@ export class TurtleText implements BlockText {
       parts.push(part)
       length += part.length
     }
-    for (const sentence of sentences) {
-      if (sentence.scope !== scope) add(Buffer.from(sentence.scope.directives))
-      scope = sentence.scope
+    const sentences = indexes.map(index => {
+      const sentence = this.sentence(index)
+      const here = this.index.scopeAt(sentence.start)
+      if (here !== scope) add(Buffer.from(here.directives))
+      scope = here
       starts.push(length)
       add(this.bytes.subarray(sentence.start, sentence.end))
       add(lineEnd)
-    }
-    const told = sentences.map(({ iri, verbs }) =>
-      iri === "" ? [[]] : verbs.flatMap(verb => verb.values.map((): number[] => [])),
-    )
+      const iri = this.index.subjectOf(index)
+      const told = () => ({ told: [] as number[] })
+      const pieces =
+        iri === ""
+          ? [{ predicate: "", ...told() }]
+          : sentence.verbs.flatMap(({ text, values }) => {
+              const predicate = here.resolve(text === "a" ? `<${rdf("type")}>` : text) ?? ""
+              return values.map(() => ({ predicate, ...told() }))
+            })
+      return { ...sentence, index, iri, pieces }
+    })
     for (const { axiom, place } of readPlaces(ontology, graph => readTurtle(Buffer.concat(parts), graph))) {
-      const index = lastUpTo(starts, place)
-      const { start, verbs, iri } = sentences[index]!
-      const at = place - starts[index]! + start
-      const value = iri === "" ? 0 : verbs.flatMap(verb => verb.values).findIndex(({ end }) => at < end)
-      told[index]![value]?.push(axiom)
+      const number = lastUpTo(starts, place)
+      const { start, verbs, iri, pieces } = sentences[number]!
+      const at = place - starts[number]! + start
+      const value = iri === "" ? 0 : verbs.flatMap(({ values }) => values).findIndex(({ end }) => at < end)
+      pieces[value]?.told.push(axiom)
     }
-    return sentences.map((sentence, index) => ({ ...sentence, told: told[index]! }))
+    return sentences
   }
 }
 
