@@ -6,6 +6,7 @@ import type { Services } from "../Services.ts"
 import { withRole } from "../store/members.ts"
 import type { Project } from "../store/Project.ts"
 import type { User } from "../store/User.ts"
+import { hasOpenRequest } from "./pullRequests.ts"
 
 /** What somebody alone owns goes with the account, unless another member takes it over. */
 export function accountDeletionRoutes(router: Router, services: Services): void {
@@ -87,7 +88,19 @@ export function accountDeletionRoutes(router: Router, services: Services): void 
     await invitations.forget(user)
     await accounts.remove(user.id)
     await notes.forget(user)
+    await forgetDrafts(services, user)
   })
+}
+
+/** Only what somebody has asked others to publish stays. */
+async function forgetDrafts(services: Services, user: User): Promise<void> {
+  const { projects, drafts, ontologies, pullRequests } = services
+  for (const { ontologyId } of [...projects.files()]) {
+    const requests = await pullRequests.of(ontologyId)
+    const hasRaised = requests.some(({ author }) => author.id === user.id)
+    if (hasRaised && (await hasOpenRequest(services, await ontologies.open(ontologyId), user))) continue
+    await drafts.remove(ontologyId, user.id, name => ontologies.release(name))
+  }
 }
 
 function shared(otherMembers: readonly OtherMember[]) {

@@ -1,3 +1,5 @@
+import { readdir } from "node:fs/promises"
+import { basename } from "node:path"
 import { expect, test } from "vitest"
 import { create, inDraft, iri, teamWithPets } from "../testTeam.ts"
 
@@ -187,4 +189,21 @@ test("an approved request is undone as a whole, and a published step is undone b
   const blocked = await post("eve", `draft-prs/${request.id}/revert?dryRun=true`)
   expect(blocked).toMatchObject({ status: 409, body: { changeSets: [{ canRevert: false }] } })
   expect((await get("olga", "draft-prs")).prs[0].status).toBe("APPROVED")
+})
+
+test("a deleted account takes its drafts along, but for what others are asked to publish", async () => {
+  const { edit, post, raise, classes, dataFolder, as } = await team()
+  const drafts = async () =>
+    (await readdir(dataFolder, { recursive: true }))
+      .filter(path => /drafts.\w+$/.test(path))
+      .map(path => basename(path))
+  await edit("dora", inDraft, create("Dog"))
+  const request = await raise("dora", "Dogs")
+  await edit("eve", inDraft, create("Horse"))
+  expect((await drafts()).sort()).toEqual(["dora", "eve"])
+  for (const user of ["dora", "eve"])
+    expect((await as(user, "POST", "/api/auth/account/delete", { resolutions: [] })).status).toBe(200)
+  expect(await drafts()).toEqual(["dora"])
+  expect((await post("olga", `draft-prs/${request.id}/approve`)).status).toBe(200)
+  expect(await classes("olga")).toContain("Dog")
 })

@@ -11,6 +11,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { PullRequestRecord } from "../store/PullRequests.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { Turns } from "../store/Turns.ts"
+import type { User } from "../store/User.ts"
 import { draftChoices } from "./conflictChoices.ts"
 import { copyOf, draftOf, maySee, operationsIn, ownDraft, snapshotKeyOf } from "./draftsOf.ts"
 import { withImporters } from "./moveImports.ts"
@@ -68,9 +69,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     ({ params, body, user, ...context }) =>
       inTurn(params.pid, async () => {
         const shared = await whenOpen(services, params.pid)
-        const isOpen = (request: PullRequestRecord) => statusOf(request, mergedBy(shared, request)) === "OPEN"
-        const requests = await pullRequests.of(params.pid)
-        if (requests.some(request => request.author.id === user.id && isOpen(request)))
+        if (await hasOpenRequest(services, shared, user))
           throw new Refusal("conflict", "You have an open pull request already.")
         const draft = await ownDraft(services, { ...context, params, body, user })
         const title = shortText(body, "title", longestTitle) || `Draft changes by ${user.name}`
@@ -215,6 +214,18 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         return { success: true as const, message: "Restored into your draft.", change }
       }),
     { needs: "draft" },
+  )
+}
+
+/** Somebody may still decide about a draft of this user. */
+export async function hasOpenRequest(
+  { pullRequests }: Services,
+  shared: OpenOntology,
+  { id }: User,
+): Promise<boolean> {
+  const requests = await pullRequests.of(shared.id)
+  return requests.some(
+    request => request.author.id === id && statusOf(request, mergedBy(shared, request)) === "OPEN",
   )
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { access, mkdir } from "node:fs/promises"
+import { access, mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { syncFolder } from "./AppendLog.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -50,6 +50,19 @@ export class Drafts {
   copyOf(ontologyId: string, userId: string, upTo: string): string | undefined {
     const place = this.#placeOf(ontologyId, userId)
     return place && this.#nameFor({ ...place, upTo })
+  }
+
+  /** Deletes all drafts that somebody has of an ontology. */
+  async remove(ontologyId: string, userId: string, release: (name: string) => Promise<void>): Promise<void> {
+    const place = this.#placeOf(ontologyId, userId)
+    if (!place) return
+    for (const [name, { folder }] of this.#places) {
+      if (folder !== place.folder) continue
+      await release(name)
+      this.#places.delete(name)
+    }
+    for (const [key, name] of this.#names) if (!this.#places.has(name)) this.#names.delete(key)
+    await rm(place.folder, { recursive: true, force: true })
   }
 
   #placeOf(ontologyId: string, author: string): DraftPlace | undefined {
