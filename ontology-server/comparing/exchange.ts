@@ -60,8 +60,12 @@ export async function publish(
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = baseOf(draft)
-  // What a kill could still take away from the draft must not be public.
-  await draft.settled()
+  // What a kill could still take away from the draft must not be public, and nothing is published twice.
+  do {
+    await draft.settled()
+    await draft.catchUp()
+  } while (baseOf(draft).unlearned.length > 0)
+  if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
   const published = publishing(draft, choices, isByAuthor)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)

@@ -15,6 +15,7 @@ import type { User } from "../store/User.ts"
 import { draftChoices } from "./conflictChoices.ts"
 import { copyOf, draftOf, maySee, operationsIn, ownDraft, snapshotKeyOf } from "./draftsOf.ts"
 import { withImporters } from "./moveImports.ts"
+import { takeNamedStep } from "./undo.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 const longestTitle = 200
@@ -169,33 +170,22 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const dryRun = query.flag("dryRun", false)
       const reason = body.text("reason", "").trim()
       const isRevert = action === "revert"
-      const { shared, request } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
+      const { shared, merged } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
       if (isRevert && !dryRun && reason === "")
         throw new Refusal("invalid", "Say why this pull request is taken back.")
-      const type = isRevert ? "undo" : "redo"
-      const step = async () => {
-        for (;;) {
-          const entry = mergedBy(shared, request)!
-          const { sourceVersion } = shared
-          const later = await shared.changesSince(type, entry)
-          const content = await shared.contentOf(entry)
-          if (shared.sourceVersion !== sourceVersion) continue
-          const labels = entry.set.publishes?.labels ?? []
-          const { skipped, change } = await shared.step(type, entry, content, { user, later, dryRun, reason })
-          return { labels, reasons: skipped.map(each => each.reason), change }
-        }
-      }
-      const { result } = await withImporters(services, shared, user, step)
-      const { labels, reasons, change } = result
+      const { id, publishes } = merged!.set
+      const { result } = await withImporters(services, shared, user, () =>
+        takeNamedStep(shared, isRevert ? "undo" : "redo", id, { user, dryRun, reason }, true),
+      )
+      const reasons = result.skipped.map(each => each.reason)
       const canRevert = reasons.length === 0
-      const changeSets: DraftPrChangeSet[] = [
-        { alreadyUndone: false, canRevert, reasons, items: labels.map(label => ({ label })) },
-      ]
+      const items = publishes?.labels.map(label => ({ label }))
+      const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
-      return { success: true as const, message, changeSets, change }
+      return { success: true as const, message, changeSets, change: result.change }
     })
   }
 

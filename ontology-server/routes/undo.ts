@@ -129,18 +129,19 @@ export function undoRoutes(router: Router, services: Services): void {
   }
 }
 
-/** Undoes or redoes a change set, whatever came after it. */
+/** Undoes or redoes a change set, whatever came after it. One that brought a pull request only goes as that. */
 export async function takeNamedStep(
   open: OpenOntology,
   direction: Direction,
   changeSetId: string,
   request: Omit<StepRequest, "later">,
+  isPullRequest = false,
 ): Promise<StepResult & { readonly alreadyReverted: boolean }> {
   for (;;) {
     const entry = open.history.get(changeSetId)
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
-    if (!open.base) refusePullRequest(direction, entry)
-    else if (open.base.steps.isGone(entry.set.id))
+    if (!open.base && !isPullRequest) refusePullRequest(direction, entry)
+    if (open.base?.steps.isGone(entry.set.id))
       throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
         success: false,
       })
