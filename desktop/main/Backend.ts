@@ -29,7 +29,7 @@ export interface Supervisor {
 }
 
 export interface RoutingProxy {
-  start(desktopPort: number, swrlPort: number, proxyPort: number): Promise<void>
+  start(desktopPort: number, swrlPort: number, proxyPort?: number): Promise<void>
   stop(): Promise<void>
   readonly PROXY_PORT: number
 }

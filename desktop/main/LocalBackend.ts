@@ -35,7 +35,12 @@ export class LocalBackend {
     }
     this.isStarted = true
     await supervisor.startAll()
-    await proxy.start(supervisor.DESKTOP_PORT, supervisor.SWRL_PORT, supervisor.PROXY_PORT)
+    const { DESKTOP_PORT, SWRL_PORT, PROXY_PORT } = supervisor
+    await proxy.start(DESKTOP_PORT, SWRL_PORT, PROXY_PORT).catch(error => {
+      if (error.code !== "EADDRINUSE") throw error
+      // Taken since the ports were chosen. The page does not know its address yet.
+      return proxy.start(DESKTOP_PORT, SWRL_PORT)
+    })
     log("ok", `${startPhrases.proxyReady} ${proxy.PROXY_PORT}`)
   }
 

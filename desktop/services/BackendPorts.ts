@@ -1,4 +1,4 @@
-import { findFreePort } from "./findFreePort.ts"
+import { findFreePort, isPortFree } from "./findFreePort.ts"
 import type { Log } from "./Launcher.ts"
 
 export interface BackendPorts {
@@ -24,6 +24,23 @@ const labels: readonly (readonly [keyof BackendPorts, string])[] = [
   ["swrl", "SWRL"],
   ["proxy", "Routing proxy"],
 ]
+
+/**
+ * Ports are looked for some time before they are bound, and another account's copy of this application may look for its own at the same
+ * moment. Gives the next free port when that has happened.
+ */
+export async function replaceTakenPort(
+  ports: BackendPorts,
+  service: keyof BackendPorts,
+  log: Log,
+): Promise<BackendPorts | undefined> {
+  const taken = ports[service]
+  if (await isPortFree(taken)) return undefined
+  const [, label] = labels.find(([name]) => name === service) ?? labels[0]!
+  const port = await findFreePort(taken + 1, Object.values(ports), `${label}: no free port found near`)
+  log("warn", `${label}: port ${taken} in use, using ${port} instead`)
+  return { ...ports, [service]: port }
+}
 
 /** The preferred port for each service, or the next free one. */
 export async function resolveAllPorts(offset = 0, log: Log): Promise<BackendPorts> {

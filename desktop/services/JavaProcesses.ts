@@ -1,5 +1,7 @@
 import { existsSync } from "node:fs"
 import { startPhrases } from "../startPhrases.ts"
+import type { BackendPorts } from "./BackendPorts.ts"
+import { isListening } from "./isListening.ts"
 import {
   type JavaService,
   type JavaSettings,
@@ -29,6 +31,7 @@ export interface Supervision {
   /** Aborted when the backend is stopped. */
   readonly signal: () => AbortSignal
   readonly stopProcess: (process: ServiceProcess, name: string, graceMs: number) => Promise<void>
+  readonly leavePort: (service: keyof BackendPorts) => Promise<boolean>
 }
 
 export function ontologyServerParts(supervision: Supervision): ServiceParts {
@@ -57,6 +60,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
       log("ok", `${startPhrases.backendReady} ${desktop}`)
     },
     end: (process, graceMs = 10_000) => stopProcess(process, "Desktop", graceMs),
+    leavePort: () => supervision.leavePort("desktop"),
   }
 }
 
@@ -79,6 +83,7 @@ export function ruleServiceParts(supervision: Supervision): ServiceParts {
       log("ok", `SWRL reasoner ready on port ${swrl}`)
     },
     end: process => stopProcess(process, "SWRL", 4000),
+    leavePort: () => supervision.leavePort("swrl"),
   }
 }
 
@@ -130,14 +135,15 @@ async function spawnJava(
   })
 }
 
-function untilHealthy(
+async function untilHealthy(
   process: ServiceProcess,
   port: number,
   label: string,
   signal: AbortSignal,
 ): Promise<void> {
   const health = `${localAddress(port)}/actuator/health`
-  return waitForHttp(health, STARTUP_HEALTH_TIMEOUT_MS, label, () => hasEnded(process) || signal.aborted)
+  await waitForHttp(health, STARTUP_HEALTH_TIMEOUT_MS, label, () => hasEnded(process) || signal.aborted)
+  if (!isListening(process, port)) throw new Error(`${label}: port ${port} belongs to another program`)
 }
 
 function heapOf({ budget }: JavaSettings, megabytes: number): string {

@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { startPhrases } from "../startPhrases.ts"
 import type { BackendPlaces } from "./BackendPlaces.ts"
 import { clearStalePid } from "./clearStalePid.ts"
+import { isListening } from "./isListening.ts"
 import type { Launcher, LauncherParts, Log } from "./Launcher.ts"
 import { PgRefusal, run as runStatement } from "./PgSimpleClient.ts"
 import {
@@ -104,6 +105,8 @@ export class PostgresService {
         earlyEnd(process, "PostgreSQL", hint),
       ])
       signal.throwIfAborted()
+      if (!elevated && !isListening(process, port))
+        throw new Error(`PostgreSQL: port ${port} belongs to another program`)
     } catch (error) {
       await this.stopPostgres(process)
       throw error

@@ -135,8 +135,10 @@ export class ProxyServer {
   }
 
   async #startRuleService(): Promise<void> {
-    const { running } = await this.#options.services.ensureSwrl()
+    const { running, port } = await this.#options.services.ensureSwrl()
     if (!running) throw new Error("it is not part of this installation")
+    // Somebody may have taken its port while it was stopped.
+    this.#swrlPort = port
   }
 
   #forward(

@@ -23,7 +23,11 @@ afterAll(() => rmSync(backendFolder, { recursive: true }))
 beforeEach(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
 
 /** A supervisor of real services, with data of its own that go with the test. */
-function supervise({ environment = {}, ...options }: Partial<SupervisorOptions> = {}) {
+function supervise({
+  environment = {},
+  portOffset = 1000 + Math.floor(Math.random() * 10_000),
+  ...options
+}: Partial<SupervisorOptions> = {}) {
   const userData = mkdtempSync(join(tmpdir(), "user data "))
   const guard = createProcessGuard({ registryFile: join(userData, "children.json"), marker: userData })
   const life: string[] = []
@@ -33,7 +37,6 @@ function supervise({ environment = {}, ...options }: Partial<SupervisorOptions> 
     life.push(`start ${name}`)
     child.once("exit", () => void life.push(`end ${name}`))
   }
-  const portOffset = 1000 + Math.floor(Math.random() * 10_000)
   const manager = new ServiceManager({
     userData,
     backendFolder,
@@ -94,6 +97,16 @@ test("starts and ends the services in order, beside a program that holds a port,
   for (const secret of [manager.DESKTOP_LAUNCH_KEY, ...Object.values(secrets)]) {
     expect([...lines, ...logs].join("\n")).not.toContain(secret)
   }
+})
+
+test("two accounts that start at the same moment get ports of their own", async () => {
+  const first = supervise()
+  const second = supervise({ portOffset: first.portOffset })
+  await Promise.all([first.manager.startAll(), second.manager.startAll()])
+  const ports = [first, second].flatMap(({ manager }) => [manager.POSTGRES_PORT, manager.DESKTOP_PORT])
+  expect(new Set(ports).size).toBe(4)
+  for (const { manager } of [first, second])
+    expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
 })
 
 test("a start that is cancelled at any stage leaves no process, and the next one works", async () => {

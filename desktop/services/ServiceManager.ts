@@ -9,7 +9,7 @@ import {
   prepareHygiene,
   validateBackendBundles,
 } from "./BackendPlaces.ts"
-import { DEFAULT_PORTS, resolveAllPorts } from "./BackendPorts.ts"
+import { type BackendPorts, DEFAULT_PORTS, replaceTakenPort, resolveAllPorts } from "./BackendPorts.ts"
 import type { GeneratedSecrets } from "./DesktopSecrets.ts"
 import { ontologyServerParts, ruleServiceParts, type Supervision, tripleStoreParts } from "./JavaProcesses.ts"
 import { type JavaSettings, platformSwitches } from "./JavaServices.ts"
@@ -83,6 +83,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   #run = new AbortController()
   #starting: Promise<void> | undefined
   #restartingPostgres: Promise<void> | undefined
+  #isStarted = false
   #heapDumps = false
   #isFusekiStoppedForIdleness = false
   #isDiskWarningGiven = false
@@ -126,6 +127,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       settings: () => this.#javaSettings,
       signal: () => this.#run.signal,
       stopProcess: (process, name, graceMs) => this.#stopProcess(process, name, graceMs),
+      leavePort: service => this.#leavePort(service),
     }
     this.#desktop = new SupervisedService(ontologyServerParts(supervision))
     this.#fuseki = new SupervisedService(tripleStoreParts(supervision))
@@ -178,6 +180,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
 
   startAll(): Promise<void> {
     this.#run = new AbortController()
+    this.#isStarted = false
     this.#starting = this.#startAll(this.#run.signal)
     return this.#starting
   }
@@ -202,7 +205,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     validateBackendBundles(this.#places)
     this.#ports = await resolveAllPorts(this.#options.portOffset, this.#log)
     signal.throwIfAborted()
-    await this.#postgres.startPostgres(this.#postgresSettings, signal)
+    await this.#startPostgres(signal)
     signal.throwIfAborted()
 
     if (this.#isLazy("KELVARIN_LAZY_FUSEKI")) {
@@ -219,6 +222,25 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       })
     }
     signal.throwIfAborted()
+    this.#isStarted = true
+  }
+
+  async #startPostgres(signal: AbortSignal): Promise<void> {
+    for (;;) {
+      try {
+        return await this.#postgres.startPostgres(this.#postgresSettings, signal)
+      } catch (error) {
+        if (!(await this.#leavePort("postgres"))) throw error
+      }
+    }
+  }
+
+  /** Once the backend runs, others know the ports of what it always needs. */
+  async #leavePort(service: keyof BackendPorts): Promise<boolean> {
+    if (this.#run.signal.aborted || (this.#isStarted && service !== "swrl")) return false
+    const ports = await replaceTakenPort(this.#ports, service, this.#log)
+    this.#ports = ports ?? this.#ports
+    return ports !== undefined
   }
 
   /** Ends when everything has: the services first that need the others. */

@@ -6,6 +6,8 @@ export interface ServiceParts {
   readonly untilReady: (process: ServiceProcess) => Promise<void>
   /** A process that does not end within its time is killed. */
   readonly end: (process: ServiceProcess, graceMs?: number) => Promise<void>
+  /** After a failed start: takes another port and says so when somebody else has the one that it was to have. */
+  readonly leavePort?: () => Promise<boolean>
 }
 
 /** A service that is started when it is needed, and never runs twice at a time. */
@@ -48,13 +50,23 @@ export class SupervisedService {
   }
 
   async #start(): Promise<void> {
+    const { launch, untilReady, end, leavePort } = this.#parts
     // Two processes must not share one database and port.
     await this.#stopping
-    if (!isRunning(this.process)) this.process = await this.#parts.launch()
-    const { process } = this
-    if (!process || process.ready) return
-    await this.#parts.untilReady(process)
-    process.ready = true
+    for (;;) {
+      if (!isRunning(this.process)) this.process = await launch()
+      const { process } = this
+      if (!process || process.ready) return
+      try {
+        await untilReady(process)
+        process.ready = true
+        return
+      } catch (error) {
+        if (!leavePort) throw error
+        await end(process)
+        if (!(await leavePort())) throw error
+      }
+    }
   }
 
   async #stop(graceMs?: number): Promise<void> {

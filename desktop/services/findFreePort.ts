@@ -15,7 +15,7 @@ export async function findFreePort(
   throw new Error(`${failure} ${preferred}`)
 }
 
-function isPortFree(port: number): Promise<boolean> {
+export function isPortFree(port: number): Promise<boolean> {
   return new Promise(resolve => {
     const server = createServer()
     server.once("error", () => resolve(false))
