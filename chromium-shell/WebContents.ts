@@ -192,6 +192,11 @@ export class WebContents extends PartOfElectron {
       session.send("Page.handleJavaScriptDialog", { accept: leaving }).catch(() => undefined)
       if (!leaving) this.emit("close-requested")
     })
+    session.on("Inspector.targetCrashed", () => {
+      this.bridgeWorld = undefined
+      this.loading = false
+      this.emit("render-process-gone", new PreventableEvent(), { reason: "crashed", exitCode: 1 })
+    })
     session.on("Page.windowOpen", ({ url }) => this.openWindow(url))
     session.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.name === bridgeWorldName && isMainFrame(context.auxData?.frameId))
@@ -221,6 +226,7 @@ export class WebContents extends PartOfElectron {
     const scripts = await pageScripts(this.secret, !runningChromium().headless, bridgeScript)
     await Promise.all([
       session.send("Page.enable"),
+      session.send("Inspector.enable"),
       session.send("Runtime.enable"),
       session.send("Runtime.addBinding", {
         name: "chromiumShellSend",

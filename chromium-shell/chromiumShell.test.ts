@@ -207,3 +207,15 @@ async function press(key: string): Promise<void> {
     await runningChromium().send("Input.dispatchKeyEvent", { type, key }, sessionId)
   }
 }
+
+test("a page whose process has ended says so, and can be loaded again", async () => {
+  const gone = new Promise(resolve =>
+    window.webContents.once("render-process-gone", (_event, details) => resolve(details)),
+  )
+  void window.loadURL("chrome://crash").catch(() => undefined)
+  expect(await gone).toMatchObject({ reason: "crashed" })
+  const loaded = new Promise(resolve => window.webContents.once("did-finish-load", resolve))
+  await window.loadURL("app://page/index.html")
+  await loaded
+  expect(await run("document.title")).toBe("Page")
+})

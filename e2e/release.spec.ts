@@ -41,4 +41,10 @@ test("a packed folder holds everything and starts from wherever it lies", async 
     execFileSync("chmod", ["-R", "u+w", portable])
   }
   expect(existsSync(join(portable, "resources/backend/server/ontology-server"))).toBe(true)
+  // The terms of everything that is passed on.
+  const licences = join(portable, "licences")
+  expect(readdirSync(join(licences, "packages"))).toEqual(expect.arrayContaining(["react", "oxigraph"]))
+  expect(readdirSync(join(licences, "programs"))).toEqual(
+    expect.arrayContaining(["postgresql-15.txt", "syncthing.txt"]),
+  )
 })

@@ -40,7 +40,7 @@ export function copyPostgres(postgres: string, root: string): void {
   }
 }
 
-function librariesOf(program: string): readonly string[] {
+export function librariesOf(program: string): readonly string[] {
   const lines = execFileSync("ldd", [program], { encoding: "utf8" }).split("\n")
   const paths = lines.flatMap(line => /=> (\/\S+)/.exec(line)?.[1] ?? [])
   return paths.filter(path => !ofSystem.test(basename(path)))

@@ -6,7 +6,7 @@ import { fileURLToPath } from "node:url"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import { buildIfChanged } from "./buildIfChanged.ts"
 import { compileSources } from "./compileSources.ts"
-import { copyPostgres } from "./copyPostgres.ts"
+import { copyPostgres, librariesOf } from "./copyPostgres.ts"
 import { installPackages } from "./installPackages.ts"
 import { largePages } from "./largePages.ts"
 
@@ -87,6 +87,13 @@ export async function layOutPostgres(root: string, { movable = false }: BackendL
   else await link(dirname(postgres), join(root, "bin"))
   const version = execFileSync(postgres, ["--version"], { encoding: "utf8" })
   await write(join(root, "PG_MAJOR"), /\d+/.exec(version)?.[0] ?? "")
+}
+
+/** The system's programs that a movable backend holds copies of, with the libraries that came along. */
+export function copiedPrograms(): readonly string[] {
+  const postgres = findProgram("postgres", "/usr/lib/postgresql/15/bin")
+  const others = [process.execPath, findProgram("syncthing")]
+  return [...others, postgres, ...(postgres ? librariesOf(postgres) : [])].filter(path => path !== undefined)
 }
 
 function findProgram(name: string, ...folders: readonly string[]): string | undefined {

@@ -1,4 +1,4 @@
-import { BrowserWindow, dialog } from "electron"
+import { app, BrowserWindow, dialog } from "electron"
 import { undoRedoKind } from "../services/UndoShortcut.ts"
 import { draftRequests, mayClose } from "./DraftCheck.ts"
 import { openOutside } from "./openOutside.ts"
@@ -75,6 +75,9 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
   page.once("did-finish-load", () => setTimeout(showMain, SHOW_AFTER_LOAD_MS))
   setTimeout(showMain, SHOW_AT_LATEST_MS)
 
+  page.on("render-process-gone", (_event, { reason }) => {
+    if (reason !== "clean-exit") void offerToLoadAgain(window)
+  })
   page.on("did-navigate", options.onPageReplaced)
   page.on("did-finish-load", () => {
     if (!isOwnPage(page.getURL(), pageAddress)) return
@@ -90,6 +93,21 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
   window.loadURL(pageAddress).catch(error => console.error(`The page could not be loaded: ${error}`))
   if (isDev) page.openDevTools()
   return window
+}
+
+/** A page whose process has ended shows nothing any more, and cannot say so. */
+async function offerToLoadAgain(window: BrowserWindow): Promise<void> {
+  const { response } = await dialog.showMessageBox({
+    type: "error",
+    title: "Kelvarin Studio",
+    message: "The window has stopped working.",
+    detail: "All edits that were made in it are kept. Load it again to go on.",
+    buttons: ["Load Again", "Quit"],
+    defaultId: 0,
+    cancelId: 1,
+  })
+  if (response !== 0) app.quit()
+  else if (!window.isDestroyed()) window.webContents.reload()
 }
 
 /** The page's own views have addresses of the same origin. */

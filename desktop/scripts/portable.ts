@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, readdirSync, unlinkSync } from "node:fs"
 import { dirname, join, resolve } from "node:path"
+import { copiedPrograms } from "../../scripts/layOutBackend.ts"
 import type { BuildOptions } from "./buildOptions.ts"
 import {
   APP_DIR,
@@ -10,6 +11,7 @@ import {
   RENDERER_DIST,
 } from "./buildPlaces.ts"
 import { copyDesktopLibs } from "./buildSteps.ts"
+import { copyLicences } from "./copyLicences.ts"
 import { copyDir, ensureDir, run } from "./run.ts"
 import { syncPortableStaging } from "./staging.ts"
 import { layOutStandIn } from "./standInShell.ts"
@@ -83,6 +85,8 @@ export async function packPortable(options: BuildOptions): Promise<void> {
     console.log("  ✓  quendle.jar → portable")
     copyDesktopLibs(DESKTOP_LIB_DEST, join(backend, "lib"))
   }
+  copyLicences(join(portableDir, "licences"), copiedPrograms())
+  console.log("  ✓  licences")
   const bundles = join(backend, "plugin-bundles")
   if (existsSync(bundles)) {
     const plugins = readdirSync(bundles, { withFileTypes: true }).filter(entry => entry.isDirectory())

@@ -23,6 +23,11 @@ export async function layOutStandIn(portableDir: string, staging: string, progra
     [
       "#!/bin/sh",
       `here=$(dirname "$(readlink -f "$0")")`,
+      // Nobody could see its windows, and every later start would only wake this one.
+      `if [ "$(uname)" = Linux ] && [ -z "$DISPLAY$WAYLAND_DISPLAY$SHELL_HEADLESS" ]; then`,
+      `  echo "Kelvarin Studio needs a display: start it in a graphical session." >&2`,
+      "  exit 1",
+      "fi",
       `export SHELL_APP="$here/shell/app" SHELL_RESOURCES="$here/resources"`,
       `exec "$here/resources/backend/server/node" "$here/shell/chromium-shell/launch.js" "$@"`,
       "",

@@ -1,0 +1,62 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+
+export interface ShippedPackage {
+  readonly name: string
+  readonly version: string
+  readonly license: string
+  readonly homepage: string | undefined
+  readonly folder: string
+}
+
+const notShipped = /^(electron$|vitest$|playwright|@playwright\/|@testing-library\/|@types\/)/
+const root = fileURLToPath(new URL("..", import.meta.url))
+/** What runs at the user's, as opposed to what builds or tests it. */
+const shippedFolders = ["chromium-shell", "desktop", "ontology-server", "plugins", "protocol", "renderer"]
+const isBuildFile = (path: string) =>
+  /(^|\/)(dist|node_modules|scripts|testSetup\.ts|vite\.config\.ts|bundlePlugin\.ts)(\/|$)|\.test\.tsx?$|testInterface/.test(
+    path,
+  )
+
+/** Every package that the sources import, and what those need in turn. */
+export function shippedPackages(): readonly ShippedPackage[] {
+  const found = new Map<string, ShippedPackage>()
+  const waiting = shippedFolders.flatMap(folder => importsIn(join(root, folder)))
+  for (const name of waiting) {
+    const folder = join(root, "node_modules", name)
+    if (found.has(name) || notShipped.test(name) || !existsSync(folder)) continue
+    const {
+      version,
+      license,
+      homepage,
+      repository,
+      dependencies = {},
+    } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
+    found.set(name, {
+      name,
+      version,
+      license: typeof license === "string" ? license : (license?.type ?? ""),
+      homepage: homepage ?? addressOf(repository),
+      folder,
+    })
+    waiting.push(...Object.keys(dependencies))
+  }
+  return [...found.values()].sort((one, other) => one.name.localeCompare(other.name))
+}
+
+function importsIn(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter(path => /\.(tsx?|css)$/.test(path) && !isBuildFile(path))
+    .flatMap(path => {
+      const text = readFileSync(join(folder, path), "utf8")
+      return [...text.matchAll(/(?:from|import|import\()\s*"((?:@[\w.-]+\/)?[\w-][\w.-]*)[^"]*"/g)]
+    })
+    .map(([, name = ""]) => name)
+}
+
+function addressOf(repository: unknown): string | undefined {
+  const address = typeof repository === "string" ? repository : Object(repository).url
+  const [, place] = /github\.com[/:](.+?)(?:\.git)?$/.exec(String(address ?? "")) ?? []
+  return place && `https://github.com/${place}`
+}
