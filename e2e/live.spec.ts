@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test"
 import { tokenFor } from "../ontology-server/testPeople.ts"
+import { barriersOn } from "./barriers.ts"
 import { expect, type Team, test } from "./team.ts"
 
 test.use({ people: { ann: "OWNER", ben: "ADMIN", cleo: "MEMBER" } })
@@ -23,6 +24,8 @@ async function ask(team: Team, person: string, method: string, path: string, bod
   return answer.json()
 }
 
+const iri = (name: string) => `http://example.org/food#${name}`
+const panelOf = (page: Page) => page.getByRole("region", { name: "Collaboration" })
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true })
 const classNamed = (page: Page, name: string) => page.getByRole("treeitem", { name, exact: true })
 
@@ -34,12 +37,15 @@ test("three people work on one ontology", async ({ team }) => {
     shareWith: "all",
   })
   const { projectId } = created.project
-  await ask(team, "ann", "POST", `/api/projects/${projectId}/files`, {
+  const { fileId } = await ask(team, "ann", "POST", `/api/projects/${projectId}/files`, {
     fileName: "food.ttl",
     fileData: `data:text/turtle;base64,${Buffer.from(food).toString("base64")}`,
     fileSize: food.length,
     fileType: "owl",
   })
+  const pid = `${projectId}--${fileId}`
+  const edit = (person: string, ...ops: object[]) =>
+    ask(team, person, "POST", `/api/ontology/mutations/${pid}`, { ops })
   const open = async (person: string) => {
     const page = await team.openPage("/projects/Food/files/food.ttl", person)
     await expect(classNamed(page, "Soup")).toBeVisible()
@@ -47,9 +53,115 @@ test("three people work on one ontology", async ({ team }) => {
   }
   const ann = await open("ann")
   const ben = await open("ben")
-  await classNamed(ann, "owl:Thing").click()
-  await button(ann, "Add subclass").click()
-  await ann.getByLabel("Class Name").fill("Borscht")
-  await ann.keyboard.press("Enter")
-  await expect(classNamed(ben, "Borscht")).toBeVisible({ timeout: 1500 })
+  const cleo = await open("cleo")
+
+  await test.step("they see each other, in the same colours", async () => {
+    const looks: (string | null)[][] = []
+    for (const page of [ann, ben]) {
+      await button(page, /^Collaboration/).click()
+      await panelOf(page).getByRole("button", { name: "Expand" }).click()
+      const people = panelOf(page).getByRole("list", { name: "Active users" }).getByRole("listitem")
+      await expect(people).toHaveCount(3)
+      const look = (person: string) => people.filter({ hasText: person }).locator("span").first()
+      looks.push(await Promise.all(["ann", "ben", "cleo"].map(name => look(name).getAttribute("style"))))
+    }
+    expect(looks[0]).toEqual(looks[1])
+    expect(await barriersOn(ben)).toEqual([])
+    for (const page of [ann, ben]) await panelOf(page).getByRole("button", { name: "Collapse" }).click()
+  })
+
+  await test.step("a new class stands in the other's tree, who goes on typing", async () => {
+    await classNamed(ben, "Soup").click()
+    await button(ben, "Add subclass").click()
+    await ben.getByLabel("Class Name").fill("Gazpacho")
+    await edit("ann", { type: "createClass", iri: iri("Antipasti"), label: "Antipasti" })
+    await expect(classNamed(ben, "Antipasti")).toBeVisible({ timeout: 1_000 })
+    await expect(ben.getByLabel("Class Name")).toHaveValue("Gazpacho")
+    await expect(ben.getByLabel("Class Name")).toBeFocused()
+    await ben.keyboard.press("Enter")
+    await expect(classNamed(ben, "Gazpacho")).toBeVisible()
+    await expect(ben.getByText('ann added "Antipasti"')).toBeVisible()
+  })
+
+  await test.step("both edit one class, and nothing is lost; an undo is seen by the other", async () => {
+    await classNamed(ann, "Soup").click()
+    await classNamed(ben, "Soup").click()
+    await addComment(ann, "From Ann")
+    await addComment(ben, "From Ben")
+    for (const page of [ann, ben])
+      for (const text of ["From Ann", "From Ben"])
+        await expect(page.getByText(text, { exact: true })).toBeVisible()
+    await ben.keyboard.press("Control+z")
+    await expect(ann.getByText("From Ben", { exact: true })).toBeHidden()
+    await expect(ann.getByText("From Ann", { exact: true })).toBeVisible()
+  })
+
+  await test.step("the same person's other window follows, without a notice", async () => {
+    const other = await ann.context().newPage()
+    await other.goto(`${team.address}/projects/Food/files/food.ttl`)
+    await expect(classNamed(other, "Soup")).toBeVisible()
+    await classNamed(ann, "owl:Thing").click()
+    await button(ann, "Add subclass").click()
+    await ann.getByLabel("Class Name").fill("Dessert")
+    await ann.keyboard.press("Enter")
+    await expect(classNamed(other, "Dessert")).toBeVisible()
+    await expect(other.getByText('ann added "Dessert"')).toHaveCount(0)
+    await other.close()
+  })
+
+  await test.step("nothing comes back by being named after it was deleted", async () => {
+    await classNamed(ben, "Dessert").click()
+    await button(ben, "Add subclass").click()
+    await ben.getByLabel("Class Name").fill("Ice Cream")
+    await edit("ann", { type: "deleteClass", iri: iri("Dessert") })
+    await ben.keyboard.press("Enter")
+    await expect(ben.getByText(/Dessert.* (?:no longer exists|deleted)/).first()).toBeVisible()
+    await ben.keyboard.press("Escape")
+    await expect(classNamed(ben, "Dessert")).toHaveCount(0)
+  })
+
+  await test.step("a change is rolled back from the panel", async () => {
+    await panelOf(ben).getByRole("button", { name: "Expand" }).click()
+    await panelOf(ben)
+      .getByRole("button", { name: /^Show \d+ more/ })
+      .click()
+    await panelOf(ben)
+      .getByRole("button", { name: /^Antipasti/ })
+      .click()
+    await panelOf(ben).getByRole("button", { name: "Rollback" }).first().click()
+    await ben.getByRole("alertdialog").getByRole("button", { name: "Rollback" }).click()
+    for (const page of [ann, ben, cleo]) await expect(classNamed(page, "Antipasti")).toHaveCount(0)
+    await panelOf(ben).getByRole("button", { name: "Collapse" }).click()
+  })
+
+  await test.step("the server is killed; the pages come back and read only what they have missed", async () => {
+    await team.server.stop("SIGKILL")
+    const requests: string[] = []
+    ben.on("request", request => requests.push(new URL(request.url()).pathname))
+    await team.server.start()
+    await edit("ann", { type: "createClass", iri: iri("Tapas"), label: "Tapas" })
+    await expect(classNamed(ben, "Tapas")).toBeVisible()
+    await expect(classNamed(ann, "Tapas")).toBeVisible()
+    expect(requests.filter(path => path.includes(`/${pid}`)).map(path => path.replace(pid, "{pid}"))).toEqual(
+      ["/api/collab-graph/{pid}/active-users", "/api/ontology/classes/top-level/{pid}"],
+    )
+  })
+
+  await test.step("whoever is removed hears nothing more", async () => {
+    const heard: string[] = []
+    cleo.on("websocket", socket => socket.on("framereceived", ({ payload }) => heard.push(String(payload))))
+    await ask(team, "ann", "DELETE", "/api/workspaces/lab/members/cleo")
+    await edit("ann", { type: "createClass", iri: iri("Secret"), label: "Secret" })
+    await expect(classNamed(ben, "Secret")).toBeVisible()
+    await expect(cleo.getByText("You no longer have access to this ontology.")).toBeVisible()
+    await expect(classNamed(cleo, "Secret")).toHaveCount(0)
+    expect(heard.join()).not.toContain("Secret")
+  })
 })
+
+async function addComment(page: Page, text: string): Promise<void> {
+  await page.getByRole("tab", { name: /^Annotations/ }).click()
+  await page.getByRole("button", { name: "Add annotation" }).click()
+  await page.getByRole("textbox", { name: "Value" }).fill(text)
+  await page.getByRole("button", { name: "OK" }).click()
+}

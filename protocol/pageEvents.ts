@@ -130,6 +130,8 @@ export interface CommittedChange {
 export interface OntologyRollback {
   readonly projectId?: string
   readonly changeId?: string
+  /** Only this axiom of the change was taken back. */
+  readonly subChangeId?: string
   readonly changeSetId?: string
   readonly auditId?: string
   readonly direction?: "UNDO" | "REDO"

@@ -32,12 +32,14 @@ export type EntryRefusal = "AUTH_MISSING" | "AUTH_EXPIRED" | "AUTH_INVALID" | "M
 /** Whoever it belongs to now, or why that is nobody any more. */
 export type LiveSession = () => User | EntryRefusal
 
+type Greeting = () => readonly object[]
+
 export interface LiveRules {
   enter(token: string): LiveSession
   /** Asked at each subscription, and again before each message. */
   mayHear(user: User, topic: TopicName): boolean
   /** Has ready what a new subscriber is told first, and says it in the moment of subscribing. */
-  greet(topic: TopicName, user: User, headers: Frame["headers"]): Promise<() => readonly object[]>
+  greet(topic: TopicName, user: User, headers: Frame["headers"]): Greeting | Promise<Greeting>
   /** Only from people who may read the ontology. */
   hear(page: Page, user: User, report: Report): void
   /** A page is gone, or has lost the right to a topic. */
@@ -170,7 +172,7 @@ export class Live {
     const user = page.findUser()
     if (!user) return
     const { id = "", destination = "", receipt } = headers
-    if (command === "SUBSCRIBE") void this.#subscribe(page, id, destination, headers)
+    if (command === "SUBSCRIBE") this.#subscribe(page, id, destination, headers)
     if (command === "UNSUBSCRIBE") this.#unsubscribe(page.subscriptions.get(id))
     if (command === "SEND") this.#hear(page, user, destination, body)
     if (receipt !== undefined) connection.send(frameText("RECEIPT", { "receipt-id": receipt }))
@@ -186,9 +188,12 @@ export class Live {
       )
   }
 
-  async #subscribe(page: Page, id: string, address: string, headers: Frame["headers"]): Promise<void> {
+  #subscribe(page: Page, id: string, address: string, headers: Frame["headers"]): void {
     const topic = readLiveAddress(topicChecks, address)
-    if (!topic) return this.#reportRefusal(page, address)
+    if (!topic) {
+      this.#reportRefusal(page, address)
+      return
+    }
     const subscriber: Subscriber = { page, id, address, topic }
     /** Undefined when it was refused, or when the page has thought better of it meanwhile. */
     const findListener = () => {
@@ -200,17 +205,22 @@ export class Live {
     page.subscriptions.set(id, subscriber)
     const user = findListener()
     if (!user) return
-    const greeting = await this.#rules.greet(topic, user, headers).catch(nothingToSay)
-    if (!findListener()) return
-    // All this in one go: so nothing is missed, and nothing comes twice.
-    this.#send()
-    const others = this.#subscribers.get(address)
-    if (others) others.add(subscriber)
-    else this.#subscribers.set(address, new Set([subscriber]))
-    const frames = greeting().map(message =>
-      messageFrame(subscriber, ++this.#messages, JSON.stringify(message)),
-    )
-    if (frames.length > 0) page.connection.send(frames.join(""))
+    const begin = (greeting: Greeting) => {
+      if (!findListener()) return
+      // All this in one go: so nothing is missed, and nothing comes twice.
+      this.#send()
+      const others = this.#subscribers.get(address)
+      if (others) others.add(subscriber)
+      else this.#subscribers.set(address, new Set([subscriber]))
+      const frames = greeting().map(message =>
+        messageFrame(subscriber, ++this.#messages, JSON.stringify(message)),
+      )
+      if (frames.length > 0) page.connection.send(frames.join(""))
+    }
+    const greeting = this.#rules.greet(topic, user, headers)
+    // With its next frame the page may say something that it has to hear itself.
+    if (typeof greeting === "function") begin(greeting)
+    else void greeting.catch(nothingToSay).then(begin)
   }
 
   #unsubscribe(subscriber: Subscriber | undefined): void {
@@ -275,7 +285,7 @@ export class Live {
   }
 }
 
-function nothingToSay(error: unknown): () => readonly object[] {
+function nothingToSay(error: unknown): Greeting {
   console.error("A page could not be told what it has missed:", error)
   return () => []
 }

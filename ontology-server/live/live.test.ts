@@ -361,3 +361,12 @@ test("an import tells how far it is, and people hear of projects and files that 
   expect(toBen).toEqual([created, deleted])
   expect(shares).toMatchObject([{ sharedByUsername: "ann", fileName: "Private", permission: "view" }])
 })
+
+test("a page hears what it says right after it has subscribed", async () => {
+  const { pid, openPage } = await annsServer()
+  const page = await openPage("ann")
+  const presence = page.listen("/topic/presence/{pid}", pid)
+  page.say("/app/collab/{pid}/presence", pid, { type: "USER_JOINED" })
+  await page.settled()
+  expect(presence).toHaveLength(1)
+})

@@ -87,8 +87,9 @@ export function openLive(sources: LiveSources): LiveServices {
   const live = new Live({
     enter,
     mayHear,
-    async greet({ name, id }, user, headers) {
-      if (name === "/topic/ontology/{pid}") return news.missed(id, user, headers)
+    greet({ name, id }, user, headers) {
+      if (name === "/topic/ontology/{pid}" && headers.since !== undefined)
+        return news.missed(id, user, headers)
       if (name === "/topic/locks/{pid}") return () => locks.inForce(id)
       if (name === "/topic/dlquery/{jobId}" || name === "/topic/reasoning/{jobId}") {
         const job = jobs.find(id, user.id)

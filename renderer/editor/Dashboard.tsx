@@ -2,6 +2,7 @@ import { Suspense } from "react"
 import { RemoteCursorLayer } from "../collaboration/RemoteCursorLayer.tsx"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
+import { screenOnDemand } from "../ui/screenOnDemand.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { DuplicateFilePrompt } from "./dialogs/DuplicateFilePrompt.tsx"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
@@ -19,6 +20,10 @@ import { TopMenuBar } from "./menu/TopMenuBar.tsx"
 import { useEditorScreen } from "./model/EditorScreenContext.ts"
 import { type EditorScreenProps, EditorScreenProvider } from "./model/EditorScreenProvider.tsx"
 
+const CollaborationPanel = screenOnDemand(
+  async () => (await import("../collaboration/panel/CollaborationPanel.tsx")).CollaborationPanel,
+)
+
 /** The editor screen of an open project. */
 export function Dashboard(props: EditorScreenProps) {
   return (
@@ -28,10 +33,23 @@ export function Dashboard(props: EditorScreenProps) {
       <ScreenDialogs />
       <DuplicateFilePrompt />
       <AccessNotice />
+      <Collaboration />
       <CollaborationNotices />
       <RemoteCursors />
       <ProgressChips />
     </EditorScreenProvider>
+  )
+}
+
+function Collaboration() {
+  const projectId = useEditorScreen(model => model.currentProjectId)
+  const isOpen = useEditorScreen(model => model.collaborationPanelOpen)
+  return (
+    isOpen && (
+      <Suspense>
+        <CollaborationPanel projectId={projectId ?? undefined} />
+      </Suspense>
+    )
   )
 }
 

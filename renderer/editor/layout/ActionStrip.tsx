@@ -9,6 +9,7 @@ import { draftMode, isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
 import { isUnsaved } from "../model/drafts/unsavedChanges.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { CollaborationButton } from "./CollaborationButton.tsx"
 
 /** What concerns the screen as a whole, at the right end of its header. */
 export function ActionStrip() {
@@ -46,6 +47,7 @@ export function ActionStrip() {
           Public View
         </Badge>
       )}
+      <CollaborationButton />
       {hasDraft && (
         <Tooltip text="Discard all your draft changes and start again from the current public version">
           <Button

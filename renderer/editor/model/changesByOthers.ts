@@ -71,8 +71,8 @@ function onRollback(rollback: OntologyRollback, { getState }: EditorScreenStore)
   const { currentProjectId: projectId } = getState()
   if (!projectId || rollback.projectId !== projectId) return
   firePageEvent("ontology:mutated", { projectId, ops: ["rollback"] })
-  // The undo queue has announced its own steps, and its panel reports them.
-  if (rollback.isRedo !== undefined) return
+  // The undo queue and the collaboration panel report their own steps, whose answers said what differs.
+  if (rollback.isRedo !== undefined || rollback.success) return
   notifyUser(rollbackText(rollback), "info")
   const { direction = "UNDO", auditId } = rollback
   publishCommittedChange({ projectId, direction, auditId, draft: isDraftRequestMode(), isRemote: true })

@@ -7,6 +7,7 @@ import { codeViewCitationGroup } from "./codeView/codeViewCitations.ts"
 import { codeViewMergingGroup } from "./codeView/codeViewMerging.ts"
 import { codeViewSavingGroup } from "./codeView/codeViewSaving.ts"
 import { codeViewTextGroup } from "./codeView/codeViewText.ts"
+import { collaborationPanelGroup } from "./collaborationPanel.ts"
 import { dialogGroup } from "./dialogs.ts"
 import { draftModeGroup } from "./drafts/draftMode.ts"
 import { draftGroup } from "./drafts/drafts.ts"
@@ -95,6 +96,7 @@ export const screenGroups = [
   madeRowGroup,
   changesByOthersGroup,
   liveCursorGroup,
+  collaborationPanelGroup,
   navigationGroup,
 
   reasonerGroup,

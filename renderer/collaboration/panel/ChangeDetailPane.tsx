@@ -1,0 +1,163 @@
+import { ArrowRight, MessageSquare, RotateCcw, X } from "lucide-react"
+import { useId } from "react"
+import type { TrackedChange, TrackedSubChange } from "../../../protocol/routes/collaboration.ts"
+import { Button } from "../../ui/Button.tsx"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { TextArea } from "../../ui/TextArea.tsx"
+import { formatClockTime, isRollbackRecord, joined } from "./feedTexts.ts"
+import type { PanelAction } from "./useChangeFeed.ts"
+
+interface ChangeDetailPaneProps {
+  readonly selectedChange: TrackedChange
+  /** The action on the whole change that runs. */
+  readonly actionLoading: PanelAction | null
+  /** The sub-change that is being rolled back. */
+  readonly subChangeLoading: string | null
+  readonly modificationNote: string
+  readonly setModificationNote: (note: string) => void
+  readonly onClose: () => void
+  readonly onNavigate: (change: TrackedChange) => void
+  readonly onRollback: (change: TrackedChange) => void
+  readonly onRequestModification: (change: TrackedChange) => void
+  readonly onSubChangeRollback: (change: TrackedChange, subChangeId: string) => void
+}
+
+/** One change of the feed, and what can be done about it. */
+export function ChangeDetailPane(props: ChangeDetailPaneProps) {
+  const { selectedChange: change, actionLoading, modificationNote } = props
+  const { entityLabel, entityIRI, username, timestamp, changeType, oldValue, newValue, reverted } = change
+  const noteId = useId()
+  const hint = isRollbackRecord(change)
+    ? "Rollback records can't be rolled back"
+    : reverted
+      ? "Already reverted"
+      : undefined
+
+  return (
+    <section aria-label="Selected change" className="flex flex-col gap-2 border-t border-line pt-2">
+      <header className="flex items-start gap-2">
+        <div className="min-w-0 flex-1">
+          <div className="truncate font-medium">{entityLabel || "Unknown entity"}</div>
+          <div title={entityIRI} className="truncate font-mono text-xs text-muted">
+            {entityIRI || "No IRI"}
+          </div>
+          <div className="text-sm text-muted">
+            {joined(`by ${username ?? ""}`, formatClockTime(timestamp))}
+          </div>
+        </div>
+        <IconButton size="small" label="Close" icon={<X size={13} />} onClick={props.onClose} />
+      </header>
+      <div className="rounded border border-line bg-sunken px-2 py-1 wrap-break-word">
+        <b className="font-semibold">{changeType}</b>
+        {oldValue && newValue && (
+          <div>
+            <del className="text-error">{oldValue}</del> →{" "}
+            <ins className="text-success no-underline">{newValue}</ins>
+          </div>
+        )}
+      </div>
+      <div className="flex gap-2">
+        {entityIRI && (
+          <Button size="small" icon={<ArrowRight size={13} />} onClick={() => props.onNavigate(change)}>
+            Go to entity
+          </Button>
+        )}
+        <span title={hint}>
+          <Button
+            size="small"
+            icon={<RotateCcw size={13} />}
+            busy={actionLoading === "rollback"}
+            disabled={actionLoading !== null || !entityIRI || hint !== undefined}
+            onClick={() => props.onRollback(change)}
+          >
+            Rollback
+          </Button>
+        </span>
+      </div>
+      {reverted && (
+        <p className="text-warning">
+          {joined(
+            change.revertedBy ? `Reverted by ${change.revertedBy}` : "Reverted",
+            formatClockTime(change.revertedAt),
+          )}
+        </p>
+      )}
+      <SubChanges {...props} />
+      <label htmlFor={noteId} className="text-sm font-semibold text-muted">
+        Request modification
+      </label>
+      <TextArea
+        id={noteId}
+        rows={2}
+        placeholder="Describe what should be changed..."
+        value={modificationNote}
+        onChange={event => props.setModificationNote(event.target.value)}
+      />
+      <Button
+        size="small"
+        className="self-start"
+        icon={<MessageSquare size={13} />}
+        busy={actionLoading === "modification"}
+        disabled={actionLoading !== null || modificationNote.trim() === ""}
+        onClick={() => props.onRequestModification(change)}
+      >
+        Send modification request
+      </Button>
+    </section>
+  )
+}
+
+function SubChanges({
+  selectedChange: change,
+  subChangeLoading,
+  onSubChangeRollback,
+}: ChangeDetailPaneProps) {
+  const { subChanges = [] } = change
+  const listId = useId()
+  if (subChanges.length === 0) return null
+  return (
+    <section>
+      <h3 className="text-sm font-semibold text-muted">Sub-changes ({subChanges.length})</h3>
+      <ul>
+        {subChanges.map(subChange => {
+          const isReverted = subChange.reverted === true || change.reverted === true
+          const isRunning = subChangeLoading === subChange.id
+          return (
+            <li key={subChange.id} className="flex items-center gap-2 py-0.5">
+              <SubChangeText textId={`${listId}${subChange.id}`} {...subChange} />
+              <span title={isReverted ? "Already reverted" : "Rollback this sub-change"}>
+                <Button
+                  size="small"
+                  look="quiet"
+                  aria-describedby={`${listId}${subChange.id}`}
+                  busy={isRunning}
+                  disabled={isRunning || isReverted}
+                  onClick={() => onSubChangeRollback(change, subChange.id)}
+                >
+                  Rollback
+                </Button>
+              </span>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
+
+function SubChangeText({
+  textId,
+  predicate,
+  annotationProperty,
+  addition,
+  reverted,
+  revertedBy,
+}: TrackedSubChange & { readonly textId: string }) {
+  return (
+    <span id={textId} className="min-w-0 flex-1 wrap-break-word">
+      {predicate || annotationProperty || "sub-change"} ·{" "}
+      <span className={addition ? "text-success" : "text-error"}>{addition ? "added" : "removed"}</span>
+      {reverted && ` · reverted${revertedBy ? ` by ${revertedBy}` : ""}`}
+    </span>
+  )
+}

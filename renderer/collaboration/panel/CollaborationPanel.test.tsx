@@ -1,0 +1,177 @@
+import { act, render, screen, within } from "@testing-library/react"
+import { userEvent } from "@testing-library/user-event"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { TrackedChange } from "../../../protocol/routes/collaboration.ts"
+import { AuthContext } from "../../core/AuthContext.tsx"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { createSession } from "../../core/session.ts"
+import { appliedChange } from "../../core/testChange.ts"
+import { answerRequests } from "../../editor/model/answerRequests.ts"
+import { CollaborationProvider } from "../CollaborationContext.tsx"
+import { CollaborationPanel } from "./CollaborationPanel.tsx"
+import { actionOf, changeTypePrefix, formatActivityAge, formatClockTime } from "./feedTexts.ts"
+import { draggedPlace, firstPlace, type PanelStage, placeFor } from "./panelPlace.ts"
+
+const window700 = { width: 1280, height: 700 }
+
+test.each<[PanelStage, number, { width: number; height: number }, { x: number; y: number }]>([
+  ["collapsed", 2000, window700, { x: 1040, y: 630 }],
+  ["feed", 1040, window700, { x: 900, y: 282 }],
+  ["detail", 900, window700, { x: 840, y: 162 }],
+  ["feed", 100, { width: 1280, height: 300 }, { x: 100, y: 20 }],
+])("a %s panel at %i stands in a window of %o at %o", (stage, x, size, place) =>
+  expect(placeFor(stage, x, size)).toEqual(place),
+)
+
+test("a new panel stands at the right, and may be dragged to the edge", () => {
+  expect(firstPlace(undefined, window700)).toEqual({ x: 860, y: 630 })
+  expect(draggedPlace({ x: -9, y: 900 }, { width: 360, height: 400 }, window700)).toEqual({ x: 0, y: 300 })
+})
+
+test.each<[TrackedChange, string, string]>([
+  [{ id: "", changeType: "createClass" }, "+ ", "added"],
+  [{ id: "", changeType: "removeAddress" }, "+ ", "added"],
+  [{ id: "", changeType: "deleteClass" }, "− ", "deleted"],
+  [{ id: "", changeType: "updateClassLabel" }, "✎ ", "modified"],
+  [{ id: "", operationType: "deleteClass" }, "• ", "deleted"],
+  [{ id: "" }, "• ", "modified"],
+])("%o is marked %s and rolled back as %s", (change, prefix, action) =>
+  expect([changeTypePrefix(change.changeType), actionOf(change)]).toEqual([prefix, action]),
+)
+
+test("times and ages", () => {
+  const ages = [59, 61, 60 * 61, 3 * 24 * 3600].map(seconds => formatActivityAge(0, seconds * 1000))
+  expect(ages).toEqual(["Just now", "1m ago", "1h ago", "72h ago"])
+  expect([formatClockTime(undefined), formatClockTime("soon")]).toEqual(["", ""])
+})
+
+const changes = (names: string): TrackedChange[] =>
+  names.split("").map(name => ({
+    id: name,
+    changeType: "createClass",
+    operationType: "createClass",
+    entityIRI: `http://x.org/${name}`,
+    entityLabel: `Class ${name}`,
+    username: "Ann",
+    timestamp: 0,
+  }))
+
+let feeds: Record<string, TrackedChange[]> = {}
+beforeEach(() => {
+  feeds = { a: changes("ABCDEFGHIJKL"), b: changes("Z") }
+})
+
+async function openPanel() {
+  const requests = answerRequests({
+    "GET /api/ontology/a/changes/recent": () => ({ success: true, changes: feeds.a }),
+    "GET /api/ontology/b/changes/recent": () => ({ success: true, changes: feeds.b }),
+    "POST /api/ontology/a/changes/rollback": () => ({ success: true, message: "Rolled back" }),
+    "POST /api/ontology/b/changes/rollback": () => ({ success: false, error: "Later changes build on it." }),
+    "POST /api/ontology/a/changes/A/comments": () => ({ success: true }),
+  })
+  const rollbacks = vi.fn()
+  onTestFinished(onPageEvent("ontologyRollback", rollbacks))
+  const user = userEvent.setup({ delay: null })
+  const session = createSession()
+  const panel = (projectId: string) => (
+    <AuthContext value={session}>
+      <CollaborationProvider>
+        <CollaborationPanel projectId={projectId} />
+      </CollaborationProvider>
+    </AuthContext>
+  )
+  const { rerender } = render(panel("a"))
+  const click = (name: string | RegExp) => user.click(screen.getByRole("button", { name }))
+  const asked = (path: string) => requests.filter(({ name }) => name.includes(path))
+  await click("Expand")
+  return { user, click, asked, rollbacks, turnTo: (projectId: string) => rerender(panel(projectId)) }
+}
+
+test("the feed is short at first; a change is rolled back after a question, and the page hears of it", async () => {
+  const { click, asked, rollbacks } = await openPanel()
+  const rows = () => within(screen.getByRole("list", { name: "Recent changes" })).getAllByRole("button")
+  await screen.findByText("Class A")
+  expect(rows()).toHaveLength(5)
+  await click("Show 7 more")
+  expect(rows()).toHaveLength(12)
+  await click(/^Class A/)
+  await click("Rollback")
+  const question = screen.getByRole("alertdialog")
+  expect(question.textContent).toContain("This applies an inverse edit.")
+  expect(asked("rollback")).toEqual([])
+  await userEvent.click(within(question).getByRole("button", { name: "Rollback" }))
+  await screen.findByText("Rolled back")
+  expect(asked("rollback")[0]?.body).toMatchObject({ changeId: "A", action: "added" })
+  expect(rollbacks).toHaveBeenCalledExactlyOnceWith({
+    projectId: "a",
+    changeId: "A",
+    entityIRI: "http://x.org/A",
+    entityLabel: "Class A",
+    success: true,
+  })
+})
+
+test("another ontology has its own feed and nothing selected; a refused rollback says why", async () => {
+  const { click, rollbacks, turnTo } = await openPanel()
+  await screen.findByText("Class A")
+  await click(/^Class A/)
+  turnTo("b")
+  await screen.findByText("Class Z")
+  expect(screen.queryByText("Class A")).toBeNull()
+  expect(screen.queryByRole("button", { name: "Rollback" })).toBeNull()
+  await click(/^Class Z/)
+  await click("Rollback")
+  await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Rollback" }))
+  await screen.findByText("Later changes build on it.")
+  expect(rollbacks).not.toHaveBeenCalled()
+})
+
+test("what was reverted, or is a rollback, cannot be rolled back; a note is sent without blanks", async () => {
+  feeds.a = [
+    ...changes("A"),
+    { ...changes("R")[0]!, operationType: "ROLLBACK_AXIOM" },
+    {
+      ...changes("U")[0]!,
+      reverted: true,
+      revertedBy: "Ben",
+      subChanges: [{ id: "1", predicate: "U SubClassOf A" }],
+    },
+  ]
+  const { user, click, asked } = await openPanel()
+  await screen.findByText("Class A")
+  const rollback = () => screen.getAllByRole<HTMLButtonElement>("button", { name: "Rollback" })
+  for (const [name, hint] of [
+    ["R", "Rollback records can't be rolled back"],
+    ["U", "Already reverted"],
+  ]) {
+    await click(new RegExp(`Class ${name}`))
+    expect(rollback().map(({ disabled, parentElement }) => disabled && parentElement?.title)).toContain(hint)
+    expect(rollback().every(({ disabled }) => disabled)).toBe(true)
+  }
+  expect(screen.getByText(/^Reverted by Ben/)).toBeTruthy()
+  await click(/Class A/)
+  await user.type(screen.getByLabelText("Request modification"), "  Why?  ")
+  await click("Send modification request")
+  await screen.findByText("Modification request sent")
+  expect(asked("comments")[0]?.body).toMatchObject({ text: "[Modification requested] Why?" })
+})
+
+test("the open panel asks every 30 seconds and a while after edits, a closed one never", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const { click, asked } = await openPanel()
+  await screen.findByText("Class A")
+  const count = () => asked("recent").length
+  await click(/Class A/)
+  expect(count()).toBe(1)
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(count()).toBe(2)
+  for (let edit = 0; edit < 10; edit++) announceAppliedMutation("a", [], undefined, false, appliedChange({}))
+  await act(() => vi.advanceTimersByTimeAsync(6_000))
+  expect(count()).toBe(3)
+  await click("Collapse")
+  announceAppliedMutation("a", [], undefined, false, appliedChange({}))
+  await act(() => vi.advanceTimersByTimeAsync(70_000))
+  expect(count()).toBe(3)
+})

@@ -1,0 +1,49 @@
+import type { RollbackRequest, TrackedChange } from "../../../protocol/routes/collaboration.ts"
+
+/** What the words of a change type say about the change; the first that fits. */
+const kinds = [
+  { words: ["add", "create"], action: "added", prefix: "+ ", color: "text-success" },
+  { words: ["delete", "remove"], action: "deleted", prefix: "− ", color: "text-error" },
+  { words: ["update", "edit", "rename", "modify"], action: "modified", prefix: "✎ ", color: "text-info" },
+] as const
+
+function kindOf(changeType = "") {
+  const text = changeType.toLowerCase()
+  return kinds.find(({ words }) => words.some(word => text.includes(word)))
+}
+
+export function changeTypePrefix(changeType?: string): string {
+  return kindOf(changeType)?.prefix ?? "• "
+}
+
+export function changeTypeColorClass(changeType?: string): string {
+  return kindOf(changeType)?.color ?? "text-warning"
+}
+
+export function actionOf({ changeType, operationType }: TrackedChange): RollbackRequest["action"] {
+  return kindOf(changeType ?? operationType)?.action ?? "modified"
+}
+
+/** Whether the change was itself a rollback. */
+export function isRollbackRecord({ operationType }: TrackedChange): boolean {
+  return operationType?.startsWith("ROLLBACK_") ?? false
+}
+
+/** The local time of day; nothing for no time. */
+export function formatClockTime(time: string | number | undefined): string {
+  const date = new Date(time ?? Number.NaN)
+  if (Number.isNaN(date.getTime())) return ""
+  return date.toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" })
+}
+
+export function formatActivityAge(lastActivity: number | undefined, now = Date.now()): string {
+  if (lastActivity === undefined) return ""
+  const minutes = Math.floor((now - lastActivity) / 60_000)
+  if (minutes < 1) return "Just now"
+  return minutes < 60 ? `${minutes}m ago` : `${Math.floor(minutes / 60)}h ago`
+}
+
+/** The parts that there are, as in "createClass · Ann · 10:15". */
+export function joined(...parts: readonly (string | undefined)[]): string {
+  return parts.filter(Boolean).join(" · ")
+}

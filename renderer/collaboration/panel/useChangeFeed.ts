@@ -1,0 +1,145 @@
+import { useCallback, useEffect, useEffectEvent, useState } from "react"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import type { ChangeActionResult, TrackedChange } from "../../../protocol/routes/collaboration.ts"
+import { subscribeCommittedChanges } from "../../core/committedChanges.ts"
+import { changeTrackingService } from "../../editing/undo/changeTrackingService.ts"
+import { actionOf } from "./feedTexts.ts"
+
+const shownChanges = 50
+const refreshInterval = 30_000
+/** However many edits others make. */
+const gatheringTime = 5_000
+
+export interface StatusLine {
+  readonly type: "success" | "error"
+  readonly text: string
+}
+
+export type PanelAction = "rollback" | "modification"
+
+/** The latest changes of one ontology, the one that the user looks at, and what can be done about it. */
+export function useChangeFeed(projectId: string, isExpanded: boolean) {
+  const [changes, setChanges] = useState<readonly TrackedChange[]>([])
+  const [selected, setSelected] = useState<TrackedChange | null>(null)
+  const [note, setNote] = useState("")
+  const [status, setStatus] = useState<StatusLine | null>(null)
+  const [action, setAction] = useState<PanelAction | null>(null)
+  const [subChange, setSubChange] = useState<string | null>(null)
+
+  const load = useCallback(async () => {
+    const latest = await changeTrackingService.getRecentChanges(projectId, shownChanges)
+    setChanges(latest)
+    setSelected(selected => latest.find(({ id }) => id === selected?.id) ?? selected)
+  }, [projectId])
+
+  useEffect(() => {
+    if (!isExpanded) return
+    void load()
+    const timer = setInterval(load, refreshInterval)
+    return () => clearInterval(timer)
+  }, [isExpanded, load])
+
+  const refreshChanges = useEffectEvent(() => {
+    if (isExpanded) void load()
+  })
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const unsubscribe = subscribeCommittedChanges(change => {
+      if (change.projectId !== projectId) return
+      timer ??= setTimeout(() => {
+        timer = undefined
+        refreshChanges()
+      }, gatheringTime)
+    })
+    return () => {
+      clearTimeout(timer)
+      unsubscribe()
+    }
+  }, [projectId])
+
+  /** Says how an action on a change has ended; a successful one is heard by the editor, too. */
+  async function settle(
+    { success, message, error }: ChangeActionResult,
+    texts: { readonly done: string; readonly failed: string },
+    announce = () => {},
+  ): Promise<void> {
+    if (success) announce()
+    setStatus(
+      success
+        ? { type: "success", text: message || texts.done }
+        : { type: "error", text: error || texts.failed },
+    )
+    if (success) await load()
+  }
+
+  async function runPanelAction(name: PanelAction, run: () => Promise<void>): Promise<void> {
+    setAction(name)
+    setStatus(null)
+    await run().finally(() => setAction(null))
+  }
+
+  return {
+    changes,
+    selected,
+    note,
+    setNote,
+    status,
+    setStatus,
+    action,
+    subChange,
+    load,
+
+    select(change: TrackedChange | null): void {
+      setSelected(change)
+      if (!change) return
+      setStatus(null)
+      setNote("")
+    },
+
+    rollBack: (change: TrackedChange) =>
+      runPanelAction("rollback", async () => {
+        const { id: changeId, changeType, operationType, entityIRI, entityLabel, oldValue, newValue } = change
+        const about = { changeId, entityIRI, entityLabel }
+        const request = {
+          ...about,
+          changeType: operationType ?? changeType ?? "",
+          action: actionOf(change),
+          oldValue,
+          newValue,
+        }
+        const result = await changeTrackingService.rollbackChange(projectId, request)
+        await settle(result, { done: "rollback succeeded", failed: "rollback failed" }, () =>
+          firePageEvent("ontologyRollback", { projectId, ...about, success: true }),
+        )
+      }),
+
+    async rollBackSubChange({ id: changeId, entityIRI, entityLabel }: TrackedChange, subChangeId: string) {
+      setSubChange(subChangeId)
+      setStatus(null)
+      const result = await changeTrackingService.rollbackSubChange(projectId, changeId, subChangeId)
+      const texts = { done: "Sub-change rolled back", failed: "Rollback failed" }
+      await settle(result.alreadyReverted ? { ...result, message: "Already reverted" } : result, texts, () =>
+        firePageEvent("ontologyRollback", {
+          projectId,
+          changeId,
+          subChangeId,
+          entityIRI: result.entityIRI ?? entityIRI,
+          entityLabel,
+          success: true,
+        }),
+      )
+      setSubChange(null)
+    },
+
+    requestModification: ({ id }: TrackedChange) =>
+      runPanelAction("modification", async () => {
+        const result = await changeTrackingService.addComment(
+          projectId,
+          id,
+          `[Modification requested] ${note.trim()}`,
+        )
+        if (result.success) setNote("")
+        await settle(result, { done: "Modification request sent", failed: "Failed to send request" })
+      }),
+  }
+}

@@ -1,0 +1,11 @@
+import type { ScreenGroup } from "./screenGroup.ts"
+
+export interface CollaborationPanelGroup {
+  readonly ofScreen: {
+    readonly collaborationPanelOpen: boolean
+  }
+}
+
+export const collaborationPanelGroup: ScreenGroup<CollaborationPanelGroup> = {
+  ofScreen: { collaborationPanelOpen: false },
+}
