@@ -85,6 +85,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
 
   return {
     open(name, attributes) {
+      graph.place = reader.tagStart
       names.enter(attributes)
       if (depth === 0) openDocument(attributes)
       const parent = frames[depth]!

@@ -23,20 +23,16 @@ const longestNestedList = 100
 
 export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
-  const tags = new Map<Iri, Tag>()
   // The text may give the usual prefix another meaning.
   const words = prefixes.namedPrefixOf(namespaces.rdf, "rdf")
   const own = prefixes.freePrefix("ns")
-  /** Cells of long lists, which follow the resource that they belong to. */
-  const cells: RdfResource[] = []
-  for (const resource of rdfResources(ontology, { nested: true })) {
-    body.add("\n")
-    addElement(resource.name, resource.properties, "    ")
-    for (const cell of cells.splice(0)) {
-      body.add("\n")
-      addElement(cell.name, cell.properties, "    ")
-    }
-  }
+  const { addResource } = elementWriter(body, {
+    words,
+    own,
+    prefixOf: namespace => prefixes.prefixOf(namespace),
+    valueFor: attributeText,
+  })
+  for (const resource of rdfResources(ontology, { nested: true })) addResource(resource, "    ")
 
   body.add(`\n</${words}:RDF>\n`)
 
@@ -50,6 +46,34 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
     ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text)),
     `<${words}:RDF ${declarations.join("\n    ")}>\n`,
   ].join("")
+}
+
+/** How a text names things. */
+export interface XmlWords {
+  /** The prefix of the words of RDF. */
+  readonly words: string
+  /** A prefix that is free, for namespaces that have none. */
+  readonly own: string
+  readonly prefixOf: (namespace: string) => string | undefined
+  /** An IRI as the value of an attribute. */
+  readonly valueFor: (iri: Iri) => string
+}
+
+/** Writes elements, each on lines of its own. */
+export function elementWriter(body: Pick<TextBuilder, "add">, { words, own, prefixOf, valueFor }: XmlWords) {
+  const tags = new Map<Iri, Tag>()
+  /** Cells of long lists, which follow the resource that they belong to. */
+  const cells: RdfResource[] = []
+  return { addResource, addProperty }
+
+  function addResource({ name, properties }: RdfResource, indent: string): void {
+    body.add("\n")
+    addElement(name, properties, indent)
+    for (const cell of cells.splice(0)) {
+      body.add("\n")
+      addElement(cell.name, cell.properties, indent)
+    }
+  }
 
   function addElement(name: Iri, properties: readonly RdfProperty[], indent: string): void {
     const [first] = properties
@@ -132,7 +156,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   function addName(attribute: string, name: Iri): void {
     const isBlank = name.startsWith("_:")
     body.add(` ${words}:${isBlank ? "nodeID" : attribute}="`)
-    body.add(isBlank ? nodeId(name) : attributeText(name))
+    body.add(isBlank ? nodeId(name) : valueFor(name))
     body.add('"')
   }
 
@@ -155,7 +179,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   function makeTag(iri: Iri): Tag {
     const local = iri === description ? "Description" : tagOfProperty(iri)
     const namespace = iri.slice(0, iri.length - local.length)
-    const prefix = prefixes.prefixOf(namespace)
+    const prefix = prefixOf(namespace)
     if (prefix !== undefined) return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
     return { name: `${own}:${local}`, declaration: ` xmlns:${own}="${attributeText(namespace)}"` }
   }

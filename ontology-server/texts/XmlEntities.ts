@@ -1,3 +1,5 @@
+import { attributeText } from "../owl/xmlText.ts"
+
 const standard: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }
 
 /** What the entities of an XML text stand for. */
@@ -21,6 +23,15 @@ export class XmlEntities {
         return declared === undefined ? (standard[name] ?? whole) : this.resolve(declared, depth + 1)
       },
     )
+  }
+
+  /** An IRI with the entity that stands for its longest part; undefined when none does. */
+  shorten(iri: string): string | undefined {
+    const [best] = [...this.#declared]
+      .map(([name]) => ({ name, start: this.resolve(`&${name};`) }))
+      .filter(({ start }) => start !== "" && iri.startsWith(start))
+      .sort((one, other) => other.start.length - one.start.length)
+    return best && `&${best.name};${attributeText(iri.slice(best.start.length))}`
   }
 
   /** The value of an attribute of a tag. */

@@ -43,3 +43,17 @@ export function rangeWithComments(
   if (from === 0) while (to < bytes.length && bytes[to]! <= 32) to++
   return { start: from, end: to }
 }
+
+/** The space in front of a new block that comes behind another one, with the same kind of title. */
+export function spaceLike(space: string, style: CommentStyle, titleLike: (title: string) => string): string {
+  const start = ownCommentStart(space, style)
+  const above = /\s*$/.exec(space.slice(0, start))![0]
+  const lines = space.slice(start).split("\n")
+  const title = lines.findIndex(line => style.names(line))
+  const gap = above === "" ? "\n" : above
+  if (title < 0) return gap + /[ \t]*$/.exec(space)![0]
+  return (
+    gap +
+    [titleLike(lines[title]!), ...lines.slice(title + 1).filter(line => !style.isComment(line))].join("\n")
+  )
+}

@@ -7,6 +7,7 @@ import { readFunctional } from "../owl/readFunctional.ts"
 import { readGraph } from "../owl/readGraph.ts"
 import { readObo } from "../owl/readObo.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
+import { readRdfXml } from "../owl/readRdfXml.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isImplied } from "./isImplied.ts"
@@ -25,6 +26,7 @@ const graphReader =
 const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   turtle: graphReader(readTurtle),
   ntriples: graphReader(readTurtle),
+  rdfxml: graphReader(readRdfXml),
   functional: (text, part) => readFunctional(text.toString(), "", part),
   owlxml: (text, part) => readOwlXml(text, "", part),
   obo(text, part) {

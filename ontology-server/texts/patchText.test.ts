@@ -152,6 +152,33 @@ SubClassOf(:Pizza
 
 SubClassOf(:Bread :Food)
 )`
+const rdfXml = `<?xml version="1.0"?>
+<!DOCTYPE rdf:RDF [ <!ENTITY x "http://x.org/#" > ]>
+<rdf:RDF xmlns="http://x.org/#" xml:base="http://x.org/"
+  xmlns:owl="http://www.w3.org/2002/07/owl#"
+  xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+  xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">
+  <owl:Ontology rdf:about=""/>
+
+  <owl:ObjectProperty rdf:ID="eats"/>
+  <owl:Class rdf:ID="Food"/>
+
+  <!-- <owl:Class rdf:ID="Cake">
+  </owl:Class> -->
+
+  <!-- the
+       flat one -->
+  <owl:Class rdf:about="&x;Pizza">
+    <!-- what it is called -->
+    <rdfs:label>Pizza</rdfs:label> <!-- checked -->
+    <rdfs:subClassOf rdf:resource="#Food"/>
+  </owl:Class>
+  <Pizza rdf:ID="mine">
+    <eats rdf:resource="#mine"/>
+  </Pizza>
+</rdf:RDF>
+`
+const mine = (type: string): Axiom => ({ type: "ClassAssertion", class: x(type), individual: x("mine") })
 const clouds = (number: number): Iri => `http://purl.obolibrary.org/obo/CLOUD_${number}`
 const oboClass = (number: number): Axiom => ({ type: "Declaration", kind: "Class", entity: clouds(number) })
 const oboLabel = (value: string): Axiom => ({
@@ -269,6 +296,57 @@ test.each<
   ["a renamed class", "owlxml", owlXml, renamed, "", ""],
   [
     "an edited value",
+    "rdfxml",
+    rdfXml,
+    () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "a\n b & c")] }),
+    ">Pizza<",
+    ">a\n b &amp; c<",
+  ],
+  [
+    "a value with its comments",
+    "rdfxml",
+    rdfXml,
+    () => ({ removed: [label("Pizza", "Pizza")] }),
+    "\n    <!-- what it is called -->\n    <rdfs:label>Pizza</rdfs:label> <!-- checked -->",
+    "",
+  ],
+  [
+    "the first value",
+    "rdfxml",
+    rdfXml,
+    () => ({ added: [label("Food", "Food")] }),
+    '<owl:Class rdf:ID="Food"/>',
+    '<owl:Class rdf:ID="Food">\n    <rdfs:label>Food</rdfs:label>\n  </owl:Class>',
+  ],
+  [
+    "another type",
+    "rdfxml",
+    rdfXml,
+    () => ({ removed: [mine("Pizza")], added: [mine("Food")] }),
+    '<Pizza rdf:ID="mine">\n    <eats rdf:resource="#mine"/>\n  </Pizza>',
+    '<Food rdf:ID="mine">\n    <eats rdf:resource="#mine"/>\n  </Food>',
+  ],
+  [
+    "a deleted class",
+    "rdfxml",
+    rdfXml,
+    ontology => ({
+      removed: naming(ontology, "Pizza").filter(({ type }) => type !== "ClassAssertion"),
+      added: [],
+    }),
+    rdfXml.slice(rdfXml.indexOf("\n\n  <!-- the"), rdfXml.indexOf("\n  <Pizza")),
+    "",
+  ],
+  [
+    "a new prefix",
+    "rdfxml",
+    rdfXml,
+    () => ({ added: [{ type: "Prefix", prefix: "ex", namespace: "http://e.x/" }] }),
+    'schema#">',
+    'schema#"\n  xmlns:ex="http://e.x/">',
+  ],
+  [
+    "an edited value",
     "obo",
     oboText,
     () => ({ removed: [oboLabel("heap")], added: [oboLabel("pile")] }),
@@ -309,6 +387,19 @@ test.each<
         )
       : expected,
   )
+})
+
+test("RDF/XML: a renamed class and property keep all that is said about them, however they are written", () => {
+  const change: Change = ontology => {
+    const removed = [...ontology.axioms()].filter(({ type }) => type !== "Prefix")
+    const text = JSON.stringify(removed).replaceAll(x("Pizza"), x("Pie")).replaceAll(x("eats"), x("likes"))
+    return { removed, added: JSON.parse(text) }
+  }
+  const expected = rdfXml
+    .replaceAll("&x;Pizza", "&x;Pie")
+    .replaceAll(/(<\/?)Pizza/g, "$1Pie")
+    .replaceAll("eats", "likes")
+  expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {

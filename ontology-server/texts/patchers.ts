@@ -2,12 +2,14 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import { openFunctional } from "./functionalText.ts"
 import { openObo } from "./OboText.ts"
 import { openOwlXml } from "./owlXmlText.ts"
+import { openRdfXml } from "./rdfXmlText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
 import { openNTriples, openTurtle } from "./turtleText.ts"
 
 /** The formats whose texts are changed piece by piece; all others are written anew with each save. */
 export const patchers: Readonly<Partial<Record<OntologyFormat, TextPatcher>>> = {
   turtle: openTurtle,
+  rdfxml: openRdfXml,
   functional: openFunctional,
   owlxml: openOwlXml,
   obo: openObo,

@@ -1,0 +1,137 @@
+import type { Iri } from "../owl/axioms.ts"
+import { resolveIri } from "../owl/resolveIri.ts"
+import { namespaces } from "../owl/vocabulary.ts"
+import type { TextRange } from "./comments.ts"
+import { mentioning } from "./mentioning.ts"
+import { XmlEntities } from "./XmlEntities.ts"
+import { nextTag, type XmlElements } from "./xmlElements.ts"
+
+/** A name in an RDF/XML text: that of an element, or the value of an attribute. */
+export interface XmlNamePlace extends TextRange {
+  readonly iri: Iri
+  /** "" for the name of an element, else what the attribute is called without its prefix. */
+  readonly attribute: string
+}
+
+const namingAttribute = /(?<=\s)([\w.-]+:)?(about|ID|nodeID|resource|datatype)(\s*=\s*)("[^"]*"|'[^']*')/g
+const usedAttributes = /\s(?:[\w.-]+:)?(?:about|ID|nodeID)\s*=/
+
+/** Finds the elements of an RDF/XML text by what they describe and what they name. All are told by their numbers. */
+export class RdfXmlIndex {
+  readonly bytes: Buffer
+  readonly elements: XmlElements
+  readonly entities: XmlEntities
+  readonly base: Iri
+  /** By prefix: the namespaces that the root declares. */
+  readonly declared: ReadonlyMap<string, string>
+
+  constructor(bytes: Buffer, elements: XmlElements) {
+    const { root } = elements
+    this.bytes = bytes
+    this.elements = elements
+    this.entities = new XmlEntities(bytes.toString("utf8", 0, root.start))
+    const tag = bytes.toString("utf8", root.start, root.end)
+    this.base = this.entities.attribute(tag, "xml:base") ?? ""
+    const declarations = tag.matchAll(/\sxmlns(?::([\w.-]+))?\s*=\s*(?:"([^"]*)"|'([^']*)')/g)
+    this.declared = new Map(
+      [...declarations].map(([, prefix = "", one, other]) => [
+        prefix,
+        this.entities.resolve(one ?? other ?? ""),
+      ]),
+    )
+  }
+
+  get count(): number {
+    return this.elements.starts.length
+  }
+
+  rangeOf(index: number): TextRange {
+    return { start: this.elements.starts[index]!, end: this.elements.ends[index]! }
+  }
+
+  /** Empty for a node without a name; one with a label is "_:" and the label. */
+  subjectOf(index: number): Iri {
+    const tag = nextTag(this.bytes, this.elements.starts[index]!)!
+    if (!usedAttributes.test(this.bytes.toString("latin1", tag.start, tag.end))) return ""
+    const names = this.#attributesIn(tag)
+    return names.find(({ attribute }) => /^(?:about|ID|nodeID)$/.test(attribute))?.iri ?? ""
+  }
+
+  /** The elements about some names, and those about nothing with a name that mention one. */
+  about(names: ReadonlySet<Iri>): number[] {
+    return this.mentioning(names).filter(index => {
+      const subject = this.subjectOf(index)
+      if (names.has(subject)) return true
+      return (
+        (subject === "" || subject.startsWith("_:")) &&
+        this.namesIn(this.rangeOf(index)).some(({ iri }) => names.has(iri))
+      )
+    })
+  }
+
+  /** Together with what is said about the labelled nodes in them. */
+  withNodes(indexes: readonly number[]): number[] {
+    const found = new Set(indexes)
+    const labels = new Set<Iri>()
+    const collect = (index: number) => {
+      for (const { iri } of this.namesIn(this.rangeOf(index))) if (iri.startsWith("_:")) labels.add(iri)
+    }
+    for (const index of indexes) collect(index)
+    // It grows while it is gone through.
+    for (const label of labels)
+      for (const index of this.mentioning([label]))
+        if (!found.has(index) && this.subjectOf(index) === label) {
+          found.add(index)
+          collect(index)
+        }
+    return [...found].sort((one, other) => one - other)
+  }
+
+  mentioning(names: Iterable<Iri>): number[] {
+    return mentioning(this.bytes, this.elements.starts, this.elements.ends, names)
+  }
+
+  lastAbout(isWanted: (name: Iri) => boolean): number {
+    let index = this.count - 1
+    while (index >= 0 && !isWanted(this.subjectOf(index))) index--
+    return index
+  }
+
+  /** The names of elements and the values that stand for things. */
+  namesIn({ start, end }: TextRange): XmlNamePlace[] {
+    const names: XmlNamePlace[] = []
+    for (let tag = nextTag(this.bytes, start); tag && tag.start < end; tag = nextTag(this.bytes, tag.end)) {
+      if (tag.kind === "other") continue
+      const text = this.bytes.toString("latin1", tag.start, tag.end)
+      const [open, name] = /^<\/?([^\s/>]+)/.exec(text)!
+      const place = tag.start + open.length
+      const iri = this.iriOf(name!)
+      if (iri !== undefined) names.push({ start: place - name!.length, end: place, iri, attribute: "" })
+      if (tag.kind !== "close") names.push(...this.#attributesIn(tag))
+    }
+    return names
+  }
+
+  /** What the name of an element means. */
+  iriOf(name: string): Iri | undefined {
+    const colon = name.indexOf(":")
+    const prefix = name.slice(0, Math.max(colon, 0))
+    const usual: Readonly<Record<string, string>> = namespaces
+    const namespace = this.declared.get(prefix) ?? usual[prefix]
+    return namespace === undefined ? undefined : namespace + name.slice(colon + 1)
+  }
+
+  #attributesIn({ start, end }: TextRange): XmlNamePlace[] {
+    const tag = this.bytes.toString("latin1", start, end)
+    return [...tag.matchAll(namingAttribute)].map(
+      ({ 0: whole, 2: attribute = "", 4: quoted = "", index }) => {
+        const value = this.entities.resolve(Buffer.from(quoted.slice(1, -1), "latin1").toString())
+        const iri =
+          attribute === "nodeID"
+            ? `_:${value}`
+            : resolveIri(attribute === "ID" ? `#${value}` : value, this.base)
+        return { start: start + index, end: start + index + whole.length, iri, attribute }
+      },
+    )
+  }
+}

@@ -1,0 +1,221 @@
+import type { Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { readRdfXml } from "../owl/readRdfXml.ts"
+import { rdf } from "../owl/vocabulary.ts"
+import { changeRdfXml } from "./changeRdfXml.ts"
+import type { CommentStyle, TextRange } from "./comments.ts"
+import { atLines, lastUpTo } from "./mentioning.ts"
+import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
+import { RdfXmlIndex } from "./RdfXmlIndex.ts"
+import { headerOf, rdfDifference } from "./rdfStatements.ts"
+import { readPlaces } from "./readPlaces.ts"
+import type {
+  BlockText,
+  LineRange,
+  TextBlock,
+  TextDifference,
+  TextExcerpt,
+  TextPatcher,
+} from "./TextBlock.ts"
+import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
+import { XmlLayout } from "./XmlLayout.ts"
+import { findElements, nextTag, type XmlTag, xmlComments } from "./xmlElements.ts"
+
+export const openRdfXml: TextPatcher = function* (bytes) {
+  return new RdfXmlText(new RdfXmlIndex(bytes, yield* findElements(bytes)))
+}
+
+/** An element that describes something. Its first piece is the opening tag, which may tell a type, the others are its children. */
+export interface ReadElement extends RdfStatement, TextRange {
+  readonly open: XmlTag
+  readonly children: readonly TextRange[]
+}
+
+const lineFeed = Buffer.from("\n")
+
+export class RdfXmlText implements BlockText {
+  readonly index: RdfXmlIndex
+  readonly layout: XmlLayout
+  readonly lineEnd: string
+
+  constructor(index: RdfXmlIndex) {
+    const { bytes } = index
+    this.index = index
+    this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.layout = new XmlLayout(index, this.lineEnd)
+  }
+
+  get bytes(): Buffer {
+    return this.index.bytes
+  }
+
+  text({ start, end }: TextRange): string {
+    return this.bytes.toString("utf8", start, end)
+  }
+
+  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
+    const { starts, ends } = this.index.elements
+    const wanted = "has" in which ? this.#about(which, ontology) : atLines(this.bytes, starts, ends, which)
+    return this.#read(wanted, ontology).map(({ start, end, iri, pieces, open, children }) => {
+      const ranges = iri === "" ? [{ start, end }] : [open, ...children]
+      return {
+        start,
+        end,
+        subject: iri,
+        pieces: ranges.map((range, index) => ({
+          start: range.start,
+          end: range.end,
+          axioms: pieces[index]!.told,
+        })),
+      }
+    })
+  }
+
+  rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
+    const { index, layout } = this
+    const edits: TextEdit[] = []
+    for (const element of index.mentioning(names.keys()))
+      for (const { start, end, iri, attribute } of index.namesIn(index.rangeOf(element))) {
+        const now = names.get(iri)
+        if (now === undefined) continue
+        const old = this.text({ start, end })
+        const name = layout.nameFor(now)
+        // Such a name has no element in this text.
+        if (attribute === "" && name === undefined) return []
+        const value = old.replace(
+          /^([\w.-]+:)?\w+(\s*=\s*)(["'])(.*).$/s,
+          (_, prefix = "", equals, quote, other) => {
+            const written = layout.valueLike(other, now)
+            const isLocal = attribute === "ID" && written.startsWith("#")
+            const tag = attribute === "ID" && !isLocal ? "about" : attribute
+            return `${prefix}${tag}${equals}${quote}${isLocal ? written.slice(1) : written}${quote}`
+          },
+        )
+        edits.push({ at: start, removed: old, added: attribute === "" ? name! : value })
+      }
+    return edits
+  }
+
+  excerpt(
+    edits: readonly TextEdit[],
+    which: ReadonlySet<Iri>,
+    others: ReadonlySet<Iri>,
+    ontology: Ontology,
+  ): TextExcerpt {
+    const elements = new Set([...this.#about(which, ontology), ...this.index.about(others)])
+    const before: Buffer[] = []
+    const after: Buffer[] = []
+    for (const { start, end, inside } of rangesWith(
+      edits,
+      [...elements].map(index => this.index.rangeOf(index)),
+    )) {
+      const part = this.bytes.subarray(start, end)
+      before.push(part, lineFeed)
+      after.push(applyEdits(part, inside), lineFeed)
+    }
+    return { before: this.#document(before), after: this.#document(after) }
+  }
+
+  edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
+    const elements = this.#read(this.#about(which, ontology), ontology)
+    const { count } = this.index
+    const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)
+    const plan = planRdf(elements, ontology, rdfDifference(ontology, difference), { count, lastAbout })
+    const prefixes = [...difference.surplus, ...difference.missing]
+      .map(axiom => ontology.read(axiom))
+      .filter(axiom => axiom.type === "Prefix")
+    return changeRdfXml(this, elements, plan, prefixes, ontology)
+  }
+
+  /** With a letter for each byte, and comments of several lines in one. */
+  spaceBefore(index: number): string {
+    const { root, starts, ends } = this.index.elements
+    const start = index === 0 ? root.end : ends[index - 1]!
+    return xmlComments.joined(this.bytes.toString("latin1", start, starts[index]))
+  }
+
+  commentStyle(subject: Iri): CommentStyle {
+    const { isComment, textOf } = xmlComments
+    return { isComment, names: line => subject !== "" && isComment(line) && textOf(line) === subject }
+  }
+
+  /** What a text says about names may stand in elements about nameless nodes. The header is always read: it is no entity. */
+  #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
+    const header = headerOf(ontology)
+    const headers = header
+      ? this.index.about(new Set([header.iri])).filter(index => this.index.subjectOf(index) !== "")
+      : []
+    return this.index.withNodes([...new Set([...headers, ...this.index.about(names)])])
+  }
+
+  #document(parts: readonly Buffer[]): Buffer {
+    const { root } = this.index.elements
+    const name = /^<([^\s/>]+)/.exec(this.text(root))?.[1] ?? "rdf:RDF"
+    return Buffer.concat([this.bytes.subarray(0, root.end), ...parts, Buffer.from(`</${name}>`)])
+  }
+
+  #read(indexes: readonly number[], ontology: Ontology): ReadElement[] {
+    const parts = indexes.flatMap(index => {
+      const { start, end } = this.index.rangeOf(index)
+      return [this.bytes.subarray(start, end), lineFeed]
+    })
+    // Readers see one kind of line end only.
+    const document = withLineFeeds(this.#document(parts))
+    const starts: number[] = []
+    const ends: number[][] = []
+    let place = withLineFeeds(this.bytes.subarray(0, this.index.elements.root.end)).length
+    const elements = indexes.map((index): ReadElement => {
+      const range = this.index.rangeOf(index)
+      const { open, children } = partsOf(this.bytes, range)
+      const part = withLineFeeds(this.bytes.subarray(range.start, range.end))
+      const inner = partsOf(part, { start: 0, end: part.length })
+      starts.push(place)
+      ends.push([inner.open, ...inner.children].map(({ end }) => place + end))
+      place += part.length + 1
+      const iri = this.index.subjectOf(index)
+      const predicates = [rdf("type"), ...children.map(child => this.#predicateOf(child))]
+      const pieces = (iri === "" ? [""] : predicates).map((predicate): RdfPiece => ({ predicate, told: [] }))
+      return { index, iri, pieces, ...range, open, children }
+    })
+    const told = elements.map(({ pieces }) => pieces.map((): number[] => []))
+    for (const { axiom, place } of readPlaces(ontology, graph => readRdfXml(document, graph))) {
+      const number = lastUpTo(starts, place)
+      const piece = elements[number]!.iri === "" ? 0 : ends[number]!.findIndex(end => place < end)
+      told[number]![piece]?.push(axiom)
+    }
+    return elements.map((element, number) => ({
+      ...element,
+      pieces: element.pieces.map(({ predicate }, piece) => ({ predicate, told: told[number]![piece]! })),
+    }))
+  }
+
+  #predicateOf({ start, end }: TextRange): Iri {
+    const name = /^<([^\s/>]+)/.exec(this.bytes.toString("latin1", start, Math.min(end, start + 500)))?.[1]
+    return (name !== undefined && this.index.iriOf(name)) || ""
+  }
+}
+
+function withLineFeeds(bytes: Buffer): Buffer {
+  return bytes.includes(13) ? Buffer.from(bytes.toString("latin1").replace(/\r\n?/g, "\n"), "latin1") : bytes
+}
+
+/** The opening tag and the children of an element. */
+function partsOf(bytes: Buffer, { start, end }: TextRange): { open: XmlTag; children: TextRange[] } {
+  const open = nextTag(bytes, start)!
+  const children: TextRange[] = []
+  let depth = 0
+  let first = 0
+  for (
+    let tag = open.kind === "open" ? nextTag(bytes, open.end) : undefined;
+    tag && tag.start < end;
+    tag = nextTag(bytes, tag.end)
+  ) {
+    if (tag.kind === "other") continue
+    if (tag.kind !== "close" && depth === 0) first = tag.start
+    if (tag.kind === "open") depth++
+    else if (tag.kind === "close") depth--
+    if (depth === 0) children.push({ start: first, end: tag.end })
+    if (depth < 0) break
+  }
+  return { open, children }
+}
