@@ -1,10 +1,12 @@
 import type { Iri } from "../owl/axioms.ts"
 import { resolveIri } from "../owl/resolveIri.ts"
 import { namespaces } from "../owl/vocabulary.ts"
+import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
 import { mentioning } from "./mentioning.ts"
+import { endingOf, NameEndings } from "./NameEndings.ts"
 import { XmlEntities } from "./XmlEntities.ts"
-import { nextTag, type XmlElements } from "./xmlElements.ts"
+import { findElements, nextTag, type XmlElements } from "./xmlElements.ts"
 
 /** A name in an RDF/XML text: that of an element, or the value of an attribute. */
 export interface XmlNamePlace extends TextRange {
@@ -14,7 +16,10 @@ export interface XmlNamePlace extends TextRange {
 }
 
 const namingAttribute = /(?<=\s)([\w.-]+:)?(about|ID|nodeID|resource|datatype)(\s*=\s*)("[^"]*"|'[^']*')/g
-const usedAttributes = /\s(?:[\w.-]+:)?(?:about|ID|nodeID)\s*=/
+/** What an element is about. */
+const describing = /\s(?:[\w.-]+:)?(about|ID|nodeID)\s*=\s*(?:"[^"]*"|'[^']*')/
+const nameLike = /"[^"<>]*"|'[^'<>]*'|<[\w:.-]+/g
+const elementsAtOnce = 1000
 
 /** Finds the elements of an RDF/XML text by what they describe and what they name. All are told by their numbers. */
 export class RdfXmlIndex {
@@ -25,7 +30,15 @@ export class RdfXmlIndex {
   /** By prefix: the namespaces that the root declares. */
   readonly declared: ReadonlyMap<string, string>
 
-  constructor(bytes: Buffer, elements: XmlElements) {
+  readonly #endings = new NameEndings()
+
+  static *of(bytes: Buffer): Steps<RdfXmlIndex> {
+    const index = new RdfXmlIndex(bytes, yield* findElements(bytes))
+    yield* index.#findSubjects()
+    return index
+  }
+
+  private constructor(bytes: Buffer, elements: XmlElements) {
     const { root } = elements
     this.bytes = bytes
     this.elements = elements
@@ -41,6 +54,25 @@ export class RdfXmlIndex {
     )
   }
 
+  *#findSubjects(): Steps<void> {
+    const { bytes } = this
+    for (const [index, start] of this.elements.starts.entries()) {
+      const tag = nextTag(bytes, start)!
+      const found = describing.exec(bytes.toString("latin1", start, tag.end))
+      if (found && found[1] !== "nodeID")
+        this.#endings.add(endingOf(bytes, start + found.index + found[0].length - 1))
+      else {
+        const names = bytes.toString("latin1", start, this.elements.ends[index]).matchAll(nameLike)
+        this.#endings.addNameless(
+          Array.from(names, ({ 0: name, index: at }) =>
+            endingOf(bytes, start + at + name.length - (name.startsWith("<") ? 0 : 1)),
+          ),
+        )
+      }
+      if (index % elementsAtOnce === 0) yield
+    }
+  }
+
   get count(): number {
     return this.elements.starts.length
   }
@@ -52,21 +84,19 @@ export class RdfXmlIndex {
   /** Empty for a node without a name; one with a label is "_:" and the label. */
   subjectOf(index: number): Iri {
     const tag = nextTag(this.bytes, this.elements.starts[index]!)!
-    if (!usedAttributes.test(this.bytes.toString("latin1", tag.start, tag.end))) return ""
     const names = this.#attributesIn(tag)
     return names.find(({ attribute }) => /^(?:about|ID|nodeID)$/.test(attribute))?.iri ?? ""
   }
 
-  /** The elements about some names, and those about nothing with a name that mention one. */
+  /** The elements about some names. */
   about(names: ReadonlySet<Iri>): number[] {
-    return this.mentioning(names).filter(index => {
-      const subject = this.subjectOf(index)
-      if (names.has(subject)) return true
-      return (
-        (subject === "" || subject.startsWith("_:")) &&
-        this.namesIn(this.rangeOf(index)).some(({ iri }) => names.has(iri))
-      )
-    })
+    return this.#endings.about(names).filter(index => names.has(this.subjectOf(index)))
+  }
+
+  /** Elements about nothing with a name that mention one of these. */
+  namelessWith(names: ReadonlySet<Iri>): number[] {
+    const likely = this.#endings.namelessWith(names)
+    return likely.filter(index => this.namesIn(this.rangeOf(index)).some(({ iri }) => names.has(iri)))
   }
 
   /** Together with what is said about the labelled nodes in them. */

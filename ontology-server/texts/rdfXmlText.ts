@@ -19,10 +19,10 @@ import type {
 } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { XmlLayout } from "./XmlLayout.ts"
-import { findElements, nextTag, type XmlTag, xmlComments } from "./xmlElements.ts"
+import { nextTag, type XmlTag, xmlComments } from "./xmlElements.ts"
 
 export const openRdfXml: TextPatcher = function* (bytes) {
-  return new RdfXmlText(new RdfXmlIndex(bytes, yield* findElements(bytes)))
+  return new RdfXmlText(yield* RdfXmlIndex.of(bytes))
 }
 
 /** An element that describes something. Its first piece is the opening tag, which may tell a type, the others are its children. */
@@ -142,10 +142,8 @@ export class RdfXmlText implements BlockText {
   /** What a text says about names may stand in elements about nameless nodes. The header is always read: it is no entity. */
   #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
     const header = headerOf(ontology)
-    const headers = header
-      ? this.index.about(new Set([header.iri])).filter(index => this.index.subjectOf(index) !== "")
-      : []
-    return this.index.withNodes([...new Set([...headers, ...this.index.about(names)])])
+    const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
+    return this.index.withNodes([...subjects, ...this.index.namelessWith(names)])
   }
 
   #document(parts: readonly Buffer[]): Buffer {
