@@ -1,4 +1,6 @@
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
 
@@ -65,6 +67,34 @@ export function compare(mine: Side, theirs: Side): readonly Difference[] {
     const isConflict = !isSettledAlone && isAny(sides.mine) && isAny(sides.theirs)
     return { item, ...sides, ...(removedBy && { removedBy }), isConflict }
   })
+}
+
+/**
+ * Those changes of one side that can meet some of the other: they are about an entity that the other side has named, or name one
+ * about which it has changed something. After a change of everything hardly any are left to compare.
+ */
+export function meeting(
+  table: AxiomTable,
+  changes: ReadonlySet<number>,
+  others: ReadonlySet<number>,
+): ReadonlySet<number> {
+  if (others.size === 0) return others
+  const named = new Set<number>()
+  const subjects = new Set<number>()
+  for (const node of others) {
+    table.eachNameIn(node, name => named.add(name))
+    for (const subject of subjectsOf(table, table.bare(node))) subjects.add(subject)
+  }
+  const canMeet = (node: number) => {
+    const about = subjectsOf(table, table.bare(node))
+    let isMet = about.length === 0 || about.some(subject => named.has(subject))
+    if (!isMet)
+      table.eachNameIn(node, name => {
+        isMet ||= subjects.has(name)
+      })
+    return isMet
+  }
+  return new Set([...changes].filter(canMeet))
 }
 
 export function isAny({ added, removed }: AxiomChanges): boolean {

@@ -31,7 +31,8 @@ export interface Description {
   readonly isConflict: boolean
 }
 
-export function describeDifference(sides: NamedSides, difference: Difference): Description {
+/** `isWhole`: with all that each side says there; else only whether it says anything. */
+export function describeDifference(sides: NamedSides, difference: Difference, isWhole = true): Description {
   const { item, isConflict } = difference
   const field = headerFieldOf(item)
   const stated = statedByOne(difference)
@@ -44,8 +45,8 @@ export function describeDifference(sides: NamedSides, difference: Difference): D
         ? "other_axioms"
         : (entityWord(whoKnows(sides, item), item) ?? "other"),
     field,
-    mine: textsOf(sides, axiomsIn(sides.mine, item, stated.mine)),
-    theirs: textsOf(sides, axiomsIn(sides.theirs, item, stated.theirs)),
+    mine: textsOf(sides, axiomsIn(sides.mine, item, stated.mine), isWhole ? mostTexts : 0),
+    theirs: textsOf(sides, axiomsIn(sides.theirs, item, stated.theirs), isWhole ? mostTexts : 0),
     isConflict,
   }
 }
@@ -79,11 +80,12 @@ function* axiomsIn(open: NamedOntology, item: Item, differing: readonly Axiom[])
   }
 }
 
-function textsOf(sides: NamedSides, axioms: Iterable<Axiom>): readonly string[] {
+function textsOf(sides: NamedSides, axioms: Iterable<Axiom>, most: number): readonly string[] {
   const texts = new Set<string>()
   for (const axiom of axioms) {
+    if (most === 0) return ["…"]
     const text = textOf(sides, axiom)
-    if (texts.size === mostTexts && !texts.has(text)) return [...texts, "… and more"]
+    if (texts.size === most && !texts.has(text)) return [...texts, "… and more"]
     texts.add(text)
   }
   return [...texts]

@@ -6,13 +6,14 @@ import type {
   PullAnalysis,
   PulledItem,
 } from "../../protocol/comparison.ts"
+import { kindOf } from "../owl/AxiomTable.ts"
 import { compare as inOrder } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
-import { compare, type Difference, isAny } from "./compare.ts"
+import { compare, type Difference, isAny, meeting } from "./compare.ts"
 import { type Description, describeDifference, textOf } from "./describeDifference.ts"
-import { type HeaderField, headerFields, type Item, otherAxioms } from "./itemOf.ts"
+import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "./itemOf.ts"
 
 /** A draft beside the ontology that everybody shares. */
 export interface ComparedDraft {
@@ -23,9 +24,34 @@ export interface ComparedDraft {
   readonly theirs: ReadonlySet<number>
 }
 
-export function compareDraft({ draft, shared, mine, theirs }: ComparedDraft): readonly Difference[] {
-  return compare({ ontology: draft.ontology, changed: mine }, { ontology: shared.ontology, changed: theirs })
+/** All in which the draft has changed something. */
+export function ownDifferences({ draft, shared, mine, theirs }: ComparedDraft): readonly Difference[] {
+  const met = meeting(draft.ontology.table, theirs, mine)
+  return compare(
+    { ontology: draft.ontology, changed: mine },
+    { ontology: shared.ontology, changed: met },
+  ).filter(difference => isAny(difference.mine))
 }
+
+/** What people have to decide about. */
+export function conflictsIn({ draft, shared, mine, theirs }: ComparedDraft): readonly Difference[] {
+  const { table } = draft.ontology
+  return compare(
+    { ontology: draft.ontology, changed: meeting(table, mine, theirs) },
+    { ontology: shared.ontology, changed: meeting(table, theirs, mine) },
+  ).filter(({ isConflict }) => isConflict)
+}
+
+/** The shared ontology says something new that the draft does not. */
+export function isBehind({ draft, shared, theirs }: ComparedDraft): boolean {
+  for (const node of theirs) if (draft.ontology.isStated(node) !== shared.ontology.isStated(node)) return true
+  return false
+}
+
+/** Nobody reads more one by one, and no page shows them. */
+const mostDifferences = 5_000
+/** Only of so many all is told that is said about them. */
+const mostDescribed = 1_000
 
 const kindOrder: readonly Description["kind"][] = [
   "class",
@@ -40,16 +66,19 @@ const kindOrder: readonly Description["kind"][] = [
 /** What the draft has changed. */
 export function draftDiff(compared: ComparedDraft): DraftDiff {
   const sides = { mine: compared.draft, theirs: compared.shared }
-  const differences = compareDraft(compared)
-  const own = differences
-    .filter(({ mine }) => isAny(mine))
-    .map(difference => ({ ...difference, description: describeDifference(sides, difference) }))
+  const differences = ownDifferences(compared)
+  const own = conflictsFirst(differences)
+    .slice(0, mostDifferences)
+    .map((difference, place) => ({
+      ...difference,
+      description: describeDifference(sides, difference, place < mostDescribed),
+    }))
   const others = own.find(({ item }) => item === otherAxioms)?.mine
   const { added = [], removed = [] } = others ?? {}
   return {
     available: true,
     baselineLost: false,
-    publicChangedSinceDraft: differences.some(({ theirs }) => isAny(theirs)),
+    publicChangedSinceDraft: isBehind(compared),
     conflictCount: differences.filter(({ isConflict }) => isConflict).length,
     changes: own
       .flatMap(({ removedBy, description }) => entityChange(description, removedBy) ?? [])
@@ -57,7 +86,8 @@ export function draftDiff(compared: ComparedDraft): DraftDiff {
         (one, other) =>
           kindOrder.indexOf(one.kind) - kindOrder.indexOf(other.kind) ||
           inOrder(one.entityLabel ?? "", other.entityLabel ?? ""),
-      ),
+      )
+      .concat(differences.length > own.length ? furtherChange(differences.length - own.length) : []),
     header: own.flatMap(({ description }) => headerChange(description, compared) ?? []),
     otherAxioms: {
       added: added.length,
@@ -67,6 +97,27 @@ export function draftDiff(compared: ComparedDraft): DraftDiff {
         ...removed.map(axiom => ({ axiom: textOf(sides, axiom), change: "removed" as const })),
       ],
     },
+  }
+}
+
+function conflictsFirst(differences: readonly Difference[]): readonly Difference[] {
+  return [
+    ...differences.filter(({ isConflict }) => isConflict),
+    ...differences.filter(({ isConflict }) => !isConflict),
+  ]
+}
+
+/** Stands for all that nobody would read one by one. */
+function furtherChange(count: number): EntityChange {
+  const entityLabel = `… and ${count.toLocaleString("en")} more`
+  return {
+    entityIri: "",
+    entityLabel,
+    kind: "other",
+    change: "changed",
+    yourAxioms: [],
+    publicAxioms: [],
+    conflict: false,
   }
 }
 
@@ -106,7 +157,9 @@ function headerChange(
 /** What stood in a field of the header when the draft last knew the shared ontology. */
 function formerTexts({ draft, shared, theirs }: ComparedDraft, field: HeaderField): readonly string[] {
   const type = headerFields[field]
-  const changed = Ontology.of([...theirs].map(node => shared.ontology.read(node)))
+  const { table } = shared.ontology
+  const isMeant = (node: number) => table.nodes.kind(table.bare(node)) === kindOf(type)
+  const changed = Ontology.of([...theirs].filter(isMeant).map(node => shared.ontology.read(node)))
   return [
     ...OntologyHeader.of(shared)
       .statements(type)
@@ -117,27 +170,38 @@ function formerTexts({ draft, shared, theirs }: ComparedDraft, field: HeaderFiel
 
 /** What a pull brings into the draft, and what its author has to choose. */
 export function pullAnalysis(compared: ComparedDraft): PullAnalysis {
-  const { draft, shared } = compared
-  const differences = compareDraft(compared)
-  const pulled = (wanted: readonly Difference[]) =>
-    wanted.map((difference): PulledItem => {
-      const description = describeDifference({ mine: draft, theirs: shared }, difference)
-      const { item, label, kind, field, mine, theirs, isConflict } = description
-      const isEntity = kind !== "header" && kind !== "other_axioms"
-      return {
-        entityIri: item,
-        entityLabel: label,
-        kind: !isEntity ? kind : mine.length === 0 && !isConflict ? "public_only" : "different",
-        ...(field && { field }),
-        ...(mine.length > 0 && { yourAxioms: mine.join("\n") }),
-        ...(theirs.length > 0 && { publicAxioms: theirs.join("\n") }),
-      }
-    })
+  const { draft, shared, mine, theirs } = compared
+  const sides = { mine: draft, theirs: shared }
+  const differences = compare(
+    { ontology: draft.ontology, changed: mine },
+    { ontology: shared.ontology, changed: theirs },
+  )
+  const pulled = (difference: Difference): PulledItem => {
+    const { item, label, kind, field, mine, theirs, isConflict } = describeDifference(sides, difference)
+    const isEntity = kind !== "header" && kind !== "other_axioms"
+    return {
+      entityIri: item,
+      entityLabel: label,
+      kind: !isEntity ? kind : mine.length === 0 && !isConflict ? "public_only" : "different",
+      ...(field && { field }),
+      ...(mine.length > 0 && { yourAxioms: mine.join("\n") }),
+      ...(theirs.length > 0 && { publicAxioms: theirs.join("\n") }),
+    }
+  }
+  const counted = ({ item }: Difference): PulledItem => ({
+    entityIri: item,
+    kind: draft.ontology.kindsOf(item).length > 0 ? "different" : "public_only",
+  })
   const isOnlyInDraft = ({ item, removedBy }: Difference) =>
     !removedBy && draft.ontology.kindsOf(item).length > 0 && shared.ontology.kindsOf(item).length === 0
+  const isHeaderOrOther = ({ item }: Difference) => item === otherAxioms || headerFieldOf(item) !== undefined
   return {
-    safeChanges: pulled(differences.filter(({ theirs, isConflict }) => isAny(theirs) && !isConflict)),
-    conflicts: pulled(differences.filter(({ isConflict }) => isConflict)),
+    safeChanges: differences
+      .filter(({ theirs, isConflict }) => isAny(theirs) && !isConflict)
+      .map((difference, place) =>
+        place < mostDescribed || isHeaderOrOther(difference) ? pulled(difference) : counted(difference),
+      ),
+    conflicts: differences.filter(({ isConflict }) => isConflict).map(pulled),
     draftOnlyCount: differences.filter(isOnlyInDraft).length,
     baselineLost: false,
     directCompare: false,
@@ -150,16 +214,14 @@ export function publishConflicts(
   changedBy: (item: Item) => string | undefined,
 ): readonly PublishConflict[] {
   const sides = { mine: compared.draft, theirs: compared.shared }
-  return compareDraft(compared)
-    .filter(({ isConflict }) => isConflict)
-    .map(difference => {
-      const { item, label, mine, theirs } = describeDifference(sides, difference)
-      return {
-        entityIRI: item,
-        entityLabel: label,
-        changedBy: changedBy(item),
-        yourAxioms: mine.join("\n"),
-        mainAxioms: theirs.join("\n"),
-      }
-    })
+  return conflictsIn(compared).map(difference => {
+    const { item, label, mine, theirs } = describeDifference(sides, difference)
+    return {
+      entityIRI: item,
+      entityLabel: label,
+      changedBy: changedBy(item),
+      yourAxioms: mine.join("\n"),
+      mainAxioms: theirs.join("\n"),
+    }
+  })
 }

@@ -7,7 +7,7 @@ import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { type Difference, isAny } from "./compare.ts"
-import { type ComparedDraft, compareDraft } from "./draftRecords.ts"
+import { type ComparedDraft, ownDifferences } from "./draftRecords.ts"
 import { type Choices, settle, statedByOne } from "./settle.ts"
 
 /** Some conflict has no choice, so nothing was changed. */
@@ -95,7 +95,7 @@ interface Publishing {
 
 function publishing(draft: OpenOntology, choices: Choices, isByAuthor: boolean): Publishing | Undecided {
   const { mine, shared } = baseOf(draft)
-  const differences = compareDraft(besideShared(draft))
+  const differences = ownDifferences(besideShared(draft))
   const changes = settle(differences, choices)?.forTheirs
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
@@ -130,21 +130,24 @@ export async function pull(
 }
 
 function pulling(draft: OpenOntology, choices: Choices): Settling | Undecided {
-  const { theirs, shared } = baseOf(draft)
-  const differences = compareDraft(besideShared(draft))
+  const { theirs } = baseOf(draft)
+  const differences = ownDifferences(besideShared(draft))
   const changes = settle(differences, choices)?.forMine
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
   const numberOf = (axiom: Axiom) => table.find(axiom)
   const settled = new Set(theirs)
-  for (const difference of differences)
-    if (isAny(difference.theirs))
-      for (const side of Object.values(statedByOne(difference)))
-        for (const axiom of side) settled.add(numberOf(axiom))
+  const wanted = new Set<number>()
   const changed = new Set([...changes.added, ...changes.removed].map(numberOf))
-  const isWanted = (node: number) =>
-    (draft.ontology.isStated(node) !== changed.has(node)) !== shared.ontology.isStated(node)
-  return { settled, wanted: new Set([...settled].filter(isWanted)) }
+  for (const difference of differences) {
+    if (!isAny(difference.theirs)) continue
+    for (const node of Object.values(statedByOne(difference)).flat().map(numberOf)) {
+      settled.add(node)
+      // One side states it and the other does not: the draft keeps its own word unless it changes that.
+      if (!changed.has(node)) wanted.add(node)
+    }
+  }
+  return { settled, wanted }
 }
 
 function undecided(differences: readonly Difference[]): Undecided {

@@ -1,9 +1,14 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
-import { isAny } from "../comparing/compare.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
-import { compareDraft, draftDiff, publishConflicts, pullAnalysis } from "../comparing/draftRecords.ts"
+import {
+  conflictsIn,
+  draftDiff,
+  isBehind,
+  publishConflicts,
+  pullAnalysis,
+} from "../comparing/draftRecords.ts"
 import { besideShared, discard, ownParts, publish, pull } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
 import { applyOps } from "../edits/applyOps.ts"
@@ -148,7 +153,7 @@ export function draftRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/draft/pull-status", async context => {
     const draft = await ownDraft(services, context)
-    return { pending: draft ? isBehind(draft) : false }
+    return { pending: draft !== undefined && isBehind(besideShared(draft)) }
   })
   router.on(
     "POST /api/ontology/{pid}/pull-from-public/analyze",
@@ -185,19 +190,11 @@ export function refuseUnread(services: Services, id: string): void {
     })
 }
 
-/** The shared ontology says something new that the draft does not. */
-function isBehind(draft: OpenOntology): boolean {
-  return (
-    draft.base?.theirs.size !== 0 && compareDraft(besideShared(draft)).some(({ theirs }) => isAny(theirs))
-  )
-}
-
 /** Asked after every edit, so it says no more than that there are conflicts, and where. */
 async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
   const compared = besideShared(draft)
-  const differences = compareDraft(compared)
-  const isChanged = differences.some(({ theirs }) => isAny(theirs))
-  const items = differences.flatMap(({ item, isConflict }) => (isConflict ? item : []))
+  const isChanged = isBehind(compared)
+  const items = conflictsIn(compared).map(({ item }) => item)
   if (items.length === 0)
     return {
       conflictType: isChanged ? "MAIN_CHANGED" : "NONE",
