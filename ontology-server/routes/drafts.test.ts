@@ -123,6 +123,25 @@ test("drafts outlive the server, and go with their ontology", async () => {
   expect((await ask("dora", "GET", `/api/ontology/classes/all/${pid}${inDraft}`)).status).toBe(404)
 })
 
+test("nobody begins a draft of an ontology that is still being read", async () => {
+  const classes = Array.from({ length: 60_000 }, (_, number) => `Declaration(Class(<${iri(`C${number}`)}>))`)
+  const { ask, edit } = await teamWithPets({
+    "large.ofn": `Ontology(<http://x.org/pets>\n${classes.join("\n")})`,
+  })
+  const status = async () => (await ask("dora", "GET", "/api/ontology/{pid}/draft/copy/status")).body.status
+  const reading = ask("olga", "POST", "/api/ontology/warm/{pid}")
+  await expect.poll(status, { interval: 1 }).toBe("NOT_FOUND")
+  const [edited, copied] = await Promise.all([
+    edit("dora", inDraft, create("Dog")),
+    ask("dora", "POST", "/api/ontology/{pid}/draft/copy", {}),
+  ])
+  expect([edited.status, edited.body.draftCopyNotReady]).toEqual([409, true])
+  expect([copied.status, copied.body.error]).toEqual([409, expect.stringContaining("import")])
+  await reading
+  expect(await status()).toBe("READY")
+  expect((await edit("dora", inDraft, create("Dog"))).status).toBe(200)
+})
+
 test("the desktop's one working copy has nothing to publish, and nobody can discard it", async () => {
   const { ask, read } = await serverWith(pets)
   await ask("POST", "/api/ontology/mutations/{pid}?draft=true", { ops: [create("Dog")] })
