@@ -76,6 +76,25 @@ test("a hidden contradiction is found, understood and repaired, and a question b
   await expect(row("Motorboat")).toBeVisible()
 })
 
+test("the inferred tree of an ontology that contradicts itself says so and leads to the reason", async ({
+  window: page,
+  server,
+}) => {
+  const contradiction = `
+@prefix : <http://example.org/pond#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+<http://example.org/pond> a owl:Ontology .
+:Fish a owl:Class ; owl:disjointWith :Bird . :Bird a owl:Class .
+:Nemo a :Fish , :Bird .
+`
+  await openNewFile(page, server, "Pond", "pond.ttl", contradiction)
+  await expect(page.getByRole("treeitem", { name: "Fish", exact: true })).toBeVisible()
+  await page.getByRole("button", { name: "Inferred", exact: true }).click()
+  await expect(page.getByText("The ontology contradicts itself", { exact: true })).toBeVisible()
+  await page.getByRole("button", { name: "Explain inconsistent ontology" }).click()
+  await expect(page.getByRole("dialog")).toContainText("Nemo")
+})
+
 async function choose(page: Page, entry: string) {
   await page.getByRole("button", { name: "Reasoner", exact: true }).click()
   await page.getByRole("menu", { name: "Reasoner" }).getByText(entry, { exact: true }).click()
