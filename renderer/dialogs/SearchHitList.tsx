@@ -179,7 +179,7 @@ function HitRow({ id, hit, isActive, onClick, onDoubleClick }: HitRowProps) {
         <span className="truncate">{searchTypeLabels[hit.type]}</span>
       </span>
       <span className="flex" title={hit.label}>
-        <LongName text={hit.label} className="min-w-0" />
+        <LongName text={hit.label} />
       </span>
       <span className="hidden truncate font-mono text-sm text-muted sm:block" title={hit.id}>
         #{iriLocalName(hit.id)}

@@ -146,19 +146,18 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           onCancel={actions.cancelRename}
         />
       ) : (
-        <span
+        <LongName
+          text={props.text}
+          searched={props.searched}
           title={props.tooltip}
           onDoubleClick={() => actions.startRename(node)}
           className={classNames(
-            "flex min-w-0",
             isSelected && "font-semibold",
             props.isCompany && !isSelected && "text-faint",
             unavailable !== undefined && "text-faint",
             node.isUnsatisfiable && "font-bold text-error",
           )}
-        >
-          <LongName text={props.text} searched={props.searched} className="min-w-0" />
-        </span>
+        />
       )}
       {props.iri && (
         // It gives way before the name does, and its end tells most.

@@ -1,5 +1,11 @@
-import type { ReactNode } from "react"
+import type { ComponentProps, ReactNode } from "react"
 import { classNames } from "./classNames.ts"
+
+interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
+  readonly text: string
+  /** Is marked where the name contains it. */
+  readonly searched?: string
+}
 
 /** Shorter names only end early where there is no room at all. */
 const SHORT_NAME = 20
@@ -10,24 +16,21 @@ const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
 
 /**
  * A name in one line. Where it finds no room it gives way in the middle, since long names differ at their end. The
- * element around it carries the whole name as its label.
+ * element around it is a row, and carries the whole name as its label.
  */
-export function LongName({
-  text,
-  searched = "",
-  className,
-}: {
-  readonly text: string
-  /** Is marked where the name contains it. */
-  readonly searched?: string
-  readonly className?: string
-}) {
+export function LongName({ text, searched = "", className, ...rest }: LongNameProps) {
   const cut = text.length > SHORT_NAME ? startOfEnd(text) : text.length
   const found = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
   const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
-  if (cut === text.length) return <span className={classNames("truncate", className)}>{part(0, cut)}</span>
+  if (cut === text.length) {
+    return (
+      <span {...rest} className={classNames("min-w-0 truncate", className)}>
+        {part(0, cut)}
+      </span>
+    )
+  }
   return (
-    <span className={classNames("inline-flex", className)}>
+    <span {...rest} className={classNames("flex min-w-0", className)}>
       <span className={classNames(cutOff, "shrink-[9999]")}>{part(0, cut)}</span>
       {/* In the narrowest place the very last letters stay. */}
       <span dir="rtl" className={cutOff}>

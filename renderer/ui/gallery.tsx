@@ -166,11 +166,7 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
       <Group name="Long names">
         {["w-80", "w-52", "w-36"].map(width => (
           <span key={width} className={`flex ${width}`}>
-            <LongName
-              text="Seascape painting of the Dutch Golden Age with warships"
-              searched="warsh"
-              className="min-w-0"
-            />
+            <LongName text="Seascape painting of the Dutch Golden Age with warships" searched="warsh" />
           </span>
         ))}
       </Group>

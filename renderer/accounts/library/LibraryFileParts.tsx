@@ -87,7 +87,7 @@ export function FileName({ file, look, isRenaming, onOpen, onRename, onCancelRen
       }}
       className="flex max-w-full min-w-0 text-left font-medium outline-none after:absolute after:inset-0 after:rounded-lg"
     >
-      <LongName text={file.name} className="min-w-0" />
+      <LongName text={file.name} />
     </button>
   )
 }

@@ -56,7 +56,7 @@ function AnnotationCard({
       <div className="shrink-0 select-text @min-[480px]:w-52">
         <h3 className="truncate text-muted">{name}</h3>
         <div title={propertyIri} className="flex font-mono text-xs text-faint">
-          <LongName text={propertyIri} className="min-w-0" />
+          <LongName text={propertyIri} />
         </div>
       </div>
       <div className="flex min-w-0 items-start gap-2">
