@@ -95,7 +95,7 @@ test("an ontology says what it is, and an import that cannot be had is repaired"
       "Ontology(<http://example.org/menu>",
       "Prefix(food:=<http://example.org/food#>)",
       "SubClassOf(ObjectComplementOf(food:Cheese) food:Cheese)",
-      expect.stringMatching(/^Import\(<file:.*my%20food\.ttl>\)$/),
+      "Import(<http://example.org/food>)",
     ]),
   )
 })
