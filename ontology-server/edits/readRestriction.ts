@@ -61,7 +61,7 @@ function dataRestriction(open: NamedOntology, op: EditOp, quantifier: string): C
 }
 
 function cardinalityOf({ cardinality }: EditOp): number {
-  if (!/^\d{1,9}$/.test(cardinality))
+  if (!/^\d{1,15}$/.test(cardinality))
     throw new Refusal("invalid", "The number of a restriction must be 0 or more.")
   return Number(cardinality)
 }

@@ -282,7 +282,7 @@ export class GraphExpressions {
       const count = this.#index.isLiteral(number) ? table.textAt(number) : ""
       const isData = onRange !== undefined || (usedForData && onClass === undefined)
       const filler = isData ? this.range(onRange ?? words.Literal) : this.class(onClass ?? words.Thing)
-      if (!/^\+?\d{1,9}$/.test(count) || filler === undefined || mustBeQualified !== isQualified)
+      if (!/^\+?\d{1,15}$/.test(count) || filler === undefined || mustBeQualified !== isQualified)
         return undefined
       const kind = kindOf(`${isData ? "Data" : "Object"}${name}Cardinality`)
       return table.node(kind, table.text(String(Number(count))), property, filler)

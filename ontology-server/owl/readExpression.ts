@@ -251,7 +251,7 @@ export class ExpressionReader {
 
   #readCardinality(): number {
     const { value } = this.#tokens
-    if (!/^\d{1,9}$/.test(value)) throw this.#tokens.unexpected("a number")
+    if (!/^\d{1,15}$/.test(value)) throw this.#tokens.unexpected("a number")
     this.#tokens.advance()
     return Number(value)
   }

@@ -131,7 +131,7 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
       }
       if (role === "number") {
         const number = tokens.take("word", "a number")
-        if (!/^\d{1,9}$/.test(number)) throw tokens.fault(`${quoted(number)} is no number`)
+        if (!/^\d{1,15}$/.test(number)) throw tokens.fault(`${quoted(number)} is no number`)
         return table.text(String(Number(number)))
       }
       if (name === "filler" && fields.length === 3 && tokens.isSign(")"))

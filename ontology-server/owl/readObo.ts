@@ -528,7 +528,7 @@ export function readObo(text: string): Ontology {
     if (qualifiers.length === 0) return make("ObjectSomeValuesFrom")
     const qualifierOf = (wanted: string) => valueIn(qualifiers, wanted)
     const count = (type: string, number: string) => {
-      if (!/^\d{1,9}$/.test(number)) throw fault(`${quoted(number)} is no number`)
+      if (!/^\d{1,15}$/.test(number)) throw fault(`${quoted(number)} is no number`)
       return table.node(
         kindOf(`Object${type}Cardinality`),
         table.text(String(Number(number))),

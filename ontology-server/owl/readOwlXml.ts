@@ -148,7 +148,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
     const operands = fields.map(([name, role, many]) => {
       if (role === "number") {
         const number = element.attributes.cardinality ?? ""
-        if (!/^\d{1,9}$/.test(number))
+        if (!/^\d{1,15}$/.test(number))
           throw fault(`${quoted(element.name)} needs a cardinality`, element.place)
         return table.text(String(Number(number)))
       }
