@@ -1,7 +1,6 @@
 import type { DepthRow, InferredNode, NamedEntity } from "../../protocol/routes/reasoning.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
-import { owl } from "../owl/vocabulary.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
 import { timeSlices } from "../timeSlices.ts"
 
@@ -27,26 +26,33 @@ type Marks = Pick<InferredNode, "isUnsatisfiable" | "isDefined" | "equivalentCla
 const noneIsDefined = (_iri: Iri): boolean => false
 
 /**
- * A taxonomy as the page shows it: a row for each entity, ordered by label. Entities that mean the same stand side by
- * side. Classes that can have no members stand nowhere but in `impossible`.
+ * A taxonomy as the page shows it: a row for each entity, ordered by label. Entities that mean the same stand side by side. What
+ * can have no members, or relate nothing, stands nowhere but below the bottom entity.
  */
 export class InferredHierarchy {
   readonly taxonomy: Taxonomy
   readonly #labels: Labels
   readonly #top: Iri
+  readonly #bottom: Iri
   readonly #isDefined: (iri: Iri) => boolean
   /** By group; most are asked for several times. */
   readonly #members: (readonly Entry[] | undefined)[] = []
   readonly #below: (readonly Entry[] | undefined)[] = []
 
-  constructor(taxonomy: Taxonomy, labels: Labels, top: Iri = owl("Thing"), isDefined = noneIsDefined) {
+  /** `ends` are the top entity and the bottom one. */
+  constructor(
+    taxonomy: Taxonomy,
+    labels: Labels,
+    ends: readonly [top: Iri, bottom: Iri],
+    isDefined = noneIsDefined,
+  ) {
     this.taxonomy = taxonomy
     this.#labels = labels
-    this.#top = top
+    ;[this.#top, this.#bottom] = ends
     this.#isDefined = isDefined
   }
 
-  /** Parents before children, without the top entity. */
+  /** Parents before children, without the top entity and what lies below the bottom one. */
   async depthList(): Promise<DepthRow[]> {
     const pause = timeSlices()
     const rows: DepthRow[] = []
@@ -62,42 +68,60 @@ export class InferredHierarchy {
     const pause = timeSlices()
     const top: InferredNode[] = []
     const branch: InferredNode[][] = [top]
-    for (const { entry, depth, childrenCount } of this.#rows()) {
+    for (const { entry, depth } of this.#rows()) {
       const children: InferredNode[] = []
       branch.length = depth + 1
-      branch[depth]!.push({
-        ...nodeOf(entry, children),
-        ...this.#marks(entry),
-        hasChildren: childrenCount > 0,
-      })
+      branch[depth]!.push(this.#node(entry, children))
       branch.push(children)
       if (pause.isDue) await pause.take()
     }
-    const children = this.#isOfClasses && this.impossible.length > 0 ? [this.#nothing(), ...top] : top
-    return [{ ...nodeOf(this.#entry(this.#top, TOP), children), hasChildren: children.length > 0 }]
+    return [this.#root(top)]
   }
 
-  #nothing(): InferredNode {
-    const children = this.members(BOTTOM).map(entry => ({ ...nodeOf(entry), ...this.#marks(entry) }))
-    return {
-      ...nodeOf(this.#entry(owl("Nothing"), BOTTOM), children),
-      isUnsatisfiable: true,
+  /** The same without what lies deeper than the first level. */
+  get firstLevel(): InferredNode[] {
+    return [this.#root(this.#rowsBelow(this.#top).map(entry => this.#node(entry)))]
+  }
+
+  #root(children: readonly InferredNode[]): InferredNode {
+    const impossible = this.members(BOTTOM)
+    const bottom: InferredNode = {
+      ...this.#node(this.#entry(this.#bottom, BOTTOM)),
       hasChildren: true,
+      children: impossible.map(entry => this.#node(entry)),
     }
+    const all = impossible.length > 0 ? [bottom, ...children] : children
+    return { ...this.#node(this.#entry(this.#top, TOP), all), hasChildren: all.length > 0 }
   }
 
-  /** The entities directly below this one; what can have no members lies below nothing but owl:Nothing. */
+  #node(entry: Entry, children: readonly InferredNode[] = []): InferredNode {
+    const { iri, label } = entry
+    return { id: iri, iri, label, children, hasChildren: this.hasChildren(iri), ...this.#marks(entry) }
+  }
+
+  node(iri: Iri): InferredNode {
+    return this.#node(this.#entry(iri, this.taxonomy.groupOf(iri)))
+  }
+
+  /** The entities directly below this one. */
   children(iri: Iri): readonly NamedEntity[] {
-    const group = this.taxonomy.groupOf(iri)
-    if (group === BOTTOM) return iri === owl("Nothing") ? this.impossible : []
-    return group === undefined ? [] : this.#childrenOf(group).map(named)
+    return this.#rowsBelow(iri).map(named)
   }
 
   hasChildren(iri: Iri): boolean {
+    return this.#rowsBelow(iri).length > 0
+  }
+
+  /** Those directly above, the top and the bottom entity included. */
+  parents(iri: Iri): Iri[] {
     const group = this.taxonomy.groupOf(iri)
-    return (
-      group !== undefined && group !== BOTTOM && this.taxonomy.children(group).some(child => child !== BOTTOM)
-    )
+    if (group === undefined || iri === this.#top) return []
+    if (group === BOTTOM) return [iri === this.#bottom ? this.#top : this.#bottom]
+    if (group === TOP) return [this.#top]
+    return [...this.taxonomy.parents(group)].flatMap(parent => [
+      ...(parent === TOP ? [this.#top] : []),
+      ...this.members(parent).map(entry => entry.iri),
+    ])
   }
 
   get impossible(): NamedEntity[] {
@@ -130,26 +154,16 @@ export class InferredHierarchy {
     return [...iris].filter(iri => !boundaries.has(iri)).map(iri => this.#entry(iri))
   }
 
-  /** Everything with children and what they are, the top entity first. */
-  *branches(): Generator<readonly [parent: NamedEntity, children: readonly Entry[]]> {
-    yield [this.#entry(this.#top, TOP), this.#childrenOf(TOP)]
-    for (let group = 0; group < this.taxonomy.size; group++) {
-      const children = group === TOP || group === BOTTOM ? [] : this.#childrenOf(group)
-      if (children.length > 0) for (const entry of this.members(group)) yield [entry, children]
-    }
-  }
-
+  /** What lies below an entity with several parents comes only under the first one. */
   *#rows(): Generator<Row> {
-    const writtenOut = new Set<number>([TOP, BOTTOM])
-    const ends = this.#isOfClasses ? [TOP] : [TOP, BOTTOM]
+    const writtenOut = new Set<number>()
     /** What is still to come, the next one last. */
-    const waiting = [...this.#childrenOf(TOP), ...ends.flatMap(group => this.members(group))]
+    const waiting = this.#rowsBelow(this.#top)
       .map(entry => ({ entry, depth: 0 }))
       .reverse()
     for (let row = waiting.pop(); row; row = waiting.pop()) {
       const { entry, depth } = row
-      const isEnd = entry.group === TOP || entry.group === BOTTOM
-      const children = isEnd ? [] : this.#childrenOf(entry.group)
+      const children = this.#rowsBelow(entry.iri)
       yield { entry, depth, childrenCount: children.length }
       if (writtenOut.has(entry.group)) continue
       writtenOut.add(entry.group)
@@ -158,25 +172,24 @@ export class InferredHierarchy {
     }
   }
 
-  #childrenOf(group: number): readonly Entry[] {
+  /** Below the top entity also what means the same. */
+  #rowsBelow(iri: Iri): readonly Entry[] {
+    const group = this.taxonomy.groupOf(iri)
+    if (group === undefined) return []
+    if (group === BOTTOM) return iri === this.#bottom ? this.members(BOTTOM) : []
     this.#below[group] ??= inOrder(
       [...this.taxonomy.children(group)].flatMap(child => (child === BOTTOM ? [] : this.members(child))),
     )
-    return this.#below[group]
+    const same = iri === this.#top ? this.members(TOP) : []
+    return same.length > 0 ? inOrder([...same, ...this.#below[group]]) : this.#below[group]
   }
 
   #marks({ iri, group }: Pick<Entry, "iri" | "group">): Marks {
     const isDefined = this.#isDefined(iri) && ({ isDefined: true } as const)
     if (group === BOTTOM) return { isUnsatisfiable: true, ...isDefined }
-    const members = this.members(group)
-    return members.length > 1
-      ? { equivalentClasses: members.filter(other => other.iri !== iri).map(named), ...isDefined }
-      : { ...isDefined }
-  }
-
-  /** Properties that can relate nothing have no branch of their own. */
-  get #isOfClasses(): boolean {
-    return this.#top === owl("Thing")
+    const ends = group === TOP ? [this.#entry(this.#top, TOP)] : []
+    const others = [...ends, ...this.members(group)].filter(other => other.iri !== iri)
+    return others.length > 0 ? { equivalentClasses: others.map(named), ...isDefined } : { ...isDefined }
   }
 
   #entry(iri: Iri, group = TOP): Entry {
@@ -187,10 +200,6 @@ export class InferredHierarchy {
 
 function named({ iri, label }: NamedEntity): NamedEntity {
   return { iri, label }
-}
-
-function nodeOf({ iri, label }: NamedEntity, children: readonly InferredNode[] = []): InferredNode {
-  return { id: iri, iri, label, children, hasChildren: false }
 }
 
 /** By label without regard to case, then by IRI. */

@@ -4,7 +4,6 @@ import type {
   InconsistentClassification,
   InferredAxioms,
   ReasonerType,
-  ReasoningSnapshot,
 } from "../../protocol/routes/reasoning.ts"
 import { JsonText } from "../JsonText.ts"
 import type { Iri } from "../owl/axioms.ts"
@@ -14,11 +13,10 @@ import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import type { PackedConclusions } from "../reasoning/ReasoningEngine.ts"
 import { startThread } from "../startThread.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
-import { classificationRecord, hierarchyRecord, inferredAxioms, snapshotRecord } from "./reasoningRecords.ts"
+import { classificationRecord, hierarchyRecord, inferredAxioms } from "./reasoningRecords.ts"
 
 interface LargeRecords {
   readonly classification: Classification | InconsistentClassification
-  readonly snapshot: ReasoningSnapshot
   readonly classHierarchy: HierarchyAnswer
   readonly inferredAxioms: InferredAxioms
 }
@@ -32,7 +30,6 @@ export const largeRecords: {
   ) => Promise<LargeRecords[Name]>
 } = {
   classification: classificationRecord,
-  snapshot: snapshotRecord,
   classHierarchy: (...about) => hierarchyRecord(...about, "classes"),
   inferredAxioms,
 }

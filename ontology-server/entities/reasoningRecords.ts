@@ -38,11 +38,17 @@ const hierarchies = new WeakMap<Conclusions, Hierarchies>()
 export function hierarchiesOf(open: NamedOntology, conclusions: Conclusions): Hierarchies {
   const { names } = open
   const known = hierarchies.get(conclusions) ?? {
-    classes: new InferredHierarchy(conclusions.classes, names, owl("Thing"), iri =>
+    classes: new InferredHierarchy(conclusions.classes, names, [owl("Thing"), owl("Nothing")], iri =>
       isDefinedClass(open, iri),
     ),
-    objectProperties: new InferredHierarchy(conclusions.objectProperties, names, owl("topObjectProperty")),
-    dataProperties: new InferredHierarchy(conclusions.dataProperties, names, owl("topDataProperty")),
+    objectProperties: new InferredHierarchy(conclusions.objectProperties, names, [
+      owl("topObjectProperty"),
+      owl("bottomObjectProperty"),
+    ]),
+    dataProperties: new InferredHierarchy(conclusions.dataProperties, names, [
+      owl("topDataProperty"),
+      owl("bottomDataProperty"),
+    ]),
   }
   hierarchies.set(conclusions, known)
   return known
@@ -56,31 +62,36 @@ export async function classificationRecord(
   if (!reasoned.conclusions.isConsistent)
     return { success: true, inconsistent: true, issues: [inconsistencyText], message: inconsistencyText }
   const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned.conclusions)
-  const classHierarchy = await classes.depthList()
-  const objectPropertyHierarchy = await objectProperties.depthList()
-  const dataPropertyHierarchy = await dataProperties.depthList()
-  const unsatisfiableClasses = classes.impossible
-  const totalClasses = new Set(classHierarchy.map(({ iri }) => iri)).size + unsatisfiableClasses.length
   return {
     success: true,
+    classHierarchy: await classes.depthList(),
+    objectPropertyHierarchy: await objectProperties.depthList(),
+    dataPropertyHierarchy: await dataProperties.depthList(),
+    message: "Classification completed successfully",
+    ...summary(open, reasonerType, reasoned),
+  }
+}
+
+/** What is known of the classes as a whole. */
+function summary(open: NamedOntology, reasonerType: ReasonerType, reasoned: Reasoned) {
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned.conclusions)
+  const unsatisfiableClasses = classes.impossible
+  const totalClasses = classes.taxonomy.nameCount
+  return {
     reasonerType,
     durationMs: reasoned.durationMs,
-    classHierarchy,
-    objectPropertyHierarchy,
-    dataPropertyHierarchy,
-    equivalentClasses: await equivalentClasses(classes),
+    equivalentClasses: equivalentClasses(classes),
     unsatisfiableClasses,
     totalClasses,
     stats: {
-      classHierarchyNodes: classHierarchy.length,
-      objectPropertyNodes: objectPropertyHierarchy.length,
-      dataPropertyNodes: dataPropertyHierarchy.length,
+      classHierarchyNodes: totalClasses,
+      objectPropertyNodes: objectProperties.taxonomy.nameCount,
+      dataPropertyNodes: dataProperties.taxonomy.nameCount,
       individuals: open.entities.entities("NamedIndividual").length,
       satisfiableClasses: totalClasses - unsatisfiableClasses.length,
       unsatisfiableClasses: unsatisfiableClasses.length,
       isConsistent: true,
     },
-    message: "Classification completed successfully",
     ...downgradedWarning(open, reasonerType, reasoned),
   }
 }
@@ -114,50 +125,35 @@ export async function hierarchyRecord(
   return { success: true, hierarchy, ...downgradedWarning(open, reasonerType, reasoned) }
 }
 
+/** What the page shows at once. The classes further down come when somebody opens what lies above them. */
 export async function snapshotRecord(
   open: NamedOntology,
   reasonerType: ReasonerType,
   reasoned: Reasoned,
 ): Promise<ReasoningSnapshot> {
-  const classification = await classificationRecord(open, reasonerType, reasoned)
-  if ("inconsistent" in classification) {
-    const { message, issues } = classification
+  const { conclusions, shortfalls, durationMs } = reasoned
+  if (!conclusions.isConsistent)
     return {
       ...nothingInferred,
       success: true,
       consistent: false,
-      inconsistency: { message, issues },
+      inconsistency: { message: inconsistencyText, issues: [inconsistencyText] },
       reasonerType,
-      durationMs: reasoned.durationMs,
+      durationMs,
     }
-  }
-  const {
-    classHierarchy,
-    objectPropertyHierarchy,
-    dataPropertyHierarchy,
-    message: _,
-    ...rest
-  } = classification
-  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, reasoned.conclusions)
+  const { classes, objectProperties, dataProperties } = hierarchiesOf(open, conclusions)
   return {
-    ...rest,
+    success: true,
     consistent: true,
-    classHierarchyFlat: classHierarchy,
-    objectPropertyHierarchyFlat: objectPropertyHierarchy,
-    dataPropertyHierarchyFlat: dataPropertyHierarchy,
-    classTree: await classes.tree(),
+    classTree: classes.firstLevel,
     objectPropertyTree: await objectProperties.tree(),
     dataPropertyTree: await dataProperties.tree(),
-    unsatisfiableKnown: reasoned.shortfalls.length === 0,
-    ...(await classMaps(classes)),
-    inferredAxioms: await inferredAxioms(open, reasonerType, reasoned),
+    unsatisfiableKnown: shortfalls.length === 0,
+    ...summary(open, reasonerType, reasoned),
   }
 }
 
 const nothingInferred = {
-  classHierarchyFlat: [],
-  objectPropertyHierarchyFlat: [],
-  dataPropertyHierarchyFlat: [],
   classTree: [],
   objectPropertyTree: [],
   dataPropertyTree: [],
@@ -174,37 +170,14 @@ const nothingInferred = {
     unsatisfiableClasses: 0,
     isConsistent: false,
   },
-  classChildren: {},
-  classNodes: {},
-  inferredAxioms: { axioms: [], totalInferredAxioms: 0 },
 }
 
-/** What the tree needs to open its branches without asking again. */
-async function classMaps(classes: InferredHierarchy) {
-  const pause = timeSlices()
-  const classChildren: Record<Iri, Iri[]> = {}
-  const classNodes: Record<Iri, ReasoningSnapshot["classNodes"][string]> = {}
-  const note = (parent: Iri, children: readonly NamedEntity[]) => {
-    classChildren[parent] = children.map(({ iri }) => iri)
-    for (const { iri, label } of children) classNodes[iri] ??= { label, ...classes.describe(iri) }
-  }
-  if (classes.impossible.length > 0) note(owl("Nothing"), classes.impossible)
-  for (const [parent, children] of classes.branches()) {
-    note(parent.iri, children)
-    if (pause.isDue) await pause.take()
-  }
-  return { classChildren, classNodes }
-}
-
-async function equivalentClasses(classes: InferredHierarchy): Promise<NamedEntity[][]> {
-  const pause = timeSlices()
-  const groups: NamedEntity[][] = []
-  for (let group = 0; group < classes.taxonomy.size; group++) {
-    const members = group === BOTTOM ? [] : classes.members(group)
-    if (members.length > 1) groups.push(members.map(({ iri, label }) => ({ iri, label })))
-    if (pause.isDue) await pause.take()
-  }
-  return groups
+function equivalentClasses(classes: InferredHierarchy): NamedEntity[][] {
+  return classes.taxonomy
+    .largeGroups()
+    .filter(group => group !== BOTTOM)
+    .map(group => classes.members(group).map(({ iri, label }) => ({ iri, label })))
+    .filter(members => members.length > 1)
 }
 
 type Relation = AxiomOf<

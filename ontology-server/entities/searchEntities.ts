@@ -1,3 +1,4 @@
+import type { ClassNode } from "../../protocol/entities.ts"
 import type {
   PlacedClass,
   SearchHit,
@@ -40,6 +41,15 @@ export interface SearchOptions {
   readonly hideBuiltins: boolean
   /** Adds the classes that lead from the root to those found. */
   readonly withWays: boolean
+  /** The tree in which they stand; the asserted one unless another is shown. */
+  readonly tree?: ShownTree | undefined
+}
+
+/** Tells where the classes of a tree stand. */
+export interface ShownTree {
+  isTopLevel(iri: Iri): boolean
+  superclasses(iri: Iri): readonly Iri[]
+  node(iri: Iri): ClassNode
 }
 
 interface Candidate {
@@ -78,14 +88,14 @@ export async function searchEntities(
     groups[type] = found.slice(0, options.limit)
   }
   const classes = new Set(groups.CLASS?.map(({ id }) => id))
-  const tree = new ClassTree(open, options.scope)
+  const tree = options.tree ?? assertedTree(open, options.scope)
   const depths = depthsAbove(tree, classes)
   const isAbove = new Set([...depths.keys()].flatMap(iri => tree.superclasses(iri)))
   return {
     groups,
     truncated,
     classAncestors: [...depths].flatMap(([id, depth]) => (isAbove.has(id) ? [{ id, depth }] : [])),
-    classWays: options.withWays ? waysTo(open, tree, classes, depths) : undefined,
+    classWays: options.withWays ? waysTo(tree, classes, depths) : undefined,
   }
 }
 
@@ -332,8 +342,17 @@ function annotationsOf(
   })
 }
 
+function assertedTree(open: OpenOntology, scope: Scope): ShownTree {
+  const tree = new ClassTree(open, scope)
+  return {
+    isTopLevel: iri => tree.isTopLevel(iri),
+    superclasses: iri => tree.superclasses(iri),
+    node: iri => classNode(open, tree, iri),
+  }
+}
+
 /** These classes and all above them; the depth is the shortest way from the top, where the top level has 1. */
-function depthsAbove(tree: ClassTree, classes: ReadonlySet<Iri>): ReadonlyMap<Iri, number> {
+function depthsAbove(tree: ShownTree, classes: ReadonlySet<Iri>): ReadonlyMap<Iri, number> {
   const children = new Map<Iri, Iri[]>()
   const seen = new Set(classes)
   for (const iri of seen)
@@ -351,12 +370,7 @@ function depthsAbove(tree: ClassTree, classes: ReadonlySet<Iri>): ReadonlyMap<Ir
  * What was found stands under each of its parents. To those one way each is enough, the shortest: all of them can be
  * thousands.
  */
-function waysTo(
-  open: OpenOntology,
-  tree: ClassTree,
-  found: ReadonlySet<Iri>,
-  depths: ReadonlyMap<Iri, number>,
-): PlacedClass[] {
+function waysTo(tree: ShownTree, found: ReadonlySet<Iri>, depths: ReadonlyMap<Iri, number>): PlacedClass[] {
   const depthOf = (iri: Iri) => depths.get(iri) ?? Number.POSITIVE_INFINITY
   const placed = new Map<Iri, readonly Iri[]>()
   const waiting = new Set([...found].filter(iri => depths.has(iri)))
@@ -368,5 +382,5 @@ function waysTo(
     placed.set(iri, parents)
     for (const parent of parents) if (parent !== owl("Thing")) waiting.add(parent)
   }
-  return [...placed].map(([iri, parents]) => ({ ...classNode(open, tree, iri), parents }))
+  return [...placed].map(([iri, parents]) => ({ ...tree.node(iri), parents }))
 }

@@ -38,6 +38,19 @@ export class Taxonomy {
     return this.packed.members.starts.length - 1
   }
 
+  /** How many entities there are, without the top one and the bottom one. */
+  get nameCount(): number {
+    return this.packed.members.numbers.length - 2
+  }
+
+  /** Those with more than one entity. */
+  largeGroups(): number[] {
+    const { starts } = this.packed.members
+    return Array.from({ length: this.size }, (_, group) => group).filter(
+      group => starts[group + 1]! - starts[group]! > 1,
+    )
+  }
+
   /** Undefined for an entity that the ontology did not name when it was classified. */
   groupOf(iri: Iri): number | undefined {
     const group = this.packed.groupOf[this.#names.find(iri)] ?? -1

@@ -41,38 +41,57 @@ function isRunning(pid: number): boolean {
 const outline = (nodes: readonly InferredNode[]): string =>
   nodes.map(({ label, children }) => (children.length ? `${label}(${outline(children)})` : label)).join(" ")
 
-test("one snapshot holds everything that follows", async () => {
-  const { ask, reasoner } = await serverWithFamily()
+test("one snapshot holds what follows, and its tree opens as far as somebody looks", async () => {
+  const { ask, reasoner } = await serverWithFamily("SubClassOf(owl:Thing :Being)")
   // The page would take 404 for a server without snapshots.
   expect((await ask("GET", "/api/ontology/deleted/reasoner/snapshot")).status).toBe(410)
   const snapshot = await reasoner("snapshot")
-  expect(outline(snapshot.classTree)).toBe(
-    "owl:Thing(owl:Nothing(Living) Human(Parent(Mother) Woman(Mother)) Person Stone(Statue))",
-  )
+  expect(outline(snapshot.classTree)).toBe("owl:Thing(owl:Nothing(Living) Being Human Person Stone)")
   expect(snapshot).toMatchObject({
     success: true,
     consistent: true,
     reasonerType: "ELK",
     unsatisfiableClasses: [{ iri: iri("Living"), label: "Living" }],
     unsatisfiableKnown: true,
-    totalClasses: 8,
+    totalClasses: 9,
     equivalentClasses: [
       [
         { iri: iri("Human"), label: "Human" },
         { iri: iri("Person"), label: "Person" },
       ],
     ],
-    classChildren: { [iri("Person")]: [iri("Parent"), iri("Woman")] },
-    classNodes: { [iri("Living")]: { label: "Living", isUnsatisfiable: true } },
   })
   expect(snapshot).not.toHaveProperty("downgradedWarning")
-  expect(outline(snapshot.objectPropertyTree)).toBe("owl:topObjectProperty(hasChild(hasSon) hasParent)")
-  expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).toContain(
-    "Mother SubClassOf Parent",
+  const below = async (name: string) => {
+    const { inferredSubClasses } = await reasoner("inferred-subclasses", { classIri: iri(name) })
+    return inferredSubClasses.map(({ label }: { label: string }) => label).join(" ")
+  }
+  expect([await below("Person"), await below("Woman"), await below("Parent")]).toEqual([
+    "Parent Woman",
+    "Mother",
+    "Mother",
+  ])
+  // What everything belongs to has all classes below it.
+  expect(await below("Being")).toBe("Human Person Stone")
+})
+
+test("properties that can relate nothing stand below the bottom property", async () => {
+  const { reasoner } = await serverWithFamily(
+    "ObjectPropertyDomain(:petrifies :Living) SubObjectPropertyOf(:petrifies :hasChild)",
   )
-  expect(snapshot.inferredAxioms.axioms.map(({ text }: { text: string }) => text)).not.toContain(
-    "Mother SubClassOf Woman",
+  const { objectPropertyTree } = await reasoner("snapshot")
+  expect(outline(objectPropertyTree)).toBe(
+    "owl:topObjectProperty(owl:bottomObjectProperty(petrifies) hasChild(hasSon) hasParent)",
   )
+})
+
+test("what follows is told as statements, without those that were made", async () => {
+  const { read, finished } = await serverWithFamily()
+  const path = "/plugin-service/api/reasoner/{pid}/inferred-axioms"
+  const { axioms } = await finished(await read(path, { reasonerType: "ELK" }))
+  const texts = axioms.map(({ text }: { text: string }) => text)
+  expect(texts).toContain("Mother SubClassOf Parent")
+  expect(texts).not.toContain("Mother SubClassOf Woman")
 })
 
 test("single views tell the same", async () => {
@@ -197,9 +216,14 @@ test("an ontology outside the engine's fragment says so", async () => {
 
 test.skipIf(!Konclude.find())("with Konclude its conclusions are complete", async () => {
   const { reasoner } = await serverWithFamily(pets)
-  const { classChildren, downgradedWarning } = await reasoner("snapshot", { reasonerType: "HERMIT" })
+  const { downgradedWarning } = await reasoner("snapshot", { reasonerType: "HERMIT" })
   expect(downgradedWarning).toBeUndefined()
-  expect(classChildren[iri("Animal")]).toEqual([iri("Cat"), iri("Dog"), iri("Pet")])
+  const query = { reasonerType: "HERMIT", classIri: iri("Animal") }
+  expect((await reasoner("inferred-subclasses", query)).inferredSubClasses).toMatchObject([
+    { label: "Cat" },
+    { label: "Dog" },
+    { label: "Pet" },
+  ])
 })
 
 test("long work becomes a job, which ends with its programs when it is cancelled", async () => {
@@ -248,16 +272,9 @@ test("answers queries about class expressions", async () => {
 
 test("a large ontology is described by the same rules", async () => {
   const kinds = Array.from({ length: 5000 }, (_, number) => `SubClassOf(:Kind${number} :Stone)`)
-  const { reasoner } = await serverWithFamily(kinds.join("\n"))
-  const { totalClasses, classTree, classNodes } = await reasoner("snapshot")
-  expect(totalClasses).toBe(5008)
-  const [root] = classTree
-  expect(root.children.map(({ label }: InferredNode) => label)).toEqual([
-    "owl:Nothing",
-    "Human",
-    "Person",
-    "Stone",
-  ])
-  expect(root.children.at(-1).children).toHaveLength(5001)
-  expect(classNodes[iri("Kind7")]).toEqual({ label: "Kind7" })
+  const { reasoner, post } = await serverWithFamily(kinds.join("\n"))
+  const { hierarchy } = await reasoner("inferred-class-hierarchy")
+  expect(hierarchy[0].children.at(-1).children).toHaveLength(5001)
+  const classified = await post("/plugin-service/api/reasoner/{pid}/classify", { reasonerType: "ELK" })
+  expect(classified.classHierarchy.slice(-2)).toMatchObject([{ label: "Kind999" }, { label: "Statue" }])
 })

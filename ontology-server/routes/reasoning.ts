@@ -1,7 +1,12 @@
 import { individualItem } from "../entities/individualItem.ts"
 import { inferredClassDetails, inferredPropertyDetails, inferredTypes } from "../entities/inferredDetails.ts"
 import { largeRecord } from "../entities/largeRecords.ts"
-import { consistencyRecord, hierarchiesOf, hierarchyRecord } from "../entities/reasoningRecords.ts"
+import {
+  consistencyRecord,
+  hierarchiesOf,
+  hierarchyRecord,
+  snapshotRecord,
+} from "../entities/reasoningRecords.ts"
 import { annotationPropertyTree, datatypeItems, irisOf } from "../entities/statedLists.ts"
 import type { Router } from "../http/Router.ts"
 import { owl } from "../owl/vocabulary.ts"
@@ -18,8 +23,8 @@ export function reasoningRoutes(router: Router, services: Services): void {
       answerOrJob(
         services,
         context,
-        aboutConclusions(context.params.pid, "SNAPSHOT", context.query, (open, reasoned, type, signal) =>
-          largeRecord("snapshot", open, type, reasoned, signal),
+        aboutConclusions(context.params.pid, "SNAPSHOT", context.query, (open, reasoned, type) =>
+          snapshotRecord(open, type, reasoned),
         ),
       ),
     // The page takes "missing" for a server without snapshots, and never asks again.

@@ -1,11 +1,18 @@
+import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { SearchQuery, SearchType } from "../../protocol/routes/search.ts"
 import { asWholeWords, type Pattern, type QueryOptions } from "../entities/findRanges.ts"
-import { searchEntities, searchTypes } from "../entities/searchEntities.ts"
+import { hierarchiesOf } from "../entities/reasoningRecords.ts"
+import { type ShownTree, searchEntities, searchTypes } from "../entities/searchEntities.ts"
 import { PlainQuery, type TextQuery } from "../entities/TextQuery.ts"
 import { withExpressionQuery } from "../entities/withExpressionQuery.ts"
 import type { Router } from "../http/Router.ts"
+import type { Iri } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
+import { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { reasonerIn } from "./askReasoner.ts"
 import { scopeIn } from "./classes.ts"
 import { orWarming, whenOpen } from "./whenOpen.ts"
 
@@ -39,6 +46,7 @@ export function searchRoutes(router: Router, services: Services): void {
           hideDeprecated: flag("hideDeprecated"),
           hideBuiltins: flag("hideBuiltins"),
           withWays: flag("ways"),
+          tree: query.has("reasonerType") ? inferredTree(open, reasonerIn(query)) : undefined,
         }
         const search = (query: TextQuery) => searchEntities(open, query, options)
         const words = {
@@ -53,6 +61,18 @@ export function searchRoutes(router: Router, services: Services): void {
       }),
     ),
   )
+}
+
+/** Nothing stands in it as long as the reasoner has found nothing about the ontology as it stands. */
+function inferredTree(open: OpenOntology, reasonerType: ReasonerType): ShownTree {
+  const conclusions = ReasonedOntology.of(open)?.kept(reasonerType)?.conclusions
+  const classes = conclusions?.isConsistent && hierarchiesOf(open, conclusions).classes
+  const parentsOf = (iri: Iri) => (classes ? classes.parents(iri) : [])
+  return {
+    isTopLevel: iri => parentsOf(iri).includes(owl("Thing")),
+    superclasses: iri => parentsOf(iri).filter(parent => parent !== owl("Thing")),
+    node: iri => (classes ? classes.node(iri) : { id: iri, label: iri, hasChildren: false }),
+  }
 }
 
 function expressionIn(source: string, { caseSensitive, wholeWords }: QueryOptions): Pattern {

@@ -139,16 +139,16 @@ export interface InconsistentClassification {
   readonly message: string
 }
 
-/** Everything that the page's views show of what follows. */
+/** What follows, as far as the page shows it at once. The optional parts can be asked for instead, when somebody looks. */
 export interface ReasoningSnapshot extends Downgradable {
   readonly success: true
   readonly consistent: boolean
   readonly inconsistency?: { readonly message: string; readonly issues: readonly string[] }
   readonly reasonerType: ReasonerType
   readonly durationMs: number
-  readonly classHierarchyFlat: readonly DepthRow[]
-  readonly objectPropertyHierarchyFlat: readonly DepthRow[]
-  readonly dataPropertyHierarchyFlat: readonly DepthRow[]
+  readonly classHierarchyFlat?: readonly DepthRow[]
+  readonly objectPropertyHierarchyFlat?: readonly DepthRow[]
+  readonly dataPropertyHierarchyFlat?: readonly DepthRow[]
   readonly classTree: readonly InferredNode[]
   readonly objectPropertyTree: readonly InferredNode[]
   readonly dataPropertyTree: readonly InferredNode[]
@@ -157,11 +157,11 @@ export interface ReasoningSnapshot extends Downgradable {
   readonly unsatisfiableKnown: boolean
   readonly totalClasses: number
   readonly stats: ReasoningStatistics
-  readonly classChildren: Readonly<Record<string, readonly string[]>>
-  readonly classNodes: Readonly<
+  readonly classChildren?: Readonly<Record<string, readonly string[]>>
+  readonly classNodes?: Readonly<
     Record<string, Pick<InferredNode, "label" | "isUnsatisfiable" | "equivalentClasses">>
   >
-  readonly inferredAxioms: InferredAxioms
+  readonly inferredAxioms?: InferredAxioms
 }
 
 export interface Consistency extends Downgradable {

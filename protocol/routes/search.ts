@@ -1,6 +1,7 @@
 import type { ClassNode, EntityName } from "../entities.ts"
 import type { Done, NotReady } from "./answers.ts"
 import type { Scope } from "./classes.ts"
+import type { ReasonerType } from "./reasoning.ts"
 
 export type SearchType =
   "CLASS" | "OBJECT_PROPERTY" | "DATA_PROPERTY" | "ANNOTATION_PROPERTY" | "DATATYPE" | "INDIVIDUAL"
@@ -26,6 +27,8 @@ export interface SearchQuery {
   readonly showAll?: boolean
   /** Also asks for the classes that lead from the root to those found. */
   readonly ways?: boolean
+  /** In the tree that this reasoner has found, not in the stated one. */
+  readonly reasonerType?: ReasonerType
 }
 
 export interface SearchResult {

@@ -1,3 +1,4 @@
+import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { SearchHit, SearchQuery, SearchResult, SearchType } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
@@ -52,6 +53,8 @@ export interface OntologySearchOptions {
   readonly userId?: string
   /** Whether the classes that lead to those found come along. */
   readonly ways?: boolean
+  /** Whose tree they lead through; without one it is the asserted tree. */
+  readonly reasonerType?: ReasonerType | undefined
 }
 
 export interface TypedSearchHit extends SearchHit {
@@ -66,7 +69,7 @@ export interface OntologySearchResult extends Omit<Required<SearchResult>, "warm
 
 /** What is searched for and where, as the user last chose it. */
 export interface EntitySearchSettings
-  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "ways"> {
+  extends Omit<OntologySearchOptions, "limit" | "scope" | "userId" | "ways" | "reasonerType"> {
   readonly includesImports?: boolean
 }
 
@@ -82,7 +85,7 @@ export interface EntitySearchState {
 export function buildSearchParams(
   options: OntologySearchOptions,
 ): SearchQuery & { readonly userId?: string } {
-  const { query, types, limit = 50, scope = "active", searchIris, userId } = options
+  const { query, types, limit = 50, scope = "active", searchIris, userId, reasonerType } = options
   const onlyWhenSet = (
     ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "ways"] as const
   ).filter(name => options[name])
@@ -98,6 +101,7 @@ export function buildSearchParams(
     ...Object.fromEntries(onlyWhenSet.map(name => [name, true])),
     ...(searchIris === false && { searchIris }),
     ...(userId && { userId }),
+    ...(reasonerType && { reasonerType }),
   }
 }
 

@@ -43,10 +43,12 @@ export async function classify(request: ScreenRequest, reasoner: string): Promis
         ObjectProperties: objectPropertyTreeOf(snapshot),
         DataProperties: dataPropertyTreeOf(snapshot),
       },
-      axioms: {
-        inferredAxioms: inferredAxiomsOf(snapshot),
-        inferredAxiomsTotal: inferredAxiomCount(snapshot),
-      },
+      ...(snapshot.inferredAxioms && {
+        axioms: {
+          inferredAxioms: inferredAxiomsOf(snapshot),
+          inferredAxiomsTotal: inferredAxiomCount(snapshot),
+        },
+      }),
     }
   }
   const result = await classifyOntology(request, reasoner)

@@ -19,7 +19,7 @@ import {
   ReasoningJobTimeoutError,
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../ontology/classItem.ts"
-import { mergeInstanceCounts } from "../../../ontology/classTree.ts"
+import { markStale, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
 import type { IndividualItem } from "../../../ontology/individualItem.ts"
 import type { PropertyItem, PropertyType } from "../../../ontology/propertyItem.ts"
@@ -76,8 +76,11 @@ const inferredTrees: Readonly<Record<TreeKind, InferredTree>> = {
     ofSnapshot: classTreeOf,
     shown: model => model.inferredClassHierarchy,
     load: model => model.loadInferredClassHierarchy(),
-    show: (nodes, { instanceCounts }) => ({
-      inferredClassHierarchy: mergeInstanceCounts(classNodes(nodes), instanceCounts),
+    show: (nodes, { instanceCounts, inferredClassHierarchy }) => ({
+      inferredClassHierarchy: mergeInstanceCounts(
+        withFormer(classNodes(nodes), inferredClassHierarchy),
+        instanceCounts,
+      ),
     }),
   },
   ObjectProperties: {
@@ -276,6 +279,18 @@ function classNodes(nodes: readonly SentNode[]): readonly ClassItem[] {
   return nodes.every(isWhole) ? nodes : nodes.map(classNode)
 }
 
+/** What was loaded below the classes stays in sight until it is read again, when the server sends only the first level. */
+function withFormer(nodes: readonly ClassItem[], former: readonly ClassItem[]): readonly ClassItem[] {
+  const known = new Map(markStale(former[0]?.children ?? []).map(node => [node.id, node.children]))
+  const withChildren = (node: ClassItem): ClassItem => {
+    const children = known.get(node.id)
+    return node.hasChildren && !node.children?.length && children?.length
+      ? { ...node, children, isStale: true }
+      : node
+  }
+  return nodes.map(root => ({ ...root, children: root.children?.map(withChildren) }))
+}
+
 function isWhole(node: SentNode): node is ClassItem {
   return (
     Boolean(node.id && node.label) && node.hasChildren !== undefined && (node.children ?? []).every(isWhole)
@@ -295,12 +310,25 @@ function classNode({ id, iri, label, children = [], ...node }: SentNode): ClassI
   }
 }
 
-function propertyNodes(nodes: readonly SentNode[], type: PropertyType): readonly PropertyItem[] {
-  return nodes.map(({ id, iri, label = "", children = [], hasChildren = children.length > 0 }) => ({
-    id: id || iri || "",
-    label,
-    type,
-    hasChildren,
-    children: propertyNodes(children, type),
-  }))
+/** What lies below a property with several parents is sent only under the first one. */
+function propertyNodes(
+  nodes: readonly SentNode[],
+  type: PropertyType,
+  branches = new Map<string, readonly PropertyItem[]>(),
+): readonly PropertyItem[] {
+  return nodes.map(({ id, iri, label = "", children = [], hasChildren = children.length > 0, ...node }) => {
+    const propertyIri = id || iri || ""
+    const known = hasChildren && children.length === 0 ? branches.get(propertyIri) : undefined
+    const below = known ?? propertyNodes(children, type, branches)
+    branches.set(propertyIri, below)
+    return {
+      id: propertyIri,
+      label,
+      type,
+      hasChildren,
+      children: below,
+      isUnsatisfiable: node.isUnsatisfiable === true,
+      equivalentProperties: (node.equivalentClasses ?? []).map(({ iri }) => iri),
+    }
+  })
 }

@@ -112,12 +112,24 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       return true
     }
 
-    const loadInferredLists = () =>
+    /** What the trees do without. */
+    const loadInferredLists = (request: ScreenRequest, { axioms }: Classified) =>
       Promise.all([
+        ...(axioms ? [] : [loadInferredAxioms(request)]),
         get().loadInferredAnnotationProperties(),
         get().loadInferredDatatypes(),
         get().loadInferredIndividuals(),
       ])
+
+    async function loadInferredAxioms(request: ScreenRequest): Promise<void> {
+      const axioms = await request
+        .answer(findInferredAxioms(request, get().selectedReasoner))
+        .catch(error => {
+          console.warn("[Dashboard] Inferred axioms fetch failed (non-fatal):", error)
+          return { inferredAxioms: [], inferredAxiomsTotal: 0 }
+        })
+      request.set(axioms ?? {})
+    }
 
     return {
       async startReasoner() {
@@ -140,16 +152,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         try {
           const found = await request.answer(classify(request, selectedReasoner))
           if (!found || !show(request, found)) return
-          if (!found.axioms) {
-            const axioms = await request
-              .answer(findInferredAxioms(request, selectedReasoner))
-              .catch(error => {
-                console.warn("[Dashboard] Inferred axioms fetch failed (non-fatal):", error)
-                return { inferredAxioms: [], inferredAxiomsTotal: 0 }
-              })
-            request.set(axioms ?? {})
-          }
-          await Promise.all([loadMissingTrees(get()), loadInferredLists()])
+          await Promise.all([loadMissingTrees(get()), loadInferredLists(request, found)])
           const isShown = request.set(({ hierarchyViewModes }) => ({
             hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" },
           }))
@@ -244,7 +247,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         const request = startReasoning(get(), "reclassification")
         try {
           const found = await request.answer(classify(request, selectedReasoner))
-          if (found && show(request, found)) await loadInferredLists()
+          if (found && show(request, found)) await loadInferredLists(request, found)
         } catch (error) {
           if (isReasoningCancelled(error)) return
           console.error("[Dashboard] Auto-sync: Reasoner update failed", error)

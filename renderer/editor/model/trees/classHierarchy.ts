@@ -45,6 +45,8 @@ export interface ClassHierarchyGroup {
     loadChildren(classIri: string, force?: boolean): Promise<void>
     /** Reads the subclasses of those classes of which they are not all there or not the latest. */
     readClasses(classIris: readonly string[]): Promise<void>
+    /** The same in the tree that is shown, which may be the inferred one. */
+    readShownClasses(classIris: readonly string[]): Promise<void>
     /**
      * Reads what is out of date of the subclasses that the user sees, and above the selected class. During a search
      * what leads to its matches shows nothing else, and is read only when a change concerns it.
@@ -137,18 +139,19 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         }
       },
 
-      async readClasses(classIris) {
-        const read = async (id: string) => {
+      readClasses: classIris =>
+        readEach("", classIris, async id => {
           const node = findNode(get().classHierarchy, id)
           if (node && (node.isStale || needsReading(node))) await get().loadChildren(id, true)
-        }
-        for (const id of classIris) {
-          if (beingRead.has(id)) continue
-          const reading = inTurn(() => read(id)).finally(() => beingRead.delete(id))
-          beingRead.set(id, reading)
-        }
-        await Promise.all(classIris.map(id => beingRead.get(id)))
-      },
+        }),
+
+      readShownClasses: classIris =>
+        viewModeOf(get(), "Classes") === "asserted"
+          ? get().readClasses(classIris)
+          : readEach("inferred ", classIris, async id => {
+              const node = findNode(get().inferredClassHierarchy, id)
+              if (node && needsReading(node)) await get().loadInferredChildren(id)
+            }),
 
       async refreshClassHierarchy() {
         if (!get().currentProjectId || isFileOpenInProgress(get())) return
@@ -217,10 +220,9 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       showParents(nodeIds) {
         const { entitiesTab, parentsInSight } = get()
-        const isClassTree = entitiesTab === "Classes" && viewModeOf(get()) === "asserted"
         // What leads to the matches of a search shows nothing else.
         const above = get().findInShownTree()?.above
-        const parents = isClassTree ? nodeIds.filter(id => !above?.has(id)) : []
+        const parents = entitiesTab === "Classes" ? nodeIds.filter(id => !above?.has(id)) : []
         const isSame =
           parents.length === parentsInSight.length && parents.every(id => parentsInSight.includes(id))
         if (!isSame) set({ parentsInSight: parents })
@@ -247,7 +249,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         request.set(({ inferredClassHierarchy, instanceCounts }) => ({
           inferredClassHierarchy: changeNode(inferredClassHierarchy, classIri, node => {
             const children = childNodes(records, node, instanceCounts)
-            return { ...node, children, hasChildren: children.length > 0 }
+            return { ...node, children, hasChildren: children.length > 0, isStale: false }
           }),
         }))
       },
@@ -285,10 +287,27 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         await get().readClasses([
           OWL_THING,
           ...aboveSelection.map(({ id }) => id),
-          ...parentsInSight,
+          ...(viewModeOf(get(), "Classes") === "asserted" ? parentsInSight : []),
           ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, MOST_ABOVE)),
         ])
       },
+    }
+
+    /** Each once, however many ask for it. */
+    async function readEach(
+      tree: string,
+      classIris: readonly string[],
+      read: (id: string) => Promise<void>,
+    ): Promise<void> {
+      for (const id of classIris) {
+        const key = tree + id
+        if (!beingRead.has(key))
+          beingRead.set(
+            key,
+            inTurn(() => read(id)).finally(() => beingRead.delete(key)),
+          )
+      }
+      await Promise.all(classIris.map(id => beingRead.get(tree + id)))
     }
 
     async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
@@ -361,11 +380,11 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
   },
   effects: [
     {
-      reads: model => [model.parentsInSight, model.classHierarchy],
+      reads: model => [model.parentsInSight, model.classHierarchy, model.inferredClassHierarchy],
       run({ startRequest }, store) {
         const request = startRequest({ name: "parentsInSight" })
         void request.pause(SCROLL_PAUSE).then(async isCurrent => {
-          if (isCurrent) await store.getState().readClasses(store.getState().parentsInSight)
+          if (isCurrent) await store.getState().readShownClasses(store.getState().parentsInSight)
         })
       },
     },

@@ -1,11 +1,10 @@
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
-import { placeClasses } from "../../../ontology/classTree.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { searchGroupIds, searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { sourceData, viewModeOf } from "./hierarchySources.ts"
+import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
 import { rememberLast } from "./rememberLast.ts"
 
 export interface HierarchySearchGroup {
@@ -143,7 +142,8 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           show()
           return
         }
-        if (!request.projectId || viewModeOf(get()) !== "asserted") {
+        const reasonerType = shownReasoner(get())
+        if (!request.projectId || (viewModeOf(get()) !== "asserted" && !reasonerType)) {
           show({ isSearchPending: false })
           return
         }
@@ -157,14 +157,14 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           scope: importsScope,
           userId,
           ways: type === "CLASS",
+          reasonerType,
         }
         try {
           const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
           if (!result) return
-          const { classHierarchy, instanceCounts } = get()
           show({
             serverSearchMatches: { key: treeFilterKey(get()), ids: [...searchGroupIds(result, type)] },
-            classHierarchy: placeClasses(classHierarchy, result.classWays, instanceCounts),
+            ...withClasses(get(), result.classWays),
           })
         } catch (error) {
           console.error("[Dashboard] Entity search failed:", error)

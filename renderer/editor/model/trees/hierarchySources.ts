@@ -1,3 +1,7 @@
+import type { ReasonerType } from "../../../../protocol/routes/reasoning.ts"
+import type { PlacedClass } from "../../../../protocol/routes/search.ts"
+import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
+import { placeClasses } from "../../../ontology/classTree.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import type { HierarchyViewMode } from "../../../ontology/HierarchyNode.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -59,6 +63,24 @@ function shownSource(model: EditorScreenModel, kind: EntityKind): readonly Entit
   if (viewModeOf(model, kind) === "asserted") return asserted(model)
   const nodes = inferred(model)
   return nodes.length > 0 || needsReasoner ? nodes : asserted(model)
+}
+
+/** Whose class tree is shown; undefined for the asserted one and for everything else. */
+export function shownReasoner(model: EditorScreenModel): ReasonerType | undefined {
+  return model.entitiesTab === "Classes" && viewModeOf(model) === "inferred"
+    ? normalizeReasonerType(model.selectedReasoner)
+    : undefined
+}
+
+/** Puts classes into the shown tree that it has not loaded, with those that lead to them. */
+export function withClasses(
+  model: EditorScreenModel,
+  classes: readonly PlacedClass[],
+): Partial<EditorScreenModel> {
+  const { classHierarchy, inferredClassHierarchy, instanceCounts } = model
+  return shownReasoner(model)
+    ? { inferredClassHierarchy: placeClasses(inferredClassHierarchy, classes, instanceCounts) }
+    : { classHierarchy: placeClasses(classHierarchy, classes, instanceCounts) }
 }
 
 /** What the hierarchy panel filters and shows. */

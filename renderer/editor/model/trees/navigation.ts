@@ -3,7 +3,6 @@ import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEve
 import { iriLocalName, isAbsoluteIri, lastSegment } from "../../../core/iriNames.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
-import { placeClasses } from "../../../ontology/classTree.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import {
@@ -16,7 +15,7 @@ import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entitiesOf, heldEntity } from "./heldEntities.ts"
-import { sourceData, viewModeOf } from "./hierarchySources.ts"
+import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
 import { leavingKind } from "./shownKind.ts"
 
 export interface NavigationGroup {
@@ -73,11 +72,14 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
     async function findClass(request: ScreenRequest, iri: string): Promise<boolean> {
       const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true, ways: true } as const
       const userId = currentUserId(get())
-      const found = await searchOntology(request.projectId, { ...options, userId }, request.signal)
+      const reasonerType = shownReasoner(get())
+      const found = await searchOntology(
+        request.projectId,
+        { ...options, userId, reasonerType },
+        request.signal,
+      )
       if (!searchGroupIds(found, "CLASS").has(iri)) return false
-      request.set(({ classHierarchy, instanceCounts }) => ({
-        classHierarchy: placeClasses(classHierarchy, found.classWays, instanceCounts),
-      }))
+      request.set(model => withClasses(model, found.classWays))
       return true
     }
 
@@ -122,7 +124,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
       async revealEntity(iri) {
         const request = get().startRequest({ name: "revealEntity", forSelection: true })
         const wayTo = () => pathToNode(sourceData(get()), iri)
-        const isClass = get().entitiesTab === "Classes" && viewModeOf(get()) === "asserted"
+        const isClass = get().entitiesTab === "Classes"
         if (isClass && wayTo().length === 0) {
           try {
             const exists = await request.answer(findClass(request, iri))
@@ -135,7 +137,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
         }
         // The rows on the way come all at once, so that none moves away from under the pointer.
         if (isClass)
-          await get().readClasses(
+          await get().readShownClasses(
             wayTo()
               .slice(0, -1)
               .map(({ id }) => id),
