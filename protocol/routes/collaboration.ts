@@ -141,7 +141,8 @@ export interface SyncedChange {
   readonly userId?: string
   readonly username?: string
   readonly status?: ReviewStatus
-  readonly operationType?: EditWord
+  /** An `EditWord`; other servers have more. */
+  readonly operationType?: string
   readonly entityIRI?: string
   readonly entityLabel?: string
   readonly entityType?: string
@@ -155,7 +156,8 @@ export interface SyncedChange {
 
 /** One recorded operation. */
 export interface EditHistoryEntry {
-  readonly type?: EditWord
+  /** An `EditWord`; other servers have more. */
+  readonly type?: string
   /** The IRI of the entity. */
   readonly nodeId?: string
   /** What was changed about it, such as "label". */

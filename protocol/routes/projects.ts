@@ -67,7 +67,7 @@ export interface ProjectRoutes {
 
   /** With whom a project is shared by e-mail; an ontology's id stands for its project. */
   "GET /api/shares/project/{projectId}": { answer: ProjectShare }
-  "POST /api/shares/create": { body: { projectId: string }; answer: ProjectShare }
+  "POST /api/shares/create": { body: { projectId: string; permission?: "view" }; answer: ProjectShare }
   "POST /api/shares/add-email": {
     body: { projectId: string; email: string; permission?: "view" | "edit" }
     answer: ProjectShare
@@ -75,6 +75,6 @@ export interface ProjectRoutes {
   "POST /api/shares/remove-email": { body: { projectId: string; email: string }; answer: ProjectShare }
 }
 
-interface ProjectShare {
+export interface ProjectShare {
   readonly share: { readonly projectId: string; readonly sharedWithEmails: readonly string[] }
 }
