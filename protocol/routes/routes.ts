@@ -1,5 +1,6 @@
 import type { AccountRoutes } from "./accounts.ts"
 import type { AdministrationRoutes } from "./administration.ts"
+import type { AssistantRoutes } from "./assistant.ts"
 import type { ClassRoutes } from "./classes.ts"
 import type { CollaborationRoutes } from "./collaboration.ts"
 import type { DesktopRoutes } from "./desktop.ts"
@@ -28,6 +29,7 @@ import type { InvitationRoutes, WorkspaceRoutes } from "./workspaces.ts"
 export interface Routes
   extends AccountRoutes,
     AdministrationRoutes,
+    AssistantRoutes,
     ClassRoutes,
     CollaborationRoutes,
     DesktopRoutes,
