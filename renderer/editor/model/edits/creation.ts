@@ -17,7 +17,7 @@ import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
-import type { EditorScreenModel, OntologyMetadata } from "../types.ts"
+import type { EditorScreenModel } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
 export interface CreationGroup {
@@ -49,7 +49,6 @@ const propertyKinds = {
     creation: "createObjectProperty",
     list: "objectProperties",
     tree: "objectPropertyHierarchy",
-    count: "objectPropertyCount",
     created: "Property created successfully!",
   },
   DatatypeProperty: {
@@ -59,7 +58,6 @@ const propertyKinds = {
     creation: "createDataProperty",
     list: "dataProperties",
     tree: "dataPropertyHierarchy",
-    count: "dataPropertyCount",
     created: "Data property created successfully!",
   },
 } as const
@@ -73,7 +71,7 @@ interface NewEntity {
   /** What it stands below. */
   readonly parentIri?: string | undefined
   readonly creation: (iri: string, label: string) => MutationOp
-  readonly show: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>
+  readonly show?: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>
   readonly notice: string
 }
 
@@ -98,7 +96,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
       }
       const isShown = request.set(model => ({
-        ...entity.show(model, iri),
+        ...entity.show?.(model, iri),
         ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
       }))
       if (!isShown) return
@@ -126,7 +124,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           return {
             [kind.list]: [...model[kind.list], property],
             [kind.tree]: addChild(model[kind.tree], parentIri, property),
-            ...counted(model, kind.count),
           }
         },
         notice: kind.created,
@@ -155,7 +152,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
               label: name,
               hasChildren: false,
             }),
-            ...counted(model, "classCount"),
           }),
           notice: "Class created successfully!",
         })
@@ -173,7 +169,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           annotations,
           parentIri,
           creation: (iri, label) => ({ type: "createAnnotationProperty", iri, label, parent: parentIri }),
-          show: model => counted(model, "annotationPropertyCount"),
           notice: "Annotation property created successfully!",
         })
       },
@@ -201,7 +196,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           show: (model, iri) => ({
             individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
             selectedInstance: { id: iri, label: name },
-            ...counted(model, "individualCount"),
           }),
           notice: `Individual "${name}" created successfully!`,
         })
@@ -239,17 +233,3 @@ function annotationsOf(
 export function expanding({ expandedNodes }: EditorScreenModel, id: string): Partial<EditorScreenModel> {
   return expandedNodes.includes(id) ? {} : { expandedNodes: [...expandedNodes, id] }
 }
-
-/** The metadata with another number of some kind of entity. */
-export function counted(
-  { metadata }: EditorScreenModel,
-  name: CountName,
-  change = 1,
-): Partial<EditorScreenModel> {
-  return metadata ? { metadata: { ...metadata, [name]: Math.max(0, (metadata[name] ?? 0) + change) } } : {}
-}
-
-export type CountName = keyof Pick<
-  OntologyMetadata,
-  "classCount" | "objectPropertyCount" | "dataPropertyCount" | "annotationPropertyCount" | "individualCount"
->

@@ -12,7 +12,6 @@ import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { type CountName, counted } from "./creation.ts"
 
 export interface DeletionGroup {
   readonly operations: {
@@ -35,7 +34,6 @@ interface DeletableKind {
     | "deleteDataProperty"
     | "deleteAnnotationProperty"
     | "deleteDatatype"
-  readonly count?: CountName
   remove(model: EditorScreenModel, id: string): Partial<EditorScreenModel>
 }
 
@@ -43,12 +41,10 @@ interface DeletableKind {
 const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>> = {
   Individuals: {
     deletion: "deleteIndividual",
-    count: "individualCount",
     remove: (model, id) => ({ individuals: without(id)(model.individuals) }),
   },
   ObjectProperties: {
     deletion: "deleteObjectProperty",
-    count: "objectPropertyCount",
     remove: (model, id) => ({
       objectProperties: without(id)(model.objectProperties),
       objectPropertyHierarchy: changeNode(model.objectPropertyHierarchy, id, () => null),
@@ -56,7 +52,6 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
   },
   DataProperties: {
     deletion: "deleteDataProperty",
-    count: "dataPropertyCount",
     remove: (model, id) => ({
       dataProperties: without(id)(model.dataProperties),
       dataPropertyHierarchy: changeNode(model.dataPropertyHierarchy, id, () => null),
@@ -64,7 +59,6 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
   },
   AnnotationProperties: {
     deletion: "deleteAnnotationProperty",
-    count: "annotationPropertyCount",
     remove: (model, id) => ({ annotationProperties: without(id)(model.annotationProperties) }),
   },
   Datatypes: {
@@ -97,12 +91,11 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
     }
 
     async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
-      const { deletion, count, remove } = deletable[kind]
+      const { deletion, remove } = deletable[kind]
       const request = get().startRequest()
       await mutationService.applyMutations(request.projectId, [{ type: deletion, iri: id }])
       const isShown = request.set(model => ({
         ...remove(model, id),
-        ...(count && counted(model, count, -1)),
         ...(model.selectedItem?.id === id && { selectedItem: null }),
       }))
       if (!isShown) return
@@ -165,7 +158,6 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
               model.classHierarchy,
             ),
             ...(iris.includes(model.selectedItem?.id ?? "") && { selectedItem: null }),
-            ...counted(model, "classCount", -iris.length),
           }))
           if (!isShown) return
           get().showEdited("Classes")

@@ -63,10 +63,12 @@ async function openPizza() {
 
 test("a class goes where its dialog says, whatever is selected by then", async () => {
   const { model, tree, select, details } = await openPizza()
+  const { classCount = 0 } = model().metadata ?? {}
   select("Pizza")
   model().handleAddItem("subclass")
   select("Soup")
   await model().createEntityFromDialog("Red Pizza")
+  expect(model().metadata?.classCount).toBe(classCount + 1)
   await expect.poll(() => tree()).toContain("Pizza(Margherita Red Pizza)")
   expect(await details("Red_Pizza")).toMatchObject({ annotations: { [RDFS_LABEL]: "Red Pizza" } })
 
