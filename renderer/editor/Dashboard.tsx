@@ -4,6 +4,7 @@ import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { screenOnDemand } from "../ui/screenOnDemand.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
+import { DraftCopyProgress } from "./dialogs/DraftCopyProgress.tsx"
 import { DuplicateFilePrompt } from "./dialogs/DuplicateFilePrompt.tsx"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { AccessNotice } from "./layout/AccessNotice.tsx"
@@ -32,6 +33,7 @@ export function Dashboard(props: EditorScreenProps) {
       <Frame />
       <ScreenDialogs />
       <DuplicateFilePrompt />
+      <DraftCopyProgress />
       <AccessNotice />
       <Collaboration />
       <CollaborationNotices />

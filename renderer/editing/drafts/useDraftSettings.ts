@@ -27,11 +27,10 @@ export function useDraftSettings(projectId: string | undefined | null) {
   const loadDraftSettings = useCallback(
     async (ofProject: string, userId: string): Promise<DraftSettings | undefined> => {
       const load = ++newestLoad.current
-      setSettings(({ requireDraftForMembers }) => ({ ...noSettings, requireDraftForMembers }))
       const loaded = await draftTrackingService.getDraftSettings(ofProject, userId).catch(() => undefined)
       const isCurrent = load === newestLoad.current && ofProject === openProject.current
-      if (!loaded || !isCurrent) return undefined
-      setSettings(loaded)
+      if (!isCurrent) return undefined
+      setSettings(({ requireDraftForMembers }) => loaded ?? { ...noSettings, requireDraftForMembers })
       return loaded
     },
     [],

@@ -51,6 +51,13 @@ export function showPullRequestsButton(model: EditorScreenModel): boolean {
   return !isDesktopApp() && model.currentProjectId !== null && (canRaisePR(model) || canReview(model))
 }
 
+/** Whether the shared ontology is only for reading: what the user changes goes into a draft first. */
+export function mustUseDraft(model: EditorScreenModel): boolean {
+  const { requireDraftForMembers, isProjectOwner } = model.draftSettings ?? {}
+  const isRequired = isProjectDraftEditor(model) || (requireDraftForMembers && !isProjectOwner)
+  return isRequired === true && !isViewOnly(model) && !isDesktopApp()
+}
+
 /** Whether the user works in a private draft that is published, rather than saved. */
 export function draftMode({ syncMode }: EditorScreenModel): boolean {
   return syncMode === "private" && !isDesktopApp()

@@ -1,5 +1,5 @@
 import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../../protocol/pageEvents.ts"
-import { announceAppliedMutation } from "../../../core/committedChanges.ts"
+import { announceAppliedMutation, announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
@@ -27,19 +27,13 @@ export interface DraftModeGroup {
 export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
   operations: (set, get) => {
     function chooseMode(projectId: string, syncMode: SyncMode): void {
-      set({ syncMode })
       mutationService.setRealTimeSync(syncMode === "public")
+      set({ syncMode })
       storeSyncMode(projectId, syncMode)
       preferencesService.saveSyncMode(projectId, syncMode)
-    }
-
-    /** Public editing may not be what the owner wants of members. */
-    function goPublic(projectId: string): void {
-      chooseMode(projectId, "public")
-      const { draftSettings, showDraftRequiredNotice } = get()
-      if (draftSettings?.requireDraftForMembers && !draftSettings.isProjectOwner) {
-        mutationService.setDraftRequired(true, showDraftRequiredNotice)
-      }
+      // The draft may differ from the shared ontology anywhere.
+      announceUnknownChanges(projectId, syncMode === "private")
+      get().followEdit()
     }
 
     async function goPrivate(): Promise<void> {
@@ -48,19 +42,13 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       if (!projectId) return
       await get().ensureDraftCopy(projectId, currentUserId(get()), () => {
         if (get().currentProjectId !== projectId) return
-        mutationService.setDraftRequired(false)
         chooseMode(projectId, "private")
         notificationService.info(
           "Draft Mode Active",
           "Editing your private draft — changes won't affect others until you publish.",
         )
-        // An older draft may differ from what is shown.
-        void get().fetchData(projectId, false)
+        void get().updateDraftCount()
       })
-      const { draftCopyPhase, draftCopyFailureReason } = get()
-      if (draftCopyPhase !== "failed" && draftCopyPhase !== "import-blocked") return
-      const reason = draftCopyFailureReason ?? "Something went wrong while creating your draft."
-      notificationService.error("Draft Copy Failed", `${reason} You've been kept in Public mode.`)
     }
 
     return {
@@ -70,12 +58,11 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         const { syncMode, currentProjectId: projectId } = get()
         if (syncMode === "public") return goPrivate()
         if (!projectId) return
-        goPublic(projectId)
+        chooseMode(projectId, "public")
         notificationService.info(
           "Public View",
           "Your draft is preserved — toggle back to Draft Mode to resume editing.",
         )
-        await get().fetchData(projectId, false)
       },
 
       dismissDraftCopyDialog() {
@@ -83,7 +70,7 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         get().cancelRequest("draftCopy")
         set({ draftCopyPhase: "idle" })
         if (projectId && (draftCopyPhase === "failed" || draftCopyPhase === "import-blocked"))
-          goPublic(projectId)
+          chooseMode(projectId, "public")
       },
 
       async onToggleRequireDraftForMembers() {

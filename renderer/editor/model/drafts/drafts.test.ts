@@ -1,9 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { startEffects } from "../effects.ts"
 import { discardDraftMessage } from "./draftMode.ts"
+import { syncModeGroup } from "./syncMode.ts"
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -11,7 +13,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   mutationService.setRealTimeSync(true)
-  mutationService.setDraftRequired(false)
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -38,22 +39,20 @@ test.each([
   ["NOT_FOUND NOT_FOUND NOT_FOUND NOT_FOUND READY", "failed", "public"],
   ["COPYING FAILED", "failed", "public"],
 ])("a copy that reports %s", async (states, phase, syncMode) => {
-  const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
   const { store } = openOntology(...states.split(" "))
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000 * (states.split(" ").length - 1) + 10)
   expect(store.getState()).toMatchObject({ draftCopyPhase: phase, syncMode })
-  expect(error).toHaveBeenCalledTimes(phase === "failed" ? 1 : 0)
 })
 
 test("public editing stays shut until the copy is there, and another ontology keeps its mode", async () => {
   const { store } = openOntology("COPYING", "COPYING", "READY")
-  const onDraftRequired = vi.fn()
-  mutationService.setDraftRequired(true, onDraftRequired)
+  store.setState({ userProjectRole: "DRAFT_EDITOR" })
+  onTestFinished(startEffects(store, syncModeGroup.effects ?? []))
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000)
   await expect(mutationService.deleteClasses("p", ["http://x.org/a"])).rejects.toThrow("Draft Mode")
-  expect(onDraftRequired).toHaveBeenCalled()
+  expect(store.getState().accessNotice).toBe("draftRequired")
 
   store.getState().setCurrentProjectId("q")
   await vi.advanceTimersByTimeAsync(10_000)

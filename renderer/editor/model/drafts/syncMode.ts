@@ -3,11 +3,11 @@ import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
-import { isProjectDraftEditor, isProjectViewer } from "../access.ts"
+import { mustUseDraft } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import type { EditorScreenModel, ProjectEntry } from "../types.ts"
+import type { ProjectEntry } from "../types.ts"
 
 /** Whether the user's edits of the opened ontology go to everybody or to a private draft. */
 export interface SyncModeGroup {
@@ -46,7 +46,6 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
   operations: (set, get) => {
     function apply(syncMode: SyncMode): void {
       mutationService.setRealTimeSync(syncMode === "public")
-      mutationService.setDraftRequired(false)
       set({ syncMode })
     }
 
@@ -83,15 +82,20 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
         }
         const userId = currentUserId(get())
         if (syncMode === "private" && !isFileShared) void get().ensureDraftCopy(projectId, userId)
-        const settings = await draftSettings?.loadDraftSettings(projectId, userId)
-        if (!settings || !request.isCurrent()) return
-        void get().refreshOpenPrCount()
-        if (mustUseDraft(get(), settings) && syncMode === "public") {
-          mutationService.setDraftRequired(true, get().showDraftRequiredNotice)
-        }
+        void draftSettings?.loadDraftSettings(projectId, userId)
       },
     }
   },
+  effects: [
+    {
+      reads: model => [model.syncMode === "public" && mustUseDraft(model)],
+      run(model) {
+        const isShut = model.syncMode === "public" && mustUseDraft(model)
+        mutationService.setDraftRequired(isShut, model.showDraftRequiredNotice)
+        return () => mutationService.setDraftRequired(false)
+      },
+    },
+  ],
 }
 
 /** The desktop has one user, whose unsaved edits are a draft of the file. */
@@ -115,12 +119,4 @@ function isShared(projectId: string, { myFiles, sharedFiles }: FileLists): boole
 export interface FileLists {
   readonly myFiles: readonly ProjectEntry[]
   readonly sharedFiles: readonly ProjectEntry[]
-}
-
-function mustUseDraft(
-  model: EditorScreenModel,
-  settings: { readonly requireDraftForMembers: boolean; readonly isOwner: boolean },
-): boolean {
-  const isRequired = settings.requireDraftForMembers || isProjectDraftEditor(model)
-  return isRequired && !settings.isOwner && !isProjectViewer(model)
 }
