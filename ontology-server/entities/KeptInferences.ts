@@ -13,10 +13,6 @@ export class KeptInferences {
     if (conclusions?.isConsistent) this.#conclusions = conclusions
   }
 
-  get areKnown(): boolean {
-    return this.#conclusions !== undefined
-  }
-
   isUnsatisfiable(classIri: Iri): boolean {
     return this.#conclusions?.classes.groupOf(classIri) === BOTTOM
   }
@@ -42,19 +38,6 @@ export class KeptInferences {
     const groups = new Set(individuals.directTypes(number))
     for (const group of groups) for (const parent of classes.parents(group)) groups.add(parent)
     return [...groups].flatMap(group => classes.members(group))
-  }
-
-  /** The object or data properties that hold whenever this one does. */
-  superPropertiesOf(property: Iri): Iri[] {
-    for (const properties of [this.#conclusions?.objectProperties, this.#conclusions?.dataProperties]) {
-      const group = properties?.groupOf(property)
-      if (properties && group !== undefined && group !== BOTTOM)
-        return [group, ...properties.ancestors(group)]
-          .filter(each => each !== TOP)
-          .flatMap(each => properties.members(each))
-          .filter(each => each !== property)
-    }
-    return []
   }
 }
 

@@ -1,10 +1,10 @@
 import type { IndividualDetails, IndividualItem, PropertyAssertion } from "../../protocol/entities.ts"
-import type { ClassExpression, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import type { Relations } from "../reasoning/ReasoningEngine.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
 import { findStated } from "./findStated.ts"
-import { KeptInferences } from "./KeptInferences.ts"
 import { targetText } from "./propertyItem.ts"
 import { namesInRows } from "./writeWithNames.ts"
 
@@ -25,7 +25,11 @@ export function individualItem(open: OpenOntology, iri: Iri): IndividualItem {
 }
 
 /** An individual as its editor shows it; undefined for what is none. */
-export function individualDetails(open: OpenOntology, iri: Iri): IndividualDetails | undefined {
+export function individualDetails(
+  open: OpenOntology,
+  iri: Iri,
+  inferred: Relations = { toIndividuals: [], toValues: [] },
+): IndividualDetails | undefined {
   if (!open.names.kindsOf(iri).includes("NamedIndividual")) return undefined
   const sameIndividualAs = othersIn(open, "SameIndividual", iri)
   const differentIndividualFrom = othersIn(open, "DifferentIndividuals", iri)
@@ -33,7 +37,7 @@ export function individualDetails(open: OpenOntology, iri: Iri): IndividualDetai
   return {
     ...item,
     ...annotationsOf(open, iri),
-    propertyAssertions: assertionsOf(open, iri),
+    propertyAssertions: [...assertionsOf(open, iri), ...inferredAssertions(open, iri, inferred)],
     sameIndividualAs,
     differentIndividualFrom,
     fuzzyMemberships: [],
@@ -80,54 +84,48 @@ function assertionsOf(open: OpenOntology, iri: Iri): PropertyAssertion[] {
         isAnnotated: Boolean(axiom.annotations?.length) || undefined,
       }),
     )
-  return [...toIndividuals, ...toValues, ...inferredAssertions(open, iri)]
+  return [...toIndividuals, ...toValues]
 }
 
-/** What holds as well because a property lies below another one or has an inverse, once a classification has ended. */
-function inferredAssertions(open: OpenOntology, iri: Iri) {
-  const inferences = new KeptInferences(open)
-  if (!inferences.areKnown) return []
-  const withSupers = (properties: readonly ObjectPropertyExpression[]) =>
-    properties.filter(isName).flatMap(property => [property, ...inferences.superPropertiesOf(property)])
-  const outgoing = findStated(open, "ObjectPropertyAssertion", "subject", iri).map(({ axiom }) => axiom)
-  const incoming = findStated(open, "ObjectPropertyAssertion", "target", iri).map(({ axiom }) => axiom)
-  const related = [
-    ...outgoing.map(({ property, target }) => ({ target, properties: withSupers([property]) })),
-    ...incoming.map(({ property, subject }) => ({
-      target: subject,
-      properties: withSupers(withSupers([property]).flatMap(each => inverses(open, each))),
-    })),
-  ]
-  const known = new Set(outgoing.map(axiomId))
-  return related.flatMap(({ target, properties }) =>
-    properties.flatMap(property => {
-      const id = axiomId({ type: "ObjectPropertyAssertion", property, subject: iri, target })
-      if (known.has(id)) return []
-      known.add(id)
-      return {
-        id,
-        propertyIri: property,
-        propertyLabel: open.names.label(property),
-        isObjectProperty: true,
-        targetIri: target,
-        targetLabel: open.names.label(target),
-        isNegative: false,
-        isInferred: true,
-      }
+/** What holds beside the stated assertions. */
+function inferredAssertions(
+  open: OpenOntology,
+  iri: Iri,
+  { toIndividuals, toValues }: Relations,
+): PropertyAssertion[] {
+  const rowOf = (axiom: AxiomOf<"ObjectPropertyAssertion" | "DataPropertyAssertion">) => ({
+    id: axiomId(axiom),
+    isNegative: false,
+    isInferred: true,
+  })
+  const stated = new Set(
+    [
+      ...findStated(open, "ObjectPropertyAssertion", "subject", iri),
+      ...findStated(open, "DataPropertyAssertion", "subject", iri),
+    ].map(({ axiom }) => axiomId(axiom)),
+  )
+  const related = toIndividuals.map(
+    ({ property, target }): PropertyAssertion => ({
+      ...rowOf({ type: "ObjectPropertyAssertion", property, subject: iri, target }),
+      propertyIri: property,
+      propertyLabel: open.names.distinct(property),
+      isObjectProperty: true,
+      targetIri: target,
+      targetLabel: open.names.distinct(target),
     }),
   )
-}
-
-function inverses(open: OpenOntology, property: ObjectPropertyExpression): ObjectPropertyExpression[] {
-  if (!isName(property)) return [property.property]
-  const stated = findStated(open, "InverseObjectProperties", "properties", property)
-  const others = stated.flatMap(({ axiom }) => axiom.properties).filter(other => other !== property)
-  const isSymmetric = findStated(open, "SymmetricObjectProperty", "property", property).length > 0
-  return isSymmetric ? [property, ...others] : others
-}
-
-function isName(property: ObjectPropertyExpression): property is Iri {
-  return typeof property === "string"
+  const described = toValues.map(
+    ({ property, value }): PropertyAssertion => ({
+      ...rowOf({ type: "DataPropertyAssertion", property, subject: iri, value }),
+      propertyIri: property,
+      propertyLabel: open.names.distinct(property),
+      isObjectProperty: false,
+      targetLiteral: value.value,
+      language: value.language || undefined,
+      datatype: value.datatype || undefined,
+    }),
+  )
+  return [...related, ...described].filter(({ id }) => !stated.has(id))
 }
 
 function othersIn(open: OpenOntology, type: "SameIndividual" | "DifferentIndividuals", iri: Iri): Iri[] {

@@ -1,4 +1,4 @@
-import type { Iri } from "../owl/axioms.ts"
+import type { Iri, Literal } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import { PairTable } from "./PairTable.ts"
 import { bottomProperties, inverseOf, Properties } from "./Properties.ts"
@@ -40,8 +40,8 @@ export class Concepts {
   readonly existing: number[] = []
   /** Individuals with a name of their own. */
   readonly named = new Set<number>()
-  /** Concepts of a single data value. */
-  readonly values = new Set<number>()
+  /** Concepts of a single data value, each with one way to write it. */
+  readonly values = new Map<number, Literal>()
   /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
   readonly keys: { readonly concept: number; readonly properties: readonly number[] }[] = []
   readonly disjointProperties: (readonly [number, number])[] = []
@@ -121,8 +121,8 @@ export class Concepts {
   }
 
   /** Makes it the concept of one data value, which may be known to differ from all others. */
-  makeValue(concept: number, isDistinct: boolean): void {
-    this.values.add(concept)
+  makeValue(concept: number, literal: Literal, isDistinct: boolean): void {
+    this.values.set(concept, literal)
     if (isDistinct) this.rules.add(ruleKinds.ONE_VALUE, concept, 0)
   }
 

@@ -173,16 +173,17 @@ export class DataRanges {
     })
   }
 
-  #literal({ value, language, datatype = xsd("string") }: Literal): number {
+  #literal(literal: Literal): number {
+    const { value, language, datatype = xsd("string") } = literal
     const known = language ? undefined : readNumber(value, datatype)
-    if (known) return this.#numbers.value(known.line, known.number)
+    if (known) return this.#numbers.value(known.line, known.number, literal)
     const type = language ? rdf("langString") : datatype
     const isText = datatype === xsd("string")
     const isBoolean = datatype === xsd("boolean")
     const text = isBoolean ? value.trim().replace("1", "true").replace("0", "false") : value
     return this.#concepts.known(`value ${type} ${language?.toLowerCase() ?? ""} ${text}`, concept => {
       // Other values may be written in several ways: nothing is said about whether two of them are the same.
-      this.#concepts.makeValue(concept, isText || isBoolean)
+      this.#concepts.makeValue(concept, literal, isText || isBoolean)
       this.#concepts.include(concept, this.#datatype(type))
     })
   }

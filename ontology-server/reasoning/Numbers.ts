@@ -1,4 +1,4 @@
-import type { Iri } from "../owl/axioms.ts"
+import type { Iri, Literal } from "../owl/axioms.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import type { Concepts } from "./Concepts.ts"
 
@@ -29,12 +29,12 @@ export class Numbers {
     this.#datatype = datatype
   }
 
-  value(line: Line, number: number): number {
+  value(line: Line, number: number, literal = literalOf(line, number)): number {
     const known = this.#values[line].get(number)
     if (known !== undefined) return known
     const concept = this.#concepts.fresh()
     this.#values[line].set(number, concept)
-    this.#concepts.makeValue(concept, true)
+    this.#concepts.makeValue(concept, literal, true)
     if (line === "real") {
       const integer = this.#datatype(xsd("integer"))
       if (Number.isInteger(number)) this.#concepts.include(concept, integer)
@@ -93,6 +93,11 @@ export class Numbers {
     const integer = this.#datatype(xsd("integer"))
     this.#concepts.include(this.#concepts.together([integer, concept]), this.limit("real", same, nearest))
   }
+}
+
+function literalOf(line: Line, number: number): Literal {
+  const datatype = line === "real" ? (Number.isInteger(number) ? "integer" : "decimal") : line
+  return { value: `${number}`, datatype: xsd(datatype) }
 }
 
 function isLower({ comparison }: Limit): boolean {

@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import type { Worker } from "node:worker_threads"
-import type { ClassExpression } from "../owl/axioms.ts"
+import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
 import { unpackConclusions } from "./packConclusions.ts"
@@ -10,6 +10,7 @@ import type {
   QueryAnswer,
   ReasoningEngine,
   ReasoningOptions,
+  Relations,
 } from "./ReasoningEngine.ts"
 import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
 
@@ -47,9 +48,20 @@ export class OwnEngine implements ReasoningEngine {
     expression: ClassExpression,
     { signal }: Pick<ReasoningOptions, "signal"> = {},
   ): Promise<QueryAnswer> {
+    return this.#askAboutLast({ type: "query", expression }, signal)
+  }
+
+  relations(individual: Iri, { signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<Relations> {
+    return this.#askAboutLast({ type: "relations", individual }, signal)
+  }
+
+  #askAboutLast<Answer extends ReasoningAnswer>(
+    request: ReasoningRequest,
+    signal: AbortSignal | undefined,
+  ): Promise<Answer> {
     return this.#next(async () => {
       if (!this.#knows) await this.#classify(false, signal)
-      return this.#ask<QueryAnswer>({ type: "query", expression }, signal)
+      return this.#ask<Answer>(request, signal)
     })
   }
 

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { isLogicalAxiom } from "../owl/axioms.ts"
@@ -7,7 +8,10 @@ import { findMissing } from "./findMissing.ts"
 import { Inquiry } from "./Inquiry.ts"
 import { isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
-import type { Conclusions, QueryAnswer, ReasoningEngine } from "./ReasoningEngine.ts"
+import type { Conclusions, QueryAnswer, ReasoningEngine, Relations } from "./ReasoningEngine.ts"
+
+/** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
+const longestLook = 1000
 
 /** Why conclusions may be missing. */
 export type Shortfall =
@@ -227,6 +231,14 @@ export class ReasonedOntology {
       if (error instanceof KoncludeError) return withGap({ reason: "failed", text: error.message })
       throw error
     }
+  }
+
+  /** What an individual is related to, once somebody has had the ontology worked out as it stands. Hardly waits. */
+  async relationsOf(individual: Iri): Promise<Relations | undefined> {
+    const { engine, current } = this.#mind
+    if (!this.kept()?.conclusions.isConsistent || !engine || current?.of !== this) return undefined
+    const late = wait(longestLook, undefined, { ref: false })
+    return Promise.race([engine.relations(individual), late]).catch(() => undefined)
   }
 
   /** Drops what is kept. */

@@ -11,7 +11,7 @@ import { oppositeOf } from "./oppositeOf.ts"
 import { type Classified, placeQuery } from "./placeQuery.ts"
 import { alternatives, conjuncts } from "./plainExpression.ts"
 import { propertyTaxonomy } from "./propertyTaxonomy.ts"
-import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
+import type { PackedConclusions, QueryAnswer, Relations } from "./ReasoningEngine.ts"
 import { Saturation } from "./Saturation.ts"
 import { Statements } from "./Statements.ts"
 import { supposeMembers } from "./supposeMembers.ts"
@@ -200,6 +200,29 @@ export class Reasoner implements Classified {
       )
     }
     return { ...placeQuery(this, possible, isIn), isComplete: isComplete && !concepts.isCut }
+  }
+
+  /** All that follows of what an individual is related to. */
+  relationsOf(name: Iri): Relations {
+    const { concepts } = this.#knowledge
+    if (!this.individuals.names.includes(name)) return { toIndividuals: [], toValues: [] }
+    const self = concepts.individual(name)
+    const since = concepts.rules.next
+    const ways = this.#entities("ObjectProperty").map(property => ({
+      property,
+      end: concepts.along(self, concepts.properties.numberOf(property)),
+    }))
+    this.#saturation.resume(since)
+    const toIndividuals = this.individuals.concepts.flatMap((concept, individual) => {
+      const held = new Set(this.heldBy(concept))
+      const target = this.individuals.names[individual]!
+      return ways.flatMap(({ property, end }) => (held.has(end) ? [{ property, target }] : []))
+    })
+    const values = this.#saturation.valuesOf(self)
+    const toValues = this.#entities("DataProperty").flatMap(property =>
+      values(concepts.properties.dataNumberOf(property)).map(value => ({ property, value })),
+    )
+    return { toIndividuals, toValues }
   }
 
   /** By class and individual: the concept of what belongs to it and to another one, where these may contradict each other. */

@@ -1,4 +1,4 @@
-import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
+import type { ClassExpression, Iri, Literal, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { Individuals, PackedIndividuals } from "./Individuals.ts"
 import type { PackedTaxonomy, Taxonomy } from "./Taxonomy.ts"
@@ -40,6 +40,12 @@ export interface QueryAnswer {
   readonly isComplete: boolean
 }
 
+/** What an individual is related to, stated or not. */
+export interface Relations {
+  readonly toIndividuals: readonly { readonly property: Iri; readonly target: Iri }[]
+  readonly toValues: readonly { readonly property: Iri; readonly value: Literal }[]
+}
+
 export interface ReasoningOptions {
   /** Ends the work; the promise rejects with the signal's reason. */
   readonly signal?: AbortSignal
@@ -56,6 +62,8 @@ export interface ReasoningEngine {
   classify(ontologies: readonly Ontology[], options?: ReasoningOptions): Promise<Conclusions>
   /** Where a class expression belongs in what was classified last. */
   query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
+  /** The relations of an individual in what was classified last. */
+  relations(individual: Iri, options?: Pick<ReasoningOptions, "signal">): Promise<Relations>
   /** Ends the thread and whatever it is working on. */
   close(): void
 }

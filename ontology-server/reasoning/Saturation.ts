@@ -1,3 +1,4 @@
+import type { Literal } from "../owl/axioms.ts"
 import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
 import { grown, grownBytes } from "./GrowingLists.ts"
 import { LinkRules, type Thinking } from "./LinkRules.ts"
@@ -200,6 +201,20 @@ export class Saturation implements Thinking {
     if (concept >= this.#oldConcepts) for (const prototype of this.#changed) note(prototype)
     else for (let prototype = 0; prototype < size; prototype++) note(prototype)
     return holders
+  }
+
+  /** Gives the data values to which something like the concept's members has links of a property. */
+  valuesOf(concept: number): (property: number) => readonly Literal[] {
+    const { links, concepts } = this.prototypes
+    const { values } = this.#terms
+    const all = links.of(this.prototypes.of(concept)).slice()
+    return property => {
+      const found = new Set<number>()
+      for (let link = 0; link < all.length; link += LINK)
+        if (this.properties.isBelow(all[link]!, property))
+          for (const held of concepts.of(all[link + TARGET]!)) if (values.has(held)) found.add(held)
+      return [...found].map(value => values.get(value)!)
+    }
   }
 
   /** Those of some concepts that may not be allowed together with another one. */

@@ -1,8 +1,8 @@
 import { parentPort } from "node:worker_threads"
-import type { ClassExpression } from "../owl/axioms.ts"
+import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OntologySnapshot } from "../owl/Ontology.ts"
 import { Reasoner } from "./Reasoner.ts"
-import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
+import type { PackedConclusions, QueryAnswer, Relations } from "./ReasoningEngine.ts"
 
 /** What the thread is asked; it answers one after the other. */
 export type ReasoningRequest =
@@ -14,8 +14,9 @@ export type ReasoningRequest =
       readonly isSame: boolean
     }
   | { readonly type: "query"; readonly expression: ClassExpression }
+  | { readonly type: "relations"; readonly individual: Iri }
 
-export type ReasoningAnswer = PackedConclusions | QueryAnswer
+export type ReasoningAnswer = PackedConclusions | QueryAnswer | Relations
 
 let reasoner = new Reasoner([])
 
@@ -23,6 +24,7 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
+  if (request.type === "relations") return reasoner.relationsOf(request.individual)
   const { ontologies, statedOnly, isSame } = request
   if (!isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, statedOnly)
   return reasoner.conclusions

@@ -12,6 +12,7 @@ import {
 } from "../entities/usages.ts"
 import type { Router } from "../http/Router.ts"
 import type { Iri } from "../owl/axioms.ts"
+import { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { refuseUnknown } from "./classes.ts"
@@ -29,7 +30,8 @@ export function entityRoutes(router: Router, services: Services): void {
   }
   const individual = async (id: string, iri: Iri) => {
     const open = await whenOpen(services, id)
-    return individualDetails(open, iri) ?? refuseUnknown(open, iri)
+    const inferred = await ReasonedOntology.of(open)?.relationsOf(iri)
+    return individualDetails(open, iri, inferred) ?? refuseUnknown(open, iri)
   }
 
   router.on("GET /api/ontology/properties/{pid}", ({ params }) =>

@@ -1,6 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
+import type { PropertyAssertion } from "../../protocol/entities.ts"
 import type { InferredNode } from "../../protocol/routes/reasoning.ts"
 import { Konclude } from "../reasoning/Konclude.ts"
 import { serverWith, temporaryFolder, testServer } from "../testServer.ts"
@@ -144,6 +145,41 @@ test("single views tell the same", async () => {
   })
   expect(propertyAssertions).toMatchObject([
     { propertyLabel: "hasParent", targetLabel: "ann", isInferred: true },
+  ])
+})
+
+test("relations of individuals follow from chains, classes, other properties and equal individuals", async () => {
+  const { reasoner, read } = await serverWithFamily(`
+    SubObjectPropertyOf(ObjectPropertyChain(:hasParent :hasBrother) :hasUncle)
+    TransitiveObjectProperty(:hasAncestor) SubObjectPropertyOf(:hasParent :hasAncestor)
+    SubClassOf(:Woman ObjectHasValue(:livesOn :earth)) SubDataPropertyOf(:nickname :name)
+    ObjectPropertyAssertion(:hasBrother :ann :bob) ObjectPropertyAssertion(:hasParent :ann :eve)
+    SameIndividual(:tom :thomas) DataPropertyAssertion(:nickname :thomas "Tommy")
+  `)
+  await reasoner("snapshot")
+  const related = async (name: string) => {
+    const details = await read("/api/ontology/individual-details/{pid}", { individualIri: iri(name) })
+    return details.propertyAssertions
+      .filter(({ isInferred }: PropertyAssertion) => isInferred)
+      .map(({ propertyLabel, targetLabel, targetLiteral }: PropertyAssertion) =>
+        [propertyLabel, targetLabel ?? targetLiteral].join(" "),
+      )
+      .sort()
+  }
+  expect(await related("tom")).toEqual([
+    "hasAncestor ann",
+    "hasAncestor eve",
+    "hasParent ann",
+    "hasUncle bob",
+    "name Tommy",
+    "nickname Tommy",
+  ])
+  expect(await related("ann")).toEqual([
+    "hasAncestor eve",
+    "hasChild thomas",
+    "hasChild tom",
+    "hasSon thomas",
+    "livesOn earth",
   ])
 })
 
