@@ -7,7 +7,7 @@ import type { ReactNode } from "react"
 export function SectionColumns({ first, second }: { readonly first: ReactNode; readonly second: ReactNode }) {
   return (
     <div className="@container">
-      <div className="grid-cols-[min(50%,704px)_minmax(0,1fr)] gap-x-4 pt-2 pb-6 @min-[960px]:grid">
+      <div className="grid-cols-[clamp(560px,50%,704px)_minmax(0,1fr)] gap-x-4 pt-2 pb-6 @min-[960px]:grid">
         <div className="flow-root">{first}</div>
         <div className="flow-root">{second}</div>
       </div>

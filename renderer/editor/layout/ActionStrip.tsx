@@ -26,6 +26,7 @@ export function ActionStrip() {
   }))
   return (
     <div className="flex min-w-0 shrink-0 items-center gap-1.5">
+      <CollaborationButton />
       <span className="hidden text-sm text-muted xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
         <Badge title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}>
@@ -47,7 +48,6 @@ export function ActionStrip() {
           Public View
         </Badge>
       )}
-      <CollaborationButton />
       {hasDraft && (
         <Tooltip text="Discard all your draft changes and start again from the current public version">
           <Button
