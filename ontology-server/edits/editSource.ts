@@ -3,6 +3,8 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
 import type { ChangeNote } from "../store/ChangeSet.ts"
+import { isRead } from "../store/LoggedContent.ts"
+import { withFormerLineEnds } from "../store/lineEnds.ts"
 import { isNothing } from "../store/makeChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
@@ -23,6 +25,9 @@ export interface EditedSource {
 }
 
 export interface CheckedSource extends Revision {
+  /** As it was typed, with the line ends of the text before. */
+  readonly typed: Buffer
+  readonly format: OntologyFormat
   /** The changes are meant for this version alone; missing when they may be made to any. */
   readonly version: number | undefined
 }
@@ -35,13 +40,15 @@ export async function checkSource(
 ): Promise<CheckedSource> {
   const isChanged = () => written.sourceVersion !== open.sourceVersion
   const isOutdated = () => version !== undefined && (version !== written.sourceVersion || isChanged())
-  const revision = await reviseText(written.bytes, text, format, open.format).catch(error => {
+  const typed = withFormerLineEnds(written.own, text)
+  const revision = await reviseText(written.own, typed, format, open.format).catch(error => {
     if (isOutdated()) throw conflict()
     throw error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error
   })
   const { changes, oldSize, newSize, inconsistency } = revision
   // Somebody whose answer got lost sends the same text again: that overwrites nothing.
-  const isSaved = !("isPacked" in changes) && isNothing(changes) && !isChanged()
+  const isSame = format !== open.format || typed.equals(written.own)
+  const isSaved = !("isPacked" in changes) && isNothing(changes) && isSame && !isChanged()
   if (isOutdated() && !isSaved) throw conflict()
   if (newSize < oldSize / 2 && oldSize - newSize >= smallLoss && !mayLoseMuch)
     throw refusal("SUSPICIOUS_SIZE_REDUCTION", `This text keeps ${newSize} of ${oldSize} axioms.`, {
@@ -49,16 +56,38 @@ export async function checkSource(
       newAxiomCount: newSize,
     })
   if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
-  return { ...revision, version: version === undefined ? undefined : written.sourceVersion }
+  return { ...revision, typed, format, version: version === undefined ? undefined : written.sourceVersion }
 }
 
-/** Makes the changes of a checked text; undefined when there were none. */
+/**
+ * Makes the changes of a checked text; undefined when there were none. A text in the format of the ontology's file is kept as it was
+ * typed, with its comments.
+ */
 export async function applySource(
   open: OpenOntology,
-  { changes, version }: CheckedSource,
+  { changes, version, typed, format, oldSize, newSize }: CheckedSource,
+  shown: SourceText,
   note: ChangeNote,
 ): Promise<AppliedChange | undefined> {
   if (version !== undefined && version !== open.sourceVersion) throw conflict()
+  const { size } = open.ontology
+  const since = open.ontology.changesFromNow()
+  const change = await commitSource(open, changes, note)
+  const isOwn = format === open.format && !typed.equals(shown.own)
+  // What readers of the format add by themselves is missing on both sides.
+  if (!isOwn || open.ontology.size - newSize !== size - oldSize) return change
+  if (change && open.sourceVersion === change.version)
+    return open.keepText(typed, open.ontology.changesFromNow(), note.user, change)
+  const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
+  if (content && !isRead(content)) return change
+  // What this change has done the text says too; others have gone on meanwhile.
+  const { table } = open.ontology
+  for (const { added, removed } of content ?? [])
+    for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
+  return open.keepText(typed, since, note.user, change)
+}
+
+async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {
   try {
     // The text says it all: what it no longer names may go.
     return await open.commit(changes, { ...note, forgets: true })

@@ -12,7 +12,7 @@ const longestAtOnce = 100_000
  */
 export async function reviseText(
   before: Uint8Array,
-  after: string | Uint8Array,
+  after: Uint8Array,
   format: OntologyFormat,
   stored: OntologyFormat,
 ): Promise<Revision> {
@@ -20,5 +20,11 @@ export async function reviseText(
     return threadTasks.revise(before, after, format, stored)
   // Whatever is not shared goes over for good.
   const isShared = before.buffer instanceof SharedArrayBuffer
-  return inThread("revise", isShared ? before : Uint8Array.from(before), after, format, stored)
+  return inThread(
+    "revise",
+    isShared ? before : Uint8Array.from(before),
+    Uint8Array.from(after),
+    format,
+    stored,
+  )
 }

@@ -18,33 +18,17 @@ export interface Revision {
   readonly inconsistency?: string
 }
 
-const quoted = /"[^"\\]*(?:\\.[^"\\]*)*"/gs
-
-/** Text fields know line feeds only. Values that stand in a text with other line ends, and were not edited, keep them. */
-function withFormerLineEnds(before: Buffer, after: string): string {
-  if (!before.includes("\r")) return after
-  // Two values may differ in nothing else: they are told apart by their order.
-  const former = new Map<string, string[]>()
-  for (const value of before.toString().match(quoted) ?? []) {
-    const lines = value.replace(/\r\n?/g, "\n")
-    const alike = former.get(lines)
-    if (alike) alike.push(value)
-    else if (lines.includes("\n")) former.set(lines, [value])
-  }
-  return after.replace(quoted, value => former.get(value)?.shift() ?? value)
-}
-
 /** `stored` is the format of the file that will hold the change. */
 function revise(
   before: Uint8Array,
-  after: string | Uint8Array,
+  after: Uint8Array,
   format: OntologyFormat,
   stored: OntologyFormat,
 ): Revision {
-  const lines = (typeof after === "string" ? after : bufferOn(after).toString()).replace(/\r\n?/g, "\n")
-  const text = withFormerLineEnds(bufferOn(before), lines)
   // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
-  const next = text.trim() === "" ? new Ontology() : parseOntology(text, format).ontology
+  const isEmpty =
+    bufferOn(after).toString("latin1", 0, 1000).trim() === "" && bufferOn(after).toString().trim() === ""
+  const next = isEmpty ? new Ontology() : parseOntology(after, format).ontology
   const last = parseOntology(before, format).ontology
   const inconsistency = inconsistencyOf(next)
   const { added, removed } = differenceOf(last, next)

@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { serverWith } from "../testServer.ts"
+import { serverWith, testServer } from "../testServer.ts"
 
 const pets = `@prefix : <http://x.org/p#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -141,7 +141,41 @@ test("a very large text is saved like any other", async () => {
   const { content } = await source("turtle")
   const comment = `# ${"Straße ".repeat(1000)}\r\n`.repeat(2600)
   expect((await save(content.replace('"Cat"', '"Straße"') + comment, "turtle")).status).toBe(200)
-  expect((await source("turtle")).content).toBe(content.replace('"Cat"', '"Straße"'))
+  const lines = comment.replaceAll("\r\n", "\n")
+  expect((await source("turtle")).content === content.replace('"Cat"', '"Straße"') + lines).toBe(true)
+})
+
+test("a text in the file's own format stays as it was typed, after other edits and a restart too", async () => {
+  const { source, save, read, ask, dataFolder, close, pid } = await serverWithPets(
+    pets.replaceAll("\n", "\r\n"),
+  )
+  const { content, sourceVersion } = await source("turtle")
+  expect(content).toBe(pets)
+  const unsaved = async () => (await read("/api/desktop/draft-status/{pid}")).hasDraft
+  const typed = content.replace(":Cat a", "# purrs\n:Cat   a")
+  const saved = await save(typed, "turtle", { expectedSourceVersion: sourceVersion })
+  // A comment is no undo step, but somebody else's older text would overwrite it.
+  expect(saved.body).toMatchObject({ success: true, change: { lists: [], iris: [] } })
+  expect((await read("/api/ontology/{pid}/undo/queue")).steps).toEqual([])
+  expect((await save(`${content}# late\n`, "turtle", { expectedSourceVersion: sourceVersion })).status).toBe(
+    409,
+  )
+  expect((await save(typed, "turtle", { expectedSourceVersion: sourceVersion })).status).toBe(200)
+  expect(await unsaved()).toBe(true)
+
+  const op = { type: "updateClassLabel", iri: "http://x.org/p#Cat", label: "Tom" }
+  await ask("POST", "/api/ontology/mutations/{pid}", { ops: [op] })
+  await close()
+  const again = await testServer({ dataFolder })
+  const shown = await again.ask("GET", `/api/ontology/${pid}/content?format=turtle`)
+  const edited = typed.replace('"Cat"', '"Tom"')
+  expect(shown.body.content).toBe(edited)
+  await again.ask("POST", `/api/desktop/save/${pid}`, {})
+  expect((await again.ask("GET", `/api/desktop/draft-status/${pid}`)).body.hasDraft).toBe(false)
+  const files = await readdir(dataFolder, { recursive: true })
+  const stored = files.filter(name => /content[^/]*$/.test(name))
+  expect(stored).toHaveLength(1)
+  expect(await readFile(join(dataFolder, stored[0]!), "utf8")).toBe(edited.replaceAll("\n", "\r\n"))
 })
 
 test("whom the text does not name any more is gone", async () => {
@@ -190,10 +224,10 @@ test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional",
 )
 
 test("no name in a Turtle text looks like the end of a statement", async () => {
-  const { source } = await serverWithPets(
-    `@prefix x.org: <http://x.org/> .\n${pets}x.org:Fish a owl:Class .\n`,
-  )
-  expect((await source("turtle")).content).toContain("\n<http://x.org/Fish> a owl:Class .\n")
+  const text = "Prefix(x.org:=<http://x.org/>)\nOntology(Declaration(Class(x.org:Fish)))"
+  const { read } = await serverWith(text, "fish.ofn")
+  const { content } = await read("/api/ontology/{pid}/content", { format: "turtle" })
+  expect(content).toContain("\n<http://x.org/Fish> a owl:Class .\n")
 })
 
 test("names the classes that can have no members", async () => {

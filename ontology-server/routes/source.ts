@@ -59,22 +59,22 @@ export function sourceRoutes(router: Router, services: Services): void {
   async function save({ params, body, user }: RequestContext<"/{pid}">) {
     const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
-    const revision = await checkSource(open, await texts.written(open, format), {
+    const shown = await texts.written(open, format)
+    const revision = await checkSource(open, shown, {
       text: body.largeText("content"),
       format,
       version: body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined,
       mayLoseMuch: body.flag("confirmLargeReduction", false),
     })
     const { result: change } = await withImporters(services, open, user, () =>
-      applySource(open, revision, {
+      applySource(open, revision, shown, {
         user,
         label: "Edit source",
         source: "Code View",
         operations: [{ operationType: "editSource", operationData: { format } }],
       }),
     )
-    // A text that says what the ontology says anyway changes nothing, but it is saved all the same.
-    texts.dropReplaced(open)
+    texts.drop(open)
     return { ...done(change), sourceVersion: open.sourceVersion }
   }
 

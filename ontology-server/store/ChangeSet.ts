@@ -100,6 +100,8 @@ export type LogRecord =
     }
   /** The stored file holds everything up to the step with this audit id. */
   | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
+  /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
+  | { readonly type: "typed"; readonly text: string; readonly time: string }
   /**
    * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
    * belongs to an earlier draft.

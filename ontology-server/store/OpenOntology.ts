@@ -8,6 +8,7 @@ import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
@@ -280,25 +281,36 @@ export class OpenOntology {
   async #replay(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
     let savedTo = ""
+    /** The last text that was typed since, and how many steps came before it. */
+    let typed: { readonly text: string; readonly time: string; readonly steps: number } | undefined
     for (const { head, body } of entries) {
       if (head.type === "saved") {
         savedTo = head.auditId
+        typed = undefined
         const { from, to } = head
         if (from && to) this.#text.remember({ from, to, edits: body })
-      } else if (head.type !== "begins" && head.type !== "settles") {
+      } else if (head.type === "typed") typed = { ...head, steps: steps.length }
+      else if (head.type !== "begins" && head.type !== "settles") {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
       }
     }
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
+    if (typed && typed.time > this.#lastStep.time) this.#lastStep = { ...this.#lastStep, time: typed.time }
     rememberStepTime(this.#lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
-    const unsaved = steps.slice(saved)
-    for (const { head } of unsaved) this.#toggleUnsaved(head.id)
-    const bodies = unsaved.map(({ body }) => body)
-    if (!(await makeAgain(this.ontology, this.#logPath, bodies))) this.#isDamaged = true
+    for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
+    const again = async (from: number, to?: number) => {
+      const bodies = steps.slice(from, to).map(({ body }) => body)
+      if (!(await makeAgain(this.ontology, this.#logPath, bodies))) this.#isDamaged = true
+    }
+    if (typed) {
+      await again(saved, typed.steps)
+      await this.#text.resume(typed.text)
+    }
+    await again(typed ? Math.max(saved, typed.steps) : saved)
   }
 
   get id(): string {
@@ -317,7 +329,8 @@ export class OpenOntology {
 
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */
   get unsavedCount(): number {
-    return this.ontology.fingerprint === this.#stored ? 0 : Math.max(1, this.#unsaved.size)
+    const isSaved = this.ontology.fingerprint === this.#stored && !this.#text.isTyped
+    return isSaved ? 0 : Math.max(1, this.#unsaved.size)
   }
 
   /** Some changes could not be read from the log: this is what remains without them. */
@@ -594,6 +607,68 @@ export class OpenOntology {
     this.#text.remember({ ...saved, edits: position })
     this.#touched(this.id)
     return true
+  }
+
+  /** The text in the format of the stored file, as a save would write it now. */
+  async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
+    let version = this.sourceVersion
+    const begin = () => {
+      version = this.sourceVersion
+    }
+    if (!this.base) return { bytes: await this.#text.now(begin), version }
+    const { base, ontology } = this
+    const { shared } = base
+    const bytes = await shared.#text.textOf(() => {
+      begin()
+      // In a table that both share, what differs twice is the same again.
+      const changed = new Set(shared.#text.changed)
+      for (const axiom of [...base.mine, ...base.theirs]) if (!changed.delete(axiom)) changed.add(axiom)
+      return { ontology, changed }
+    })
+    if (bytes) return { bytes, version }
+    begin()
+    return { bytes: await writeOntology(ontology, this.format), version }
+  }
+
+  /**
+   * Goes on from a text in the format of the stored file as somebody has typed it. `since` knows what others have changed after the
+   * ontology said the same. Without a `change` of the axioms the text alone is a new version.
+   */
+  async keepText(
+    text: Buffer,
+    since: ChangesSince,
+    user: ChangeSet["user"],
+    change: AppliedChange | undefined,
+  ): Promise<AppliedChange | undefined> {
+    // A draft has no file of its own.
+    if (this.base) return change
+    const typing = this.#lastSave.then(async () => {
+      this.#refuseClosed()
+      const sign = await this.#text.type(text, since)
+      const time = change ? new Date().toISOString() : nextStepTime()
+      if (!change) this.#lastStep = { ...this.#lastStep, time }
+      await this.#log.append({ type: "typed", text: sign, time }, undefined, () => {})
+      this.#touched(this.id)
+    })
+    this.#lastSave = typing.catch(() => {})
+    await typing
+    if (change) return change
+    const { id, name } = user
+    const typed: AppliedChange = {
+      changeSetId: "",
+      auditId: randomUUID(),
+      direction: "APPLY",
+      user: { id, name },
+      label: "Edit source",
+      version: this.sourceVersion,
+      lists: [],
+      iris: [],
+      parents: [],
+      counts: OntologyHeader.of(this).counts,
+    }
+    const words = { type: "CHANGE_SET_APPLIED", metadata: { description: "Edited the source text" } }
+    for (const follower of this.#followers) follower(typed, words)
+    return typed
   }
 
   /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */

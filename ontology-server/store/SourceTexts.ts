@@ -2,18 +2,23 @@ import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
+import { withLineFeeds } from "./lineEnds.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 /** An ontology's text in one format, with quick access to its lines. */
 export class SourceText {
+  /** With line feeds only, as text fields know them. */
   readonly bytes: Buffer
+  /** The same with the line ends of the stored file. */
+  readonly own: Buffer
   readonly sourceVersion: number
   /** Somebody put it there in place of the written one. */
   readonly isReplaced: boolean
   #lineStarts: Promise<readonly number[]> | undefined
 
-  constructor(bytes: Uint8Array, sourceVersion: number, isReplaced = false) {
-    this.bytes = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  constructor(text: Uint8Array, sourceVersion: number, isReplaced = false) {
+    this.own = Buffer.from(text.buffer, text.byteOffset, text.byteLength)
+    this.bytes = withLineFeeds(this.own)
     this.sourceVersion = sourceVersion
     this.isReplaced = isReplaced
   }
@@ -61,8 +66,7 @@ export class SourceTexts {
     const { written } = this.#textsOf(open)
     const known = written.get(format)
     if (known) return known
-    const { sourceVersion } = open
-    const text = writeOntology(open.ontology, format).then(bytes => new SourceText(bytes, sourceVersion))
+    const text = this.#write(open, format)
     const drop = () => {
       if (written.get(format) === text) written.delete(format)
       kept.delete(text)
@@ -72,6 +76,15 @@ export class SourceTexts {
     kept.set(text, drop)
     text.then(() => dropOldest(kept), drop)
     return text
+  }
+
+  async #write(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
+    if (format === open.format) {
+      const { bytes, version } = await open.text()
+      return new SourceText(bytes, version)
+    }
+    const { sourceVersion } = open
+    return new SourceText(await writeOntology(open.ontology, format), sourceVersion)
   }
 
   /** What is shown: a text that somebody put in its place since the last change and save, else the written one. */
@@ -85,9 +98,12 @@ export class SourceTexts {
     this.#textsOf(open).replaced.set(format, { text, saveCount: open.saveCount })
   }
 
-  /** Shows the written texts again, in every format. */
-  dropReplaced(open: OpenOntology): void {
-    this.#textsOf(open).replaced.clear()
+  /** Forgets what was shown: somebody has saved a text. */
+  drop(open: OpenOntology): void {
+    const { written, replaced } = this.#textsOf(open)
+    const kept = this.#keptOf(open)
+    for (const text of written.values()) kept.get(text)?.()
+    replaced.clear()
   }
 
   #textsOf(open: OpenOntology): Texts {
@@ -95,11 +111,7 @@ export class SourceTexts {
     if (known) return known
     const texts: Texts = { written: new Map(), replaced: new Map() }
     this.#texts.set(open, texts)
-    open.onChange(() => {
-      const kept = this.#keptOf(open)
-      for (const text of texts.written.values()) kept.get(text)?.()
-      texts.replaced.clear()
-    })
+    open.onChange(() => this.drop(open))
     return texts
   }
 

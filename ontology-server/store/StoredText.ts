@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, rm } from "node:fs/promises"
 import { crc32 } from "node:zlib"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
@@ -67,7 +67,9 @@ export class StoredText {
   readonly #format: OntologyFormat
   readonly #ontology: Ontology
   readonly #changes: KnownChanges
-  /** In which axioms the ontology differs from the text. */
+  /** Lies beside the file while it holds what somebody has typed since the last save. */
+  #typed: string | undefined
+  /** In which axioms the ontology differs from the text: the typed one, else that of the file. */
   #since: ChangesSince
   readonly #saves: KnownSave[] = []
   /** By change sets in force: what the ontology said then. */
@@ -82,6 +84,44 @@ export class StoredText {
     this.#since = ontology.changesFromNow()
   }
 
+  /** In which axioms the ontology differs from the text. */
+  get changed(): ReadonlySet<number> {
+    return this.#since.changed
+  }
+
+  /** The file lacks a text that somebody has typed. */
+  get isTyped(): boolean {
+    return this.#typed !== undefined
+  }
+
+  /**
+   * Goes on from a text as somebody has typed it, of which the log has to keep the sign. `since` knows what has changed after the
+   * ontology said the same. No save may run meanwhile.
+   */
+  async type(text: Buffer, since: ChangesSince): Promise<string> {
+    const sign = signOf(text)
+    const path = this.#typedPath(sign)
+    await replaceFile(path, text)
+    const former = this.#typed
+    this.#typed = path
+    this.#since = since
+    if (former !== undefined && former !== path) await rm(former, { force: true })
+    return sign
+  }
+
+  /** The same after a restart, when the ontology says what the text says. */
+  async resume(sign: string): Promise<void> {
+    const path = this.#typedPath(sign)
+    const text = await readFile(path).catch(() => undefined)
+    if (!text || signOf(text) !== sign) return
+    this.#typed = path
+    this.#since = this.#ontology.changesFromNow()
+  }
+
+  #typedPath(sign: string): string {
+    return `${this.#path}.typed-${sign}`
+  }
+
   /** Takes note of a save that the log has kept, the oldest first. */
   remember(save: KnownSave): void {
     this.#saves.push(save)
@@ -89,18 +129,14 @@ export class StoredText {
 
   /** Brings the file up to date. `begin` is called at the moment whose state the file will hold. */
   async save(begin: () => void): Promise<{ readonly saved: SavedText; readonly edits: SavedEdits }> {
-    const bytes = await readFile(this.#path)
-    const text = inUtf8(bytes)
-    const from = signOf(text)
-    // A text in another encoding is written anew, in UTF-8.
-    const isOwn = text.buffer === bytes.buffer && text.byteOffset === bytes.byteOffset
-    const { moment, made } =
-      (isOwn && (await this.#takeBack(text, from, begin))) ||
-      (isOwn && (await this.#patch(text, begin))) ||
-      (await this.#writeAnew(text, begin))
+    const { stored, moment, made } = await this.#next(begin)
+    const typed = this.#typed
     await replaceFile(this.#path, made.text)
     this.#since = moment.since
+    this.#typed = undefined
     this.#fingerprints.set(moment.changes, moment.fingerprint)
+    if (typed !== undefined) await rm(typed, { force: true })
+    const from = signOf(stored)
     const known = this.#saves.findLast(({ to }) => to.text === from)
     return {
       saved: {
@@ -109,6 +145,40 @@ export class StoredText {
       },
       edits: made.edits,
     }
+  }
+
+  /** What a save would write now. `begin` is called at the moment whose state that is. */
+  async now(begin: () => void): Promise<Uint8Array> {
+    const { made } = await this.#next(begin)
+    return made.text
+  }
+
+  /** The text for an ontology that differs from this one, such as a draft; undefined when it has to be written anew. */
+  async textOf(read: () => { readonly ontology: Ontology; readonly changed: ReadonlySet<number> }) {
+    const text = inUtf8(await readFile(this.#typed ?? this.#path))
+    const prepared = await prepareText(text, this.#format, this.#since.changed.size)
+    const { ontology, changed } = read()
+    const edits = await changeText(prepared, ontology, changed)
+    return edits?.reduce(applyEdits, text)
+  }
+
+  async #next(begin: () => void) {
+    const bytes = await readFile(this.#path)
+    const stored = inUtf8(bytes)
+    if (this.#typed !== undefined) {
+      const text = await readFile(this.#typed)
+      const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
+      const isShort = stored.length + text.length <= longestKept
+      const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
+      return { stored, moment, made: { text: made.text, edits } }
+    }
+    // A text in another encoding is written anew, in UTF-8.
+    const isOwn = stored.buffer === bytes.buffer && stored.byteOffset === bytes.byteOffset
+    const next =
+      (isOwn && (await this.#takeBack(stored, signOf(stored), begin))) ||
+      (isOwn && (await this.#patch(stored, begin))) ||
+      (await this.#writeAnew(stored, begin))
+    return { stored, ...next }
   }
 
   /** Brings the file up to date when there is no way back any more to its earlier texts. */
@@ -155,7 +225,11 @@ export class StoredText {
   async #patch(text: Buffer, begin: () => void): Attempt {
     const prepared = await prepareText(text, this.#format, this.#since.changed.size)
     return this.#attempt(begin, async ({ changed }) => {
-      const edits = await changeText(prepared, this.#ontology, changed)
+      const edits = await changeText(prepared, this.#ontology, changed).catch(error => {
+        // No fault in here may keep anybody from saving.
+        console.error("A text could not be changed piece by piece:", error)
+        return undefined
+      })
       return edits && { text: edits.reduce(applyEdits, text), edits }
     })
   }

@@ -49,7 +49,13 @@ export function changeRdfXml(
         layout.resource(resource, index < 0 ? "" : indentAt(text.index.rangeOf(index).start))
       )
     })
-    edits.push({ at: end, removed: "", added: written.join("") })
+    const { root } = text.index.elements
+    const tag = text.text(root)
+    // A root without anything in it has no end.
+    if (index < 0 && tag.endsWith("/>")) {
+      const all = `${tag.replace(/\s*\/>$/, ">")}${written.join("")}${lineEnd}${text.rootEnd}`
+      edits.push(textEdit(root.start, tag, all))
+    } else edits.push({ at: end, removed: "", added: written.join("") })
   }
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 

@@ -52,6 +52,7 @@ export async function changeText(
   ontology: Ontology,
   changed: ReadonlySet<number>,
 ): Promise<readonly (readonly TextEdit[])[] | undefined> {
+  if (changed.size === 0) return []
   if (!patchers[format]) return undefined
   if (text.length <= longestAtOnce) return patchText(text, format, ontology, changed)
   const edits =

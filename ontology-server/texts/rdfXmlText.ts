@@ -148,8 +148,12 @@ export class RdfXmlText implements BlockText {
 
   #document(parts: readonly Buffer[]): Buffer {
     const { root } = this.index.elements
-    const name = /^<([^\s/>]+)/.exec(this.text(root))?.[1] ?? "rdf:RDF"
-    return Buffer.concat([this.bytes.subarray(0, root.end), ...parts, Buffer.from(`</${name}>`)])
+    const head = this.bytes.toString("latin1", 0, root.end).replace(/\s*\/>$/, ">")
+    return Buffer.concat([Buffer.from(head, "latin1"), ...parts, Buffer.from(this.rootEnd)])
+  }
+
+  get rootEnd(): string {
+    return `</${/^<([^\s/>]+)/.exec(this.text(this.index.elements.root))?.[1] ?? "rdf:RDF"}>`
   }
 
   #read(indexes: readonly number[], ontology: Ontology): ReadElement[] {
