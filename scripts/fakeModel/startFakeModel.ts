@@ -1,0 +1,128 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
+import { text as textOf } from "node:stream/consumers"
+import { setTimeout as wait } from "node:timers/promises"
+import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
+import { providerAddresses } from "../../protocol/providerCall.ts"
+import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { Reply } from "./conversation.ts"
+import { type FakeProvider, fakeProviders } from "./providers.ts"
+import { reply } from "./reply.ts"
+
+export interface FakeModel {
+  /** The base address of each provider. */
+  readonly addresses: Readonly<Record<AssistantProvider, string>>
+  /** The same as the settings that a page takes them from. */
+  readonly settings: Readonly<Record<string, string>>
+  /** Everything that was asked so far. */
+  readonly requests: readonly FakeRequest[]
+  close(): Promise<void>
+}
+
+interface FakeRequest {
+  readonly provider: AssistantProvider
+  readonly key: string
+  readonly path: string
+  readonly body: unknown
+}
+
+/**
+ * A language model for tests and tries: one script behind the formats of three providers, which refuses what they refuse. Each takes
+ * any key that begins with its name, such as "claude-key". `pause` is the time between two words of a stream.
+ */
+export async function startFakeModel({ port = 0, pause = 0 } = {}): Promise<FakeModel> {
+  const requests: FakeRequest[] = []
+  const server = createServer((request, response) => {
+    answer(request, response, requests, pause).catch(error => {
+      console.error("The fake model failed:", error)
+      response.destroy()
+    })
+  })
+  await new Promise<void>(resolve => server.listen(port, "127.0.0.1", resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const addresses = { openai: `${address}/openai`, claude: `${address}/claude`, gemini: `${address}/gemini` }
+  return {
+    addresses,
+    settings: Object.fromEntries(
+      Object.entries(addresses).map(([provider, base]) => [
+        providerAddresses[provider as AssistantProvider].setting,
+        base,
+      ]),
+    ),
+    requests,
+    close: () =>
+      new Promise(resolve => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  requests: FakeRequest[],
+  pause: number,
+): Promise<void> {
+  const { method, url = "", headers } = request
+  const allowed = crossOriginHeaders(headers.origin ?? "*")
+  for (const [name, value] of Object.entries(allowed)) response.setHeader(name, value)
+  if (method === "OPTIONS") {
+    const asked = headers["access-control-request-headers"] ?? "*"
+    return void response.writeHead(204, { ...preflightHeaders, "Access-Control-Allow-Headers": asked }).end()
+  }
+  const [, name = "", path = ""] = /^\/(openai|claude|gemini)(\/.*)$/.exec(url) ?? []
+  if (!isProvider(name)) return refuse(response, 404, "There is no such provider.")
+  const provider = fakeProviders[name]
+  const body = method === "POST" ? JSON.parse(await textOf(request)) : {}
+  const key = provider.keyIn(headers)
+  requests.push({ provider: name, key, path, body })
+  if (!key.startsWith(name)) return refuse(response, 401, "This API key is not valid.", "invalid_api_key")
+  if (method === "GET") return send(response, 200, provider.modelList)
+  const model: string = body.model ?? /models\/([^:]+)/.exec(path)?.[1] ?? ""
+  if (!provider.models.includes(model)) return refuse(response, 404, `The model ${model} does not exist.`)
+  const fault = provider.refuse(body, model)
+  if (fault) return refuse(response, 400, fault.message, "unsupported_parameter", fault.param)
+  const said = reply(provider.read(body))
+  if ("status" in said)
+    return refuse(response, said.status === 503 ? provider.busyStatus : said.status, said.message, said.code)
+  if (body.stream === true || path.includes(":streamGenerateContent"))
+    await stream(response, provider, said, pause)
+  else send(response, 200, provider.write(said))
+}
+
+async function stream(
+  response: ServerResponse,
+  provider: FakeProvider,
+  said: Extract<Reply, { text: string }>,
+  pause: number,
+): Promise<void> {
+  response.writeHead(200, { "Content-Type": "text/event-stream; charset=utf-8" })
+  const events = provider.stream(said)
+  for (const [index, [event, data]] of events.entries()) {
+    if (response.destroyed) return
+    if (said.breaksOff && index > events.length / 2) return void response.end()
+    const name = event === undefined ? "" : `event: ${event}\n`
+    response.write(`${name}data: ${typeof data === "string" ? data : JSON.stringify(data)}\n\n`)
+    if (pause > 0) await wait(pause)
+  }
+  response.end()
+}
+
+function refuse(
+  response: ServerResponse,
+  status: number,
+  message: string,
+  code?: string,
+  param?: string,
+): void {
+  send(response, status, { error: { message, type: code ?? "error", code, param } })
+}
+
+function send(response: ServerResponse, status: number, body: object): void {
+  response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body))
+}
+
+function isProvider(name: string): name is AssistantProvider {
+  return Object.hasOwn(fakeProviders, name)
+}
