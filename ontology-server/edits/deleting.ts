@@ -7,11 +7,13 @@ import {
   type Iri,
   isOwlAxiom,
 } from "../owl/axioms.ts"
+import { subjectIn } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
+import { withNewNodeNames } from "./nodeNames.ts"
 import { namesEntity } from "./replaceIri.ts"
 import { refuseImported } from "./stating.ts"
 
@@ -46,10 +48,27 @@ function deleteEntity(open: NamedOntology, iri: Iri, kind: EntityKind): AxiomCha
   const removed = ontology.naming(iri).filter(axiom => !headerTypes.includes(axiom.type) && concerns(axiom))
   const importing = open.imports.find(each => each.ontology.kindsOf(iri).includes(kind))
   if (removed.length === 0 && importing) refuseImported(importing.iri)
-  return {
+  return withNewNodeNames(ontology, {
     added: removed.flatMap(axiom => withoutEntity(axiom, concerns) ?? []),
-    removed: [...removed, { type: "Declaration", kind, entity: iri }],
-  }
+    removed: [...removed, ...orphansOf(ontology, removed), { type: "Declaration", kind, entity: iri }],
+  })
+}
+
+/** What is said about things without a name that nothing else leads to when these axioms are gone. */
+function orphansOf(ontology: Ontology, axioms: readonly Axiom[]): Axiom[] {
+  const { table } = ontology
+  const gone = new Set(axioms.map(axiom => table.find(axiom)))
+  const orphans: number[] = []
+  // It grows while it is gone through.
+  for (const axiom of gone)
+    table.eachNameIn(axiom, node => {
+      if (!table.nameAt(node).startsWith("_:")) return
+      const left = ontology.nodesNaming(node).filter(each => !gone.has(each))
+      if (!left.every(each => subjectIn(ontology, each) === node)) return
+      for (const each of left) gone.add(each)
+      orphans.push(...left)
+    })
+  return orphans.map(axiom => ontology.read(axiom))
 }
 
 /** Axioms of more than two members lose only those that name the entity, and annotated ones only the annotation. */

@@ -966,6 +966,24 @@ test("who was deleted or renamed does not come back by being named", async () =>
   await renameEntity(open, x("bite"), x("snack"), desktopUser)
 })
 
+test("nodes without a name go along when what they name is renamed or deleted", async () => {
+  const x = (name: string) => `http://x.org/p#${name}`
+  const text = `@prefix : <${x("")}> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+    <http://x.org/p> a owl:Ontology . :by a owl:AnnotationProperty . :age a owl:AnnotationProperty .
+    :Pizza a owl:Class ; :by [ :of [ :name "Ann" ; :age 30 ] ] , [ :name "Bo" ] .
+    :Soup a owl:Class ; :by [ :name "Cy" ; :age 7 ] .`
+  const saidBy = async (turtle: string) => axioms((await readOntology(turtle)).ontology).sort()
+  await openText(text)
+  await renameEntity(open, x("Pizza"), x("Pie"), desktopUser)
+  const renamed = text.replaceAll(":Pizza", ":Pie")
+  expect(axioms(open.ontology).sort()).toEqual(await saidBy(renamed))
+  await edit({ type: "deleteAnnotationProperty", iri: ":age" })
+  const younger = renamed.replace(":age a owl:AnnotationProperty .", "").replace(/; :age \d+/g, "")
+  expect(axioms(open.ontology).sort()).toEqual(await saidBy(younger))
+  await edit({ type: "deleteClass", iri: ":Soup" })
+  expect(axioms(open.ontology).sort()).toEqual(await saidBy(younger.replace(/:Soup .*/, "")))
+})
+
 test("a replaced statement is one change in the history", async () => {
   const restriction = { axiomType: "SubClassOf", property: ":hasTopping", restrictionType: "some" }
   await edit(

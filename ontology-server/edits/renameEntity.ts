@@ -8,6 +8,7 @@ import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
+import { withNewNodeNames } from "./nodeNames.ts"
 import { replaceIri } from "./replaceIri.ts"
 
 /** Puts a new IRI in place of an entity's old one, wherever the ontology names it. Never merges two entities. */
@@ -54,8 +55,8 @@ function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
     open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
   if (isTaken) throw new Refusal("conflict", "An entity with this IRI already exists.")
   const kinds = open.ontology.kindsOf(oldIri)
-  return {
+  return withNewNodeNames(open.ontology, {
     added: removed.map(axiom => replaceIri(axiom, oldIri, iri)),
     removed: [...removed, ...kinds.map(kind => ({ type: "Declaration" as const, kind, entity: oldIri }))],
-  }
+  })
 }

@@ -3,10 +3,16 @@ import { type Axiom, axiomFields, expressionFields, type Field, type Iri } from 
 const fields: Readonly<Record<string, readonly Field[]>> = { ...axiomFields, ...expressionFields }
 
 /** The same axiom or expression with another IRI for one entity; texts stay as they are. */
-export function replaceIri<Part>(part: Part, oldIri: Iri, iri: Iri): Part
-export function replaceIri(part: unknown, oldIri: Iri, iri: Iri): unknown {
-  if (typeof part === "string") return part === oldIri ? iri : part
-  if (Array.isArray(part)) return part.map(member => replaceIri(member, oldIri, iri))
+export function replaceIri<Part>(part: Part, oldIri: Iri, iri: Iri): Part {
+  return replaceIris(part, new Map([[oldIri, iri]]))
+}
+
+/** The same for several at once. */
+export function replaceIris<Part>(part: Part, names: ReadonlyMap<Iri, Iri>): Part
+export function replaceIris(part: unknown, names: ReadonlyMap<Iri, Iri>): unknown {
+  if (names.size === 0) return part
+  if (typeof part === "string") return names.get(part) ?? part
+  if (Array.isArray(part)) return part.map(member => replaceIris(member, names))
   if (typeof part !== "object" || part === null) return part
   const type = "type" in part && typeof part.type === "string" ? part.type : undefined
   // A literal has no type and no property; only its datatype is an entity.
@@ -17,7 +23,7 @@ export function replaceIri(part: unknown, oldIri: Iri, iri: Iri): unknown {
   return Object.fromEntries(
     Object.entries(part).map(([name, value]) => [
       name,
-      texts.includes(name) ? value : replaceIri(value, oldIri, iri),
+      texts.includes(name) ? value : replaceIris(value, names),
     ]),
   )
 }

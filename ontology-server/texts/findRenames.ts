@@ -25,20 +25,24 @@ export function findRenames(ontology: Ontology, difference: TextDifference): Ren
   for (const name of former.keys()) if (ontology.isNamedBeside(name, nothing)) former.delete(name)
   const isNew = new Set(missing)
   for (const name of latter.keys()) if (ontology.isNamedBeside(name, isNew)) latter.delete(name)
+  const others = new Set([...former.keys(), ...latter.keys()])
+  // Readers name the nodes without a name, after what they say.
+  for (const names of [former, latter])
+    for (const name of names.keys()) if (ontology.table.nameAt(name).startsWith("_:")) names.delete(name)
   const [one, another] = [[...former.keys()], [...latter.keys()]]
   if (one.length === 1 && another.length === 1) {
     const names = new Map([[ontology.table.nameAt(one[0]!), ontology.table.nameAt(another[0]!)]])
     if (isRenaming(ontology, difference, names)) return { names, isAll: true }
   }
-  const others = new Set([...former.keys(), ...latter.keys()])
 
   const byStatement = new Map<string, number[]>()
   for (const [name, axioms] of latter)
     for (const axiom of axioms) {
       const key = keyOf(axiom, name)
       const known = byStatement.get(key)
-      if (known) known.push(name)
-      else byStatement.set(key, [name])
+      if (known) {
+        if (known.at(-1) !== name) known.push(name)
+      } else byStatement.set(key, [name])
     }
   const renames = new Map<Iri, Iri>()
   const taken = new Set<number>()

@@ -1,0 +1,89 @@
+import { AxiomTable } from "../owl/AxiomTable.ts"
+import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom } from "../owl/axioms.ts"
+import { isMadeName } from "../owl/blankName.ts"
+import { Graph, type Term } from "../owl/Graph.ts"
+import { GraphIndex } from "../owl/GraphIndex.ts"
+import { isList } from "../owl/NestedNodes.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { type RdfProperty, type RdfValue, rdfOfAxiom } from "../owl/rdfOfAxiom.ts"
+import { replaceIris } from "./replaceIri.ts"
+
+/**
+ * The same changes with new names for the nodes without a name of their own: these are called after what they say and where they
+ * stand, and only under such a name do texts write them without one.
+ */
+export function withNewNodeNames(ontology: Ontology, { added, removed }: AxiomChanges): AxiomChanges {
+  const { table } = ontology
+  const nodes = nodesAround(ontology, removed)
+  if (nodes.size === 0) return { added, removed }
+  const staying = new Set([...nodes].flatMap(node => ontology.nodesNaming(table.findName(node))))
+  for (const axiom of removed) staying.delete(table.find(axiom))
+  const names = newNodeNames([...added, ...[...staying].map(axiom => ontology.read(axiom))], nodes)
+  const moved = [...staying].filter(isMoved).map(axiom => ontology.read(axiom))
+  return {
+    added: [...added, ...moved].map(axiom => replaceIris(axiom, names)),
+    removed: [...removed, ...moved],
+  }
+
+  function isMoved(axiom: number): boolean {
+    let found = false
+    table.eachNameIn(axiom, name => {
+      const iri = table.nameAt(name)
+      found ||= (names.get(iri) ?? iri) !== iri
+    })
+    return found
+  }
+}
+
+/** The nodes without a name of their own that stand in some axioms, with all that they lead to and that leads to them. */
+function nodesAround(ontology: Ontology, axioms: Iterable<Axiom>): ReadonlySet<Iri> {
+  const { table } = ontology
+  const nodes = new Set<Iri>()
+  const collect = (axiom: number) =>
+    table.eachNameIn(axiom, name => {
+      const iri = table.nameAt(name)
+      if (isMadeName(iri)) nodes.add(iri)
+    })
+  for (const axiom of axioms) collect(table.find(axiom))
+  // It grows while it is gone through.
+  for (const node of nodes) ontology.nodesNaming(table.findName(node)).forEach(collect)
+  return nodes
+}
+
+/** What readers call such nodes after what these axioms say of them, by their present names. */
+function newNodeNames(axioms: readonly Axiom[], nodes: ReadonlySet<Iri>): ReadonlyMap<Iri, Iri> {
+  const table = new AxiomTable()
+  const graph = new Graph(table)
+  const blanks = new Map<Iri, Term>()
+  for (const axiom of axioms) {
+    if (!isOwlAxiom(axiom) && axiom.type !== "Triple") continue
+    const statements = rdfOfAxiom(axiom)
+    if (!Array.isArray(statements)) addNode(statements.properties)
+    else
+      for (const { subject, predicate, value } of statements)
+        graph.add(termOf(subject), table.name(predicate), termOf(value))
+  }
+  const index = new GraphIndex(graph)
+  return new Map([...blanks].map(([name, blank]) => [name, table.nameAt(index.individual(blank)!)]))
+
+  function termOf(value: RdfValue): Term {
+    if (typeof value === "string") return value.startsWith("_:") ? blankOf(value) : table.name(value)
+    if (isList(value)) return graph.list(value.map(termOf))
+    if ("properties" in value) return addNode(value.properties)
+    const { language, datatype } = value
+    return table.literal(value.value, language, datatype === undefined ? undefined : table.name(datatype))
+  }
+
+  function addNode(properties: readonly RdfProperty[]): Term {
+    const node = graph.blank()
+    for (const [predicate, value] of properties) graph.add(node, table.name(predicate), termOf(value))
+    return node
+  }
+
+  function blankOf(name: Iri): Term {
+    if (!nodes.has(name)) return graph.blank(name.slice(2))
+    const known = blanks.get(name) ?? graph.blank()
+    blanks.set(name, known)
+    return known
+  }
+}
