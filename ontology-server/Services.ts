@@ -13,6 +13,7 @@ import type { PluginCatalogue } from "./store/PluginCatalogue.ts"
 import type { Memberships } from "./store/Project.ts"
 import type { ProjectStore, Release } from "./store/ProjectStore.ts"
 import type { PullRequests } from "./store/PullRequests.ts"
+import type { SourceTexts } from "./store/SourceTexts.ts"
 import type { UnderWay } from "./store/UnderWay.ts"
 
 /** What the routes work with; made once when the server starts. */
@@ -33,6 +34,7 @@ export interface Services {
   readonly notes: PersonalNotes
   readonly reasoning: Reasoning
   readonly sparql: SparqlQueries
+  readonly texts: SourceTexts
   readonly plugins: PluginCatalogue
   readonly underWay: UnderWay
   /** Ends everything that works on an ontology whose file is about to be deleted. */

@@ -31,6 +31,7 @@ import { ProjectStore } from "./store/ProjectStore.ts"
 import { PullRequests } from "./store/PullRequests.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { removeUnfinished } from "./store/replaceFile.ts"
+import { SourceTexts } from "./store/SourceTexts.ts"
 import { UnderWay } from "./store/UnderWay.ts"
 
 export interface ServerOptions {
@@ -141,6 +142,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       notes,
       reasoning,
       sparql,
+      texts: new SourceTexts(),
       plugins,
       underWay,
       async release(id) {

@@ -10,7 +10,6 @@ import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { SourceTexts } from "../store/SourceTexts.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -22,7 +21,7 @@ type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwrita
 
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
-  const texts = new SourceTexts()
+  const { texts } = services
   const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: QuickLook }>()
 
   router.on("GET /api/ontology/{pid}/content", async ({ params, query }) => {

@@ -9,9 +9,9 @@ import { readObo } from "../owl/readObo.ts"
 import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
 import { tagOrder } from "../owl/writeObo.ts"
 import { atOnce } from "../timeSlices.ts"
-import { type CommentStyle, rangeWithComments } from "./comments.ts"
+import { type CommentStyle, rangeWithComments, type TextRange } from "./comments.ts"
 import { openFunctional } from "./functionalText.ts"
-import { atLines } from "./mentioning.ts"
+import { touching } from "./mentioning.ts"
 import { neighboursOf } from "./neighboursOf.ts"
 import {
   findStanzas,
@@ -22,14 +22,7 @@ import {
   type OboStanzas,
   relationsIn,
 } from "./oboStanzas.ts"
-import type {
-  BlockText,
-  LineRange,
-  TextBlock,
-  TextDifference,
-  TextExcerpt,
-  TextPatcher,
-} from "./TextBlock.ts"
+import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit, textEdit } from "./TextEdit.ts"
 
 export const openObo: TextPatcher = function* (bytes) {
@@ -84,9 +77,9 @@ class OboText implements BlockText {
     this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
   }
 
-  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
+  blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.#stanzas
-    const indexes = "has" in which ? this.#about(which) : atLines(this.#bytes, starts, ends, which)
+    const indexes = "has" in which ? this.#about(which) : touching(starts, ends, which)
     return indexes.map(index => {
       const { iri, pieces } = this.#read(index, ontology)
       return {

@@ -3,8 +3,8 @@ import { subjectIn } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
 import type { TextRange } from "./comments.ts"
-import { atLines, mentioning } from "./mentioning.ts"
-import type { BlockText, LineRange, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
+import { mentioning, touching } from "./mentioning.ts"
+import type { BlockText, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 
 /** Where the axioms stand in a text that has a place of its own for each. All places are bytes. */
@@ -78,9 +78,9 @@ export class RowText implements BlockText {
     this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
   }
 
-  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
+  blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.format.rows
-    const indexes = "has" in which ? this.about(which) : atLines(this.bytes, starts, ends, which)
+    const indexes = "has" in which ? this.about(which) : touching(starts, ends, which)
     return this.read(indexes, ontology).map(({ start, end, axiom }) => {
       const subject = subjectIn(ontology, axiom)
       const pieces = [{ start, end, axioms: [axiom] }]

@@ -1,15 +1,10 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { Steps } from "../timeSlices.ts"
+import type { TextRange } from "./comments.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
-/** Places are counted in bytes, and lines from 0. */
-export interface LineRange {
-  readonly first: number
-  readonly last: number
-}
-
-/** The smallest part of a text that says something by itself. */
+/** The smallest part of a text that says something by itself. All places are counted in bytes. */
 export interface TextPiece {
   readonly start: number
   readonly end: number
@@ -41,8 +36,8 @@ export interface TextExcerpt {
 
 /** A text whose blocks were found by their signs alone. */
 export interface BlockText {
-  /** The blocks about these names or at these lines, read as the ontology understands their words. */
-  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[]
+  /** The blocks about these names or in this part of the text, read as the ontology understands their words. */
+  blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[]
   /** Puts new names in the place of old ones, wherever these stand. */
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[]
   /** The blocks that `edit` looks at, and those about `others`, as a text of its own, without some edits and with them. */

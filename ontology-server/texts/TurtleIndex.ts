@@ -1,10 +1,9 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { atLines, mentioning } from "./mentioning.ts"
+import { mentioning, touching } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import type { NameScope } from "./NameScope.ts"
-import type { LineRange } from "./TextBlock.ts"
 import { eachName, findStatements, type TurtleStatements } from "./turtleStatements.ts"
 
 const statementsAtOnce = 2000
@@ -139,9 +138,9 @@ export class TurtleIndex {
     return [...found].sort((one, other) => one - other)
   }
 
-  atLines(lines: LineRange): number[] {
+  touching(range: TextRange): number[] {
     const { starts, ends } = this.#statements
-    return atLines(this.bytes, starts, ends, lines)
+    return touching(starts, ends, range)
   }
 
   /** Where these names stand, however they are written. */

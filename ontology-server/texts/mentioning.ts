@@ -1,4 +1,5 @@
 import type { Iri } from "../owl/axioms.ts"
+import type { TextRange } from "./comments.ts"
 
 /** The last of the rising numbers that is not above the wanted one. */
 export function lastUpTo(numbers: readonly number[], wanted: number): number {
@@ -34,22 +35,14 @@ export function mentioning(
   return [...found].sort((one, other) => one - other)
 }
 
-/** The blocks that have a part in these lines. */
-export function atLines(
-  bytes: Buffer,
+/** The blocks that have a part in this range. An empty range is a place, which a block has inside but not at its ends. */
+export function touching(
   starts: readonly number[],
   ends: readonly number[],
-  { first, last }: { readonly first: number; readonly last: number },
+  { start, end }: TextRange,
 ): number[] {
-  const startOfLine = (line: number) => {
-    let start = 0
-    for (let count = 0; count < line; count++) {
-      const end = bytes.indexOf(10, start)
-      if (end < 0) return bytes.length
-      start = end + 1
-    }
-    return start
-  }
-  const [from, to] = [startOfLine(first), startOfLine(last + 1)]
-  return [...starts.keys()].filter(index => starts[index]! < to && ends[index]! > from)
+  const found: number[] = []
+  for (let index = lastUpTo(starts, start); index < starts.length && starts[index]! < end; index++)
+    if (ends[index]! > start) found.push(index)
+  return found
 }

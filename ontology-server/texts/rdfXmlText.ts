@@ -4,19 +4,12 @@ import { readRdfXml } from "../owl/readRdfXml.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import type { CommentStyle, TextRange } from "./comments.ts"
-import { atLines, lastUpTo } from "./mentioning.ts"
+import { lastUpTo, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { RdfXmlIndex } from "./RdfXmlIndex.ts"
 import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
-import type {
-  BlockText,
-  LineRange,
-  TextBlock,
-  TextDifference,
-  TextExcerpt,
-  TextPatcher,
-} from "./TextBlock.ts"
+import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { XmlLayout } from "./XmlLayout.ts"
 import { nextTag, type XmlTag, xmlComments } from "./xmlElements.ts"
@@ -53,9 +46,9 @@ export class RdfXmlText implements BlockText {
     return this.bytes.toString("utf8", start, end)
   }
 
-  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
+  blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.index.elements
-    const wanted = "has" in which ? this.#about(which, ontology) : atLines(this.bytes, starts, ends, which)
+    const wanted = "has" in which ? this.#about(which, ontology) : touching(starts, ends, which)
     return this.#read(wanted, ontology).map(({ start, end, iri, pieces, open, children }) => {
       const ranges = iri === "" ? [{ start, end }] : [open, ...children]
       return {

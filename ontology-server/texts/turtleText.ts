@@ -6,20 +6,13 @@ import { readTurtle } from "../owl/readTurtle.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
-import { type CommentStyle, ownCommentStart } from "./comments.ts"
+import { type CommentStyle, ownCommentStart, type TextRange } from "./comments.ts"
 import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
 import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
-import type {
-  BlockText,
-  LineRange,
-  TextBlock,
-  TextDifference,
-  TextExcerpt,
-  TextPatcher,
-} from "./TextBlock.ts"
+import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
@@ -58,8 +51,8 @@ export class TurtleText implements BlockText {
     return this.bytes.toString("latin1", start, end)
   }
 
-  blocksAbout(which: ReadonlySet<Iri> | LineRange, ontology: Ontology): TextBlock[] {
-    const wanted = "has" in which ? this.#about(which, ontology) : this.index.atLines(which)
+  blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
+    const wanted = "has" in which ? this.#about(which, ontology) : this.index.touching(which)
     return this.#read(wanted, ontology).map(({ start, end, iri, verbs, pieces }) => {
       const ranges = iri === "" ? [{ start, end }] : verbs.flatMap(({ values }) => values)
       return {
