@@ -11,7 +11,8 @@ const food = `@prefix : <http://example.org/food#> .
 <http://example.org/food> a owl:Ontology .
 :Soup a owl:Class ; rdfs:label "Soup" .
 :Bread a owl:Class ; rdfs:label "Bread" .
-`
+:Zakuski a owl:Class ; rdfs:label "Zakuski" .
+${Array.from({ length: 300 }, (_, number) => `:Dish${number} a owl:Class ; rdfs:subClassOf :Zakuski .\n`).join("")}`
 
 /** Asks the server in somebody's name. */
 async function ask(team: Team, person: string, method: string, path: string, body?: object) {
@@ -81,6 +82,23 @@ test("three people work on one ontology", async ({ team }) => {
     await ben.keyboard.press("Enter")
     await expect(classNamed(ben, "Gazpacho")).toBeVisible()
     await expect(ben.getByText('ann added "Antipasti"')).toBeVisible()
+  })
+
+  await test.step("what the other selects and has scrolled to stays where it is", async () => {
+    const tree = ben.getByRole("tree")
+    const place = (name: string) => classNamed(ben, name).boundingBox()
+    await classNamed(ben, "Zakuski").click()
+    await ben.keyboard.press("ArrowRight")
+    await expect(classNamed(ben, "Dish0")).toBeVisible()
+    await tree.evaluate(view => view.scrollTo(0, 2400))
+    await expect(classNamed(ben, "Dish2")).toBeVisible()
+    const [before, height] = [await place("Dish2"), await tree.evaluate(({ scrollHeight }) => scrollHeight)]
+    await edit("ann", { type: "createClass", iri: iri("Appetizer"), label: "Appetizer" })
+    await expect.poll(() => tree.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(height)
+    expect(await place("Dish2")).toEqual(before)
+    await ben.keyboard.press("ArrowLeft")
+    await expect(classNamed(ben, "Zakuski")).toHaveAttribute("aria-selected", "true")
+    await expect(classNamed(ben, "Appetizer")).toBeVisible()
   })
 
   await test.step("both edit one class, and nothing is lost; an undo is seen by the other", async () => {
@@ -165,3 +183,13 @@ async function addComment(page: Page, text: string): Promise<void> {
   await page.getByRole("textbox", { name: "Value" }).fill(text)
   await page.getByRole("button", { name: "OK" }).click()
 }
+
+test("the list of projects follows what others do in the workspace", async ({ team }) => {
+  const ben = await team.openPage("/", "ben")
+  await expect(ben.getByPlaceholder("Search projects...")).toBeVisible()
+  const project = { workspaceId: "lab", name: "Wine", shareWith: "all" }
+  const { projectId } = (await ask(team, "ann", "POST", "/api/projects", project)).project
+  await expect(ben.getByText("Wine")).toBeVisible()
+  await ask(team, "ann", "DELETE", `/api/projects/${projectId}`)
+  await expect(ben.getByText("Wine")).toHaveCount(0)
+})

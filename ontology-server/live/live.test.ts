@@ -101,6 +101,11 @@ test("a draft without changes follows what everybody sees", async () => {
     iris: change.iris,
     lists: change.lists,
   })
+  await as("ann", "DELETE", `/api/ontology/${pid}/drafts`)
+  // Ann's pages may not know at once that the draft is over.
+  for (const name of ["Solyanka", "Shchi", "Ukha"]) await addClass("ben", name)
+  await expect.poll(() => messages?.at(-1)?.metadata?.label).toBe("Ukha")
+  expect(messages?.filter(({ draft }) => draft)).toHaveLength(2)
 })
 
 test("whoever comes back hears what was missed, each change once, also after a restart", async () => {

@@ -242,6 +242,8 @@ export class DraftLife {
       const settling = work()
       if (!settling) return undefined
       const changed = base.changesFor(settling)
+      // What everybody hears of a change there is said of the draft as well.
+      const isFollower = !isAsked && history.isEmpty && steps.isEmpty
       const { revision } = ontology
       const sharedRevision = shared.ontology.revision
       const copy = changed.size > mostAtOnce && (await this.#copyWith(settling, changed))
@@ -292,7 +294,7 @@ export class DraftLife {
         ...applied.difference,
         counts: OntologyHeader.of(draft).counts,
       }
-      hands.tell(told)
+      if (!isFollower) hands.tell(told)
       return told
     }
   }

@@ -84,11 +84,13 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     if (searchQuery) list.current?.scrollToIndex(0)
   }, [searchQuery])
 
-  const madeIndex = indexOfNode(rows, props.madeRowId, undefined)
-  const scrollToMade = useEffectEvent(scrollTo)
+  const { madeRowId } = props
+  const madeIndex = indexOfNode(rows, madeRowId, undefined)
+  const isMadeThere = madeIndex >= 0
+  const scrollToMade = useEffectEvent(() => scrollTo(madeIndex))
   useEffect(() => {
-    if (madeIndex >= 0) scrollToMade(madeIndex)
-  }, [madeIndex])
+    if (madeRowId && isMadeThere) scrollToMade()
+  }, [madeRowId, isMadeThere])
 
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]

@@ -7,6 +7,7 @@ import {
   useEffect,
   useEffectEvent,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
 } from "react"
 import { classNames } from "./classNames.ts"
@@ -80,6 +81,23 @@ export function VirtualList<Item>({
   const { startIndex = 0, endIndex = items.length - 1 } = (!isPlain && virtualizer.range) || {}
   const see = useEffectEvent((seen: readonly Item[]) => onSee?.(seen))
   useEffect(() => see(items.slice(startIndex, endIndex + 1)), [items, startIndex, endIndex])
+
+  // Browsers do so for rows that are simply drawn: what comes or goes above leaves those in sight where they are.
+  const former = useRef(items)
+  const keepInSight = useEffectEvent(() => {
+    const top = virtualizer.scrollOffset ?? 0
+    const index = Math.floor(top / rowHeight)
+    const first = former.current[index]
+    if (isPlain || measured || top === 0 || first === undefined || !scroller.current) return
+    const key = itemKey(first, index)
+    const isFirst = (item: Item | undefined, at: number) => item !== undefined && itemKey(item, at) === key
+    const now = isFirst(items[index], index) ? index : items.findIndex(isFirst)
+    if (now >= 0 && now !== index) scroller.current.scrollTop = top + (now - index) * rowHeight
+  })
+  useLayoutEffect(() => {
+    keepInSight()
+    former.current = items
+  }, [items])
   useImperativeHandle(
     handle,
     () => ({

@@ -1,6 +1,10 @@
 import { act, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import {
+  attachReasoningJobTopics,
+  detachReasoningJobTopics,
+} from "../../editing/reasoning/reasoningJobTopics.ts"
 import { refuse, type TestServer, testServer } from "../testServer.ts"
 import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
 import { ImportQueueStats } from "./ImportQueueStats.tsx"
@@ -13,6 +17,7 @@ beforeEach(() => {
   server = testServer({})
 })
 afterEach(() => {
+  detachReasoningJobTopics()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -75,4 +80,25 @@ test("an idle queue shows nothing, and hiding the chip and showing it again leav
   const before = asked()
   await pass(30_000)
   expect(asked()).toBe(before + 1)
+})
+
+test("nobody asks what the live connection tells, and the figures are polled again once it ends", async () => {
+  server.answer({
+    [STATS]: { activeImports: 1, queuedImports: 0 },
+    "GET /api/import-queue/position/a": { inQueue: true, position: 2, estimatedWaitMs: 90_000 },
+  })
+  attachReasoningJobTopics(() => () => {})
+  render(
+    <>
+      <ImportQueueStats />
+      <ImportQueuePosition projectId="a" visible />
+    </>,
+  )
+  const status = { projectId: "a", status: "QUEUED", queuePosition: 1 } as const
+  await act(async () => void firePageEvent("queueStatusUpdate", status))
+  await pass(60_000)
+  expect(server.requests).toHaveLength(2)
+  act(detachReasoningJobTopics)
+  await pass(3000)
+  expect(asked()).toBe(3)
 })

@@ -6,6 +6,7 @@ import type { ImportQueueStatus } from "../../../protocol/records.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { formatEta } from "../../editing/importMessages.ts"
+import { isReasoningPushConnected } from "../../editing/reasoning/reasoningJobTopics.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 
@@ -41,9 +42,16 @@ export function ImportQueuePosition({ projectId, visible }: ImportQueuePositionP
       fetchQueueStatus(projectId).then(take, () => {})
     }
     window.addEventListener("message", onMessage)
-    const unsubscribe = onPageEvent("queueStatusUpdate", take)
+    // The live connection tells of every change, but only for the ontology that is open.
+    let isTold = false
+    const unsubscribe = onPageEvent("queueStatusUpdate", status => {
+      isTold ||= status.projectId === projectId
+      take(status)
+    })
     ask()
-    const timer = setInterval(ask, POLL_INTERVAL)
+    const timer = setInterval(() => {
+      if (!isTold || !isReasoningPushConnected()) ask()
+    }, POLL_INTERVAL)
     return () => {
       isCurrent = false
       window.removeEventListener("message", onMessage)

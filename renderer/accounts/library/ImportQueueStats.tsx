@@ -5,6 +5,10 @@ import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueFigures } from "../../../protocol/records.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import {
+  isReasoningPushConnected,
+  onReasoningPushStateChange,
+} from "../../editing/reasoning/reasoningJobTopics.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 
 const BUSY_INTERVAL = 3000
@@ -36,7 +40,9 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
           return backOff
         },
       )
-      if (isShown) timer = setTimeout(ask, pause)
+      clearTimeout(timer)
+      // A live connection tells of every change.
+      if (isShown && (backOff > 0 || !isReasoningPushConnected())) timer = setTimeout(ask, pause)
     }
 
     const onMessage = (event: MessageEvent<HostToPageMessage>) => {
@@ -46,12 +52,14 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
     }
     window.addEventListener("message", onMessage)
     const unsubscribe = onPageEvent("queueStatsUpdate", setFigures)
+    const unfollow = onReasoningPushStateChange(() => void ask())
     void ask()
     return () => {
       isShown = false
       clearTimeout(timer)
       window.removeEventListener("message", onMessage)
       unsubscribe()
+      unfollow()
     }
   }, [visible])
 

@@ -3,6 +3,8 @@ import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
 import type { DlQueryType } from "../../../protocol/routes/reasoning.ts"
 import type { RouteAnswer } from "../../../protocol/routes/routes.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { readField } from "../../core/readField.ts"
+import { textIn } from "../../core/serverAnswers.ts"
 import {
   dlQueryJobUrl,
   type ReasoningJob,
@@ -49,7 +51,7 @@ export async function waitForDlQueryJob(
           .then(answer => jobOf(jobId, answer)),
       listen(onMessage) {
         const stop = onPageEvent("dlQueryJobUpdate", job => {
-          if (job.jobId === jobId) onMessage(job)
+          if (job.jobId === jobId) onMessage(withFailure(job))
         })
         firePageEvent("dlQuerySubscribe", { jobId })
         return () => {
@@ -64,6 +66,13 @@ export async function waitForDlQueryJob(
     if (error instanceof ReasoningJobFailedError) throw new Error(friendlyDlQueryError(error.job?.error))
     throw error
   }
+}
+
+/** A query that was answered with an error has failed, although the job is complete. */
+function withFailure(job: DlQueryJobUpdate): DlQueryJobUpdate {
+  if (readField(job.result, "success") !== false) return job
+  const error = textIn(job.result, "error")
+  return { ...job, status: "FAILED", ...(error && { error }) }
 }
 
 /** The state of a job as its live messages tell it; the result stands in the answer itself. */

@@ -2,6 +2,7 @@ import type { ImportStatusRecord } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { fieldIn } from "../../../core/serverAnswers.ts"
 import { humanizeImportMessage } from "../../../editing/importMessages.ts"
+import { isReasoningPushConnected } from "../../../editing/reasoning/reasoningJobTopics.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { noImport } from "./loadingMarks.ts"
@@ -18,6 +19,8 @@ export interface ImportQueueGroup {
 }
 
 const POLL = 3000
+/** While the live connection tells how far the open ontology's import is. */
+const TOLD_POLL = 15_000
 
 /** The import that the screen waits for. */
 function awaitedImport(model: EditorScreenModel): string | null {
@@ -53,7 +56,8 @@ export const importQueueGroup: ScreenGroup<ImportQueueGroup> = {
           const status = await fetchProcessingStatus(projectId).catch(() => null)
           completed = fieldIn(status, "status") === "COMPLETED" ? completed + 1 : 0
         }
-        if (completed < 2 && !(await request.pause(POLL))) return
+        const isTold = isReasoningPushConnected() && projectId === get().currentProjectId
+        if (completed < 2 && !(await request.pause(isTold ? TOLD_POLL : POLL))) return
       }
       request.set(noImport)
     },

@@ -61,6 +61,14 @@ test("a queued query shows what was left out, whichever way its answer comes", a
   await pass(0)
   expect(model().dlQueryRun).toMatchObject({ state: "done", result: { results: { instances: [] } } })
 
+  answers.push({ status: "PROCESSING" })
+  void model().runDlQuery("A")
+  await pass(10)
+  const result = { success: false, error: "Nothing is called Fisch." }
+  firePageEvent("dlQueryJobUpdate", { jobId: "j", status: "COMPLETED", result })
+  await pass(0)
+  expect(model().dlQueryRun).toEqual({ state: "failed", error: result.error })
+
   answers.push({ status: "COMPLETED" })
   await model().runDlQuery("A")
   expect(model().dlQueryRun).toHaveProperty("result.results", {})
