@@ -12,7 +12,7 @@ export interface ReceivedForm {
 }
 
 /** Room for the fields beside the file. */
-const formOverhead = 4 * 1024 * 1024
+const formOverhead = 16 * 1024 * 1024
 
 /** Reads a multipart form; its one file streams to `path` and is flushed there. */
 export async function receiveForm(
@@ -60,7 +60,7 @@ function newForm(request: IncomingMessage, sizeLimit: number): busboy.Busboy {
       headers: request.headers,
       defParamCharset: "utf8",
       // The parser takes a file for cut off that has just the limit's size.
-      limits: { files: 1, fileSize: sizeLimit + 1, fields: 100, fieldSize: 1024 * 1024 },
+      limits: { files: 1, fileSize: sizeLimit + 1, fields: 100, fieldSize: formOverhead },
     })
   } catch {
     throw new Refusal("invalid", "The form of this upload is malformed.")

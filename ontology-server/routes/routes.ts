@@ -23,6 +23,7 @@ import { healthRoutes } from "./health.ts"
 import { importRoutes } from "./imports.ts"
 import { invitationRoutes } from "./invitations.ts"
 import { liveRoutes } from "./live.ts"
+import { mergeRoutes } from "./merging.ts"
 import { ontologyRoutes } from "./ontologies.ts"
 import { openingRoutes } from "./opening.ts"
 import { personalRoutes } from "./personal.ts"
@@ -81,6 +82,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   liveRoutes,
   changeRoutes,
   changeReviewRoutes,
+  mergeRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

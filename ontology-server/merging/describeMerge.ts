@@ -1,0 +1,160 @@
+import type { Beneath, MergeAnalysis, MergeConflict, MergeCopy } from "../../protocol/routes/merging.ts"
+import { itemOf, otherAxioms } from "../comparing/itemOf.ts"
+import { axiomText } from "../entities/axiomText.ts"
+import { entityWord } from "../entities/writeWithNames.ts"
+import { AxiomTable } from "../owl/AxiomTable.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
+import { EntityNames } from "../store/EntityNames.ts"
+import type { NamedOntology } from "../store/OpenOntology.ts"
+import { conflictsIn, entityTypeOf, type Merge } from "./mergeChanges.ts"
+import { findOverlap, type SharedEntity } from "./sharedEntities.ts"
+
+/** Nobody reads more; a class may stand in very many axioms. */
+const mostLines = 100
+const mostTexts = 2_000
+const mostNames = 100
+const mostCopies = 500
+
+export function named(ontology: Ontology): NamedOntology {
+  return { ontology, imports: [], names: new EntityNames(ontology), entities: EntityIndex.of(ontology) }
+}
+
+/** What two ontologies have, and where they disagree. */
+export function analyzeMerge(source: Ontology, target: Ontology): MergeAnalysis {
+  const overlap = findOverlap(source, target)
+  const conflicts = conflictsIn(overlap)
+  const sides = { source: named(source), target: named(target) }
+  const textOf = (open: NamedOntology, axioms: readonly number[]) => {
+    const lines = axioms.slice(0, mostLines).map(axiom => axiomText(open, open.ontology.read(axiom)))
+    return [...lines, ...(axioms.length > mostLines ? ["… and more"] : [])].join("\n")
+  }
+  const describe = ({ iri, kind, isSameLogic, ...axioms }: SharedEntity, place: number): MergeConflict => ({
+    entityIRI: iri,
+    entityType: entityTypeOf(kind),
+    conflictType: "DIFFERENT_DEFINITION",
+    severity: isSameLogic ? "MEDIUM" : "HIGH",
+    sourceDefinition: place < mostTexts ? textOf(sides.source, axioms.source) : "…",
+    targetDefinition: place < mostTexts ? textOf(sides.target, axioms.target) : "…",
+  })
+  const iris = new Set(conflicts.map(({ iri }) => iri))
+  const count = (ontology: Ontology, ...kinds: readonly Parameters<Ontology["entities"]>[0][]) =>
+    kinds.reduce(
+      (total, kind) => total + [...ontology.entities(kind)].filter(iri => !isStandardIri(iri)).length,
+      0,
+    )
+  const properties = ["ObjectProperty", "DataProperty", "AnnotationProperty"] as const
+  return {
+    sourceClassCount: count(source, "Class"),
+    sourcePropertyCount: count(source, ...properties),
+    sourceIndividualCount: count(source, "NamedIndividual"),
+    targetClassCount: count(target, "Class"),
+    targetPropertyCount: count(target, ...properties),
+    targetIndividualCount: count(target, "NamedIndividual"),
+    conflicts: [...repeatedUpload(source, target, overlap.difference), ...conflicts.map(describe)],
+    classHierarchy: beneath([source, target], iris, function* (ontology, iri) {
+      for (const { superClass } of ontology.find("SubClassOf", "subClass", iri))
+        if (typeof superClass === "string") yield superClass
+    }),
+    propertyHierarchy: beneath([source, target], iris, function* (ontology, iri) {
+      for (const type of ["SubObjectPropertyOf", "SubDataPropertyOf", "SubAnnotationPropertyOf"] as const)
+        for (const { superProperty } of ontology.find(type, "subProperty", iri))
+          if (typeof superProperty === "string") yield superProperty
+    }),
+  }
+}
+
+function repeatedUpload(source: Ontology, target: Ontology, difference: number): readonly MergeConflict[] {
+  if (source.size === 0 || difference >= target.size / 100) return []
+  const [own] = target.axioms("OntologyIri")
+  return [
+    {
+      entityIRI: own?.iri ?? "",
+      entityType: "Ontology",
+      conflictType: difference === 0 ? "IDENTICAL_FILE_UPLOAD" : "DUPLICATE_FILE_CONTENT",
+      severity: "LOW",
+      sourceDefinition: `${source.size} axioms`,
+      targetDefinition: `${target.size} axioms`,
+    },
+  ]
+}
+
+/** Only what leads to one of these entities. */
+function beneath(
+  ontologies: readonly Ontology[],
+  entities: ReadonlySet<Iri>,
+  parentsIn: (ontology: Ontology, iri: Iri) => Iterable<Iri>,
+): Beneath {
+  const lists = new Map<Iri, Set<Iri>>()
+  const waiting = new Set(entities)
+  // It grows while it is gone through.
+  for (const iri of waiting)
+    for (const ontology of ontologies)
+      for (const parent of parentsIn(ontology, iri)) {
+        lists.set(parent, (lists.get(parent) ?? new Set()).add(iri))
+        waiting.add(parent)
+      }
+  return Object.fromEntries([...lists].map(([parent, children]) => [parent, [...children]]))
+}
+
+/** The copies, for whoever has just merged. */
+export function copiesOf({ copies }: Merge, { names }: NamedOntology): readonly MergeCopy[] {
+  return [...copies].slice(0, mostCopies).map(([former, { iri, kind }]) => ({
+    kind: entityTypeOf(kind),
+    newIri: iri,
+    label: names.label(former),
+  }))
+}
+
+const summaryKinds = [
+  "class",
+  "objectProperty",
+  "dataProperty",
+  "annotationProperty",
+  "individual",
+  "datatype",
+]
+const actions = ["added", "changed", "removed", "copies"] as const
+
+/** What a merge did to which kind of entities, as change notes tell it. `before` is the target as it was. */
+export function summaryOf(
+  fileName: string,
+  { changes, copies }: Merge,
+  before: NamedOntology,
+  source: NamedOntology,
+): { readonly description: string; readonly kinds: readonly object[] } {
+  const touched = touchedBy(changes)
+  const formerNames = new Map([...copies].map(([former, { iri }]) => [iri, former]))
+  const kinds = new Map<string, Record<(typeof actions)[number], Iri[]>>()
+  for (const item of touched) {
+    if (item.startsWith("header:")) continue
+    const knower = entityWord(before, item) ? before : source
+    const former = formerNames.get(item)
+    const word = item === otherAxioms ? undefined : entityWord(knower, former ?? item)
+    const kind = word !== undefined && summaryKinds.includes(word) ? word : "other"
+    const lists = kinds.get(kind) ?? { added: [], changed: [], removed: [], copies: [] }
+    kinds.set(kind, lists)
+    lists[former ? "copies" : entityWord(before, item) ? "changed" : "added"].push(
+      former ? source.names.label(former) : item === otherAxioms ? "Other axioms" : knower.names.label(item),
+    )
+  }
+  return {
+    description: fileName,
+    kinds: [...kinds].map(([kind, lists]) => ({
+      kind,
+      ...Object.fromEntries(
+        actions.flatMap(action => [
+          [action, lists[action].slice(0, mostNames)],
+          [`${action}Count`, lists[action].length],
+        ]),
+      ),
+    })),
+  }
+}
+
+function touchedBy({ added, removed }: AxiomChanges): ReadonlySet<string> {
+  const table = new AxiomTable()
+  return new Set([...added, ...removed].map(axiom => itemOf(table, table.intern(axiom))))
+}

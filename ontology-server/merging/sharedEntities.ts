@@ -1,0 +1,135 @@
+import { itemOf } from "../comparing/itemOf.ts"
+import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { type AxiomType, axiomFields, type EntityKind, type Iri } from "../owl/axioms.ts"
+import { subjectsOf } from "../owl/entityBlocks.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { isStandardIri } from "../owl/vocabulary.ts"
+
+/** An IRI can name a class and an individual at once; a property is only of one kind. */
+type Sort = "Class" | "Property" | "Datatype" | "Individual"
+
+const sortOfKind: Readonly<Record<EntityKind, Sort>> = {
+  Class: "Class",
+  ObjectProperty: "Property",
+  DataProperty: "Property",
+  AnnotationProperty: "Property",
+  Datatype: "Datatype",
+  NamedIndividual: "Individual",
+}
+
+/** As what an axiom speaks of its subject; annotations speak of whatever has the name. */
+function sortOfType(type: AxiomType): Sort | undefined {
+  if (type === "AnnotationAssertion") return undefined
+  if (/Assertion$|Individual/.test(type)) return "Individual"
+  if (type === "DatatypeDefinition") return "Datatype"
+  if (/Propert/.test(type)) return "Property"
+  return /Class|DisjointUnion|HasKey/.test(type) ? "Class" : undefined
+}
+
+const sorts = new Map(
+  Object.keys(axiomFields).map(type => [kindOf(type), sortOfType(type as AxiomType)] as const),
+)
+const DECLARATION = kindOf("Declaration")
+const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
+
+/** An entity about which two ontologies say something, with the numbers of these axioms in each one's table. */
+export interface SharedEntity {
+  readonly iri: Iri
+  /** In the source. */
+  readonly kind: EntityKind
+  readonly source: readonly number[]
+  readonly target: readonly number[]
+  readonly isSame: boolean
+  /** But for annotations. */
+  readonly isSameLogic: boolean
+}
+
+/** What two ontologies have in common. `known` gives the target's number for an axiom of the source. */
+export interface Overlap {
+  readonly known: Int32Array
+  readonly entities: readonly SharedEntity[]
+  /** Axioms that only one of them states. */
+  readonly difference: number
+}
+
+/**
+ * The entities that both ontologies describe. One that is only declared, or only named, in either of them has nothing that the other one's
+ * description could stand against.
+ */
+export function findOverlap(source: Ontology, target: Ontology): Overlap {
+  const known = target.table.numbersOf(source.table)
+  const isKnown = (axiom: number) => known[axiom]! >= 0 && target.states(known[axiom]!)
+  const described = describedIn(source)
+  const ofTarget = describedIn(target, described)
+  const entities: SharedEntity[] = []
+  for (const [key, entity] of described) {
+    const theirs = ofTarget.get(key)
+    if (!theirs || !entity.isDescribed || !theirs.isDescribed) continue
+    const { iri, sort, axioms } = entity
+    const isSame = axioms.length === theirs.axioms.length && axioms.every(isKnown)
+    const kind = source.kindsOf(iri).find(each => sortOfKind[each] === sort)
+    const logic = [
+      axioms.filter(axiom => isLogical(source, axiom)),
+      theirs.axioms.filter(axiom => isLogical(target, axiom)),
+    ]
+    const isSameLogic = isSame || (logic[0]!.length === logic[1]!.length && logic[0]!.every(isKnown))
+    if (kind) entities.push({ iri, kind, source: axioms, target: theirs.axioms, isSame, isSameLogic })
+  }
+  let common = 0
+  for (const axiom of source.nodes()) if (isKnown(axiom)) common++
+  return { known, entities, difference: source.size + target.size - 2 * common }
+}
+
+function isLogical({ table }: Ontology, axiom: number): boolean {
+  const type = table.nodes.kind(table.bare(axiom))
+  return type !== ANNOTATION_ASSERTION && type !== DECLARATION
+}
+
+interface Described {
+  readonly iri: Iri
+  readonly sort: Sort
+  readonly axioms: number[]
+  isDescribed: boolean
+}
+
+/** By sort and IRI. Only those that stand in `among`, when that is given. */
+function describedIn(
+  ontology: Ontology,
+  among?: ReadonlyMap<string, Described>,
+): ReadonlyMap<string, Described> {
+  const { table } = ontology
+  /** By the number of the name, for each sort; the main one is that of which annotations speak. */
+  const byName = new Map<number, { readonly main: Sort; readonly found: Map<Sort, Described> } | undefined>()
+  const entryOf = (name: number) => {
+    if (byName.has(name)) return byName.get(name)
+    const iri = table.nameAt(name)
+    const [kind] = isStandardIri(iri) || iri.startsWith("_:") ? [] : ontology.kindsOf(iri)
+    const entry = kind && { main: sortOfKind[kind], found: new Map<Sort, Described>() }
+    byName.set(name, entry)
+    return entry
+  }
+  const described = new Map<string, Described>()
+  for (const axiom of ontology.nodes()) {
+    const bare = table.bare(axiom)
+    const subjects = subjectsOf(table, bare)
+    const name = subjects.length > 1 ? table.findName(itemOf(table, axiom)) : subjects[0]
+    const entry = name === undefined || name < 0 ? undefined : entryOf(name)
+    if (!entry) continue
+    const type = table.nodes.kind(bare)
+    const isDeclaration = type === DECLARATION
+    const sort = isDeclaration
+      ? sortOfKind[table.textAt(bare) as EntityKind]
+      : (sorts.get(type) ?? entry.main)
+    let entity = entry.found.get(sort)
+    if (!entity) {
+      const iri = table.nameAt(name!)
+      entity = { iri, sort, axioms: [], isDescribed: false }
+      entry.found.set(sort, entity)
+      const key = `${sort} ${iri}`
+      if (!among || among.has(key)) described.set(key, entity)
+    }
+    entity.axioms.push(axiom)
+    entity.isDescribed ||= !isDeclaration || table.nodes.kind(axiom) === nodeKinds.ANNOTATED
+  }
+  return described
+}

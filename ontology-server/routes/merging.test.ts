@@ -1,0 +1,97 @@
+import { readdir } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { type TestServer, testServer, uploadForm } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
+
+const food =
+  "@prefix : <http://x#> . @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .\n"
+const target = `${food}<http://x> a owl:Ontology . :Beer a owl:Class ; rdfs:label "Beer" .`
+const source = `${food}<http://y> a owl:Ontology . :Beer a owl:Class ; rdfs:label "Bier" . :Ale a owl:Class ; rdfs:subClassOf :Beer .`
+
+const form = (fields: Record<string, string> = {}, content = source) => {
+  const sent = uploadForm("other.ttl", content)
+  for (const [name, value] of Object.entries(fields)) sent.append(name, value)
+  return sent
+}
+const textOf = (server: Pick<TestServer, "ask">, id: string) =>
+  server.ask("GET", `/api/ontology/files/${id}/download`).then(({ body }) => String(body))
+
+test("a file is merged into the open ontology in one step, which undo takes back", async () => {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Food", { "food.ttl": target })
+  const pid = `${id}--${fileIds[0]}`
+  const before = await textOf(server, pid)
+  const merge = `/api/projects/${pid}/merge`
+  expect((await server.ask("POST", `${merge}/analyze`, form())).body).toMatchObject({
+    sourceClassCount: 2,
+    conflicts: [{ entityIRI: "http://x#Beer", severity: "MEDIUM" }],
+  })
+  const merged = await server.ask("POST", `${merge}/execute`, form({ strategy: "KEEP_BOTH" }))
+  expect(merged).toMatchObject({
+    status: 200,
+    body: {
+      entitiesRenamed: 1,
+      copies: [{ kind: "Class", newIri: "http://x#Beer_imported", label: "Bier" }],
+      targetProjectId: pid,
+      change: { label: "Merge other.ttl" },
+    },
+  })
+  expect(await textOf(server, pid)).toContain("Beer_imported")
+  await server.ask("POST", `/api/ontology/${pid}/undo`, {})
+  expect(await textOf(server, pid)).toBe(before)
+
+  const broken = await server.ask("POST", `${merge}/execute`, form({}, "<a> <b>"))
+  expect(broken).toMatchObject({ status: 400, body: { error: /line 1/ } })
+  expect(await textOf(server, pid)).toBe(before)
+  expect(await readdir(join(server.dataFolder, "incoming"))).toEqual([])
+})
+
+test("another file is saved at once, and a new one leaves the target alone", async () => {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Food", { "food.ttl": target, "drinks.ttl": target })
+  const [pid, other] = fileIds.map(fileId => `${id}--${fileId}`) as [string, string]
+  const execute = (query: string) => server.ask("POST", `/api/projects/${pid}/merge/execute?${query}`, form())
+  expect((await execute(`targetProjectId=${pid}&targetFileName=drinks.ttl`)).body.targetProjectId).toBe(other)
+  expect(await textOf(server, other)).toContain("Ale")
+  expect((await server.ask("GET", `/api/ontology/${other}/drafts/stats`)).body.unappliedDrafts).toBe(0)
+
+  expect((await execute("outputFileName=food.ttl")).status).toBe(409)
+  const { targetProjectId } = (await execute("outputFileName=new.ttl")).body
+  expect(await textOf(server, targetProjectId)).toContain("Ale")
+  expect(await textOf(server, pid)).not.toContain("Ale")
+})
+
+test("in a draft only its author sees the merge, and nobody merges without the right", async () => {
+  const server = await webServer({ olga: "OWNER", mia: "MEMBER", max: null })
+  const created = await server.as("olga", "POST", "/api/projects", {
+    name: "Food",
+    workspaceId: "lab",
+    shareWith: "all",
+  })
+  const { projectId } = created.body.project
+  const stored = await server.as(
+    "olga",
+    "POST",
+    `/api/projects/${projectId}/files`,
+    uploadForm("food.ttl", target),
+  )
+  const pid = `${projectId}--${stored.body.fileId}`
+  const merge = (user: string, fields = {}) =>
+    server.as(user, "POST", `/api/projects/${pid}/merge/execute`, form(fields))
+  const text = async (user: string, query = "") =>
+    String((await server.as(user, "GET", `/api/ontology/files/${pid}/download${query}`)).body)
+  expect((await merge("max")).status).toBe(403)
+  expect((await merge("olga", { draft: "true", userId: "olga" })).status).toBe(200)
+  expect(await text("olga", "?draft=true")).toContain("Ale")
+  expect(await text("olga")).not.toContain("Ale")
+  const copy = await server.as(
+    "olga",
+    "POST",
+    `/api/projects/${pid}/merge/execute?outputFileName=a.ttl`,
+    form(),
+  )
+  const fetched = (user: string) =>
+    server.as(user, "GET", `/api/ontology/files/${copy.body.targetProjectId}/download`)
+  expect([(await fetched("olga")).status, (await fetched("mia")).status]).toEqual([200, 404])
+})

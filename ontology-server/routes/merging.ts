@@ -1,0 +1,205 @@
+import { createReadStream } from "node:fs"
+import { mkdir, rm, stat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import { pipeline } from "node:stream/promises"
+import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
+import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
+import { Fields } from "../http/Fields.ts"
+import type { Router } from "../http/Router.ts"
+import { receiveForm } from "../http/receiveForm.ts"
+import { startFile } from "../http/startFile.ts"
+import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
+import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
+import { formats, type OntologyFormat } from "../owl/formats.ts"
+import { tasksOf } from "../owl/runInThread.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
+import { Refusal } from "../Refusal.ts"
+import type { Services } from "../Services.ts"
+import { newId } from "../store/ids.ts"
+import { lastSegment } from "../store/names.ts"
+import { fileNamed } from "../store/ProjectStore.ts"
+import { writeFlushed } from "../store/replaceFile.ts"
+import type { User } from "../store/User.ts"
+import { refuseUnread } from "./drafts.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+const inThread = tasksOf<typeof threadTasks>(new URL("../merging/mergeThread.ts", import.meta.url))
+
+const keptFor = 24 * 60 * 60 * 1000
+const strategies: readonly MergeStrategy[] = [
+  "SIMPLE_UNION",
+  "REPLACE_DUPLICATES",
+  "KEEP_BOTH",
+  "MANUAL_RESOLUTION",
+]
+
+/** A merged ontology that is to become a file of its own. Only whoever made it can fetch it. */
+interface MergedCopy {
+  readonly userId: string
+  readonly fileName: string
+  readonly format: OntologyFormat
+  readonly path: string
+}
+
+/** An ontology from a file is brought into another one, or into a copy of it. */
+export function mergeRoutes(router: Router, services: Services): void {
+  const { projects, access, drafts, desktopMode, dataFolder } = services
+  const folder = join(dataFolder, "merged")
+  const copies = new Map<string, MergedCopy>()
+  // What an earlier run left behind belongs to nobody any more.
+  const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
+  services.underWay.add(ready.catch(error => console.error("Merged ontologies have no folder:", error)))
+
+  /** The ontology that the request means, as the asker may change it, or only read it. */
+  const targetOf = async (id: string, query: Fields, form: Fields, user: User, isEdited: boolean) => {
+    const project = access.require(projects.projectOf(id), user, "read")
+    const fileName = query.text("targetFileName", "")
+    const file = fileName === "" ? undefined : fileNamed(project, fileName)
+    if (fileName !== "" && !file)
+      throw new Refusal("missing", `There is no file “${fileName}” in this project.`)
+    const ontologyId = file ? projects.ontologyId(project, file) : id
+    const inDraft = !desktopMode && [query, form].some(sent => String(sent.get("draft")) === "true")
+    if (isEdited) access.require(project, user, inDraft ? "draft" : "edit")
+    if (isEdited && inDraft) refuseUnread(services, ontologyId)
+    const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
+    return { ontologyId, isOther: ontologyId !== id, open: await whenOpen(services, draft ?? ontologyId) }
+  }
+
+  /** Takes the form's file, which is gone when `use` has ended. */
+  const withFile = async <Answer>(
+    request: Parameters<typeof receiveForm>[0],
+    use: (file: MergedFile, form: Fields) => Promise<Answer>,
+  ): Promise<Answer> => {
+    const received = await projects.receive()
+    try {
+      const { fields, fileName } = await receiveForm(request, received.path, LARGEST_FILE)
+      if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
+      return await use({ path: received.path, name: lastSegment(fileName) }, fields)
+    } finally {
+      await projects.dismiss(received)
+    }
+  }
+
+  router.on(
+    "POST /api/projects/{id}/merge/analyze",
+    ({ params, query, user, request }) => {
+      access.require(projects.projectOf(params.id), user, "read")
+      return withFile(request, async (file, form) => {
+        const { open } = await targetOf(params.id, query, form, user, false)
+        return inThread("analyze", open.ontology.pack(false), file)
+      })
+    },
+    { reads: true },
+  )
+
+  router.on("POST /api/projects/{id}/merge/execute", ({ params, query, user, request }) => {
+    access.require(projects.projectOf(params.id), user, "read")
+    return withFile(request, async (file, form) => {
+      const startTime = performance.now()
+      const answer = (report: MergeReport, targetProjectId: string) => ({
+        ...report,
+        durationMs: Math.round(performance.now() - startTime),
+        reimportSkipped: false as const,
+        targetProjectId,
+      })
+      const choices = readChoices(form)
+      const outputFileName = query.text("outputFileName", "").trim()
+      if (outputFileName !== "") {
+        refuseStored(params.id, outputFileName, user)
+        const { open } = await targetOf(params.id, query, form, user, false)
+        const format = /\.(ttl|n3)$/i.test(outputFileName) ? "turtle" : "rdfxml"
+        const { text, report } = await inThread("write", open.ontology.pack(false), format, file, choices)
+        return answer(report, await keep(text, { userId: user.id, fileName: outputFileName, format }))
+      }
+      const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
+      const hadEdits = open.unsavedCount > 0
+      let report: MergeReport | undefined
+      const change = await open.commitLarge(
+        async (packed, format) => {
+          const merged = await inThread("merge", packed, format, file, choices)
+          report = merged.report
+          return merged.edit
+        },
+        { user, label: `Merge ${file.name}`, source: "Merge" },
+      )
+      // Nobody has another file of the desktop open, so nobody would save it.
+      if (desktopMode && isOther && !hadEdits) await open.save()
+      return { ...answer(report!, ontologyId), change }
+    })
+  })
+
+  router.on("GET /api/ontology/files/{id}/download", async ({ params, query, user, request, response }) => {
+    const copy = copies.get(params.id)
+    if (copy?.userId === user.id) {
+      startFile(
+        response,
+        { ...copy, mediaType: formats[copy.format].mediaType },
+        (await stat(copy.path)).size,
+      )
+      if (request.method === "HEAD") response.end()
+      else await pipeline(createReadStream(copy.path), response)
+      return undefined
+    }
+    const { open } = await targetOf(params.id, query, query, user, false)
+    const fileName = projects.find(params.id)?.name ?? params.id
+    const text = await writeOntology(open.ontology, open.format)
+    startFile(response, { fileName, mediaType: formats[open.format].mediaType }, text.length)
+    response.end(request.method === "HEAD" ? undefined : text)
+    return undefined
+  })
+
+  const refuseStored = (id: string, fileName: string, user: User) => {
+    const project = access.require(projects.projectOf(id), user, "read")
+    const stored = /\.(owl|rdf|ttl|n3)$/i.test(fileName) ? fileName : `${fileName}.owl`
+    if (fileNamed(project, stored))
+      throw new Refusal("conflict", `This project has a file “${stored}” already. Choose another name.`)
+  }
+
+  const keep = async (text: Uint8Array, copy: Omit<MergedCopy, "path">): Promise<string> => {
+    await ready
+    const id = newId()
+    const path = join(folder, basename(id))
+    await writeFlushed(path, text)
+    copies.set(id, { ...copy, path })
+    setTimeout(() => {
+      copies.delete(id)
+      rm(path, { force: true }).catch(() => {}) // The next start clears up.
+    }, keptFor).unref()
+    return id
+  }
+}
+
+function readChoices(form: Fields): MergeChoices {
+  const strategy = strategies.find(each => each === form.text("strategy", "SIMPLE_UNION"))
+  if (!strategy) throw new Refusal("invalid", "This way to merge is not known.")
+  return {
+    strategy,
+    renameSuffix: suffixIn(form),
+    resolutions: readResolutions(form.text("conflictResolutions", "{}")),
+  }
+}
+
+const actions: readonly ConflictAction[] = ["KEEP_SOURCE", "KEEP_TARGET", "MERGE", "RENAME_SOURCE", "SKIP"]
+
+function readResolutions(text: string): ConflictResolutions {
+  try {
+    return Object.fromEntries(
+      Object.entries(JSON.parse(text)).flatMap(([key, value]) => {
+        const choice = new Fields(value)
+        const action = actions.find(each => each === choice.text("action", ""))
+        return action ? [[key, { action, renameSuffix: suffixIn(choice) }]] : []
+      }),
+    )
+  } catch (error) {
+    if (error instanceof Refusal) throw error
+    throw new Refusal("invalid", "The choices for the conflicts cannot be read.")
+  }
+}
+
+/** It becomes the end of IRIs. */
+function suffixIn(sent: Fields): string {
+  const suffix = sent.text("renameSuffix", defaultSuffix).trim()
+  if (/[\s<>"{}|\\^`]/.test(suffix))
+    throw new Refusal("invalid", "The suffix for copies cannot contain blanks, quotes or brackets.")
+  return suffix || defaultSuffix
+}

@@ -1,0 +1,75 @@
+import type { AppliedChange } from "../changes.ts"
+
+/** An ontology from a file is brought into another one. */
+export interface MergeRoutes {
+  /** Compares the file with the target and changes nothing. The body is a form with the file. */
+  "POST /api/projects/{id}/merge/analyze": {
+    query: MergeTarget & { draft?: string; userId?: string }
+    answer: MergeAnalysis
+  }
+  /** The form holds the file, and then what `MergeChoices` name. */
+  "POST /api/projects/{id}/merge/execute": {
+    query: MergeTarget & { outputFileName?: string; draft?: string; userId?: string }
+    answer: MergeResult
+  }
+  "GET /api/ontology/files/{id}/download": { query: { draft?: string; userId?: string }; answer: Blob }
+}
+
+/** Without a file name the ontology of the path is meant, else another file of its project. */
+interface MergeTarget {
+  readonly targetProjectId?: string
+  readonly targetFileName?: string
+}
+
+export type MergeStrategy = "SIMPLE_UNION" | "REPLACE_DUPLICATES" | "KEEP_BOTH" | "MANUAL_RESOLUTION"
+
+export type ConflictAction = "KEEP_SOURCE" | "KEEP_TARGET" | "MERGE" | "RENAME_SOURCE" | "SKIP"
+
+/** By `{entityIRI}::{entityType}`. */
+export type ConflictResolutions = Readonly<
+  Record<string, { readonly action: ConflictAction; readonly renameSuffix?: string }>
+>
+
+export interface MergeConflict {
+  readonly entityIRI: string
+  readonly entityType: string
+  readonly conflictType: "DIFFERENT_DEFINITION" | "IDENTICAL_FILE_UPLOAD" | "DUPLICATE_FILE_CONTENT"
+  readonly severity: "HIGH" | "MEDIUM" | "LOW"
+  readonly sourceDefinition: string
+  readonly targetDefinition: string
+}
+
+/** By IRI: the entities one level beneath, as far as they lead to a conflict. */
+export type Beneath = Readonly<Record<string, readonly string[]>>
+
+export interface MergeAnalysis {
+  readonly sourceClassCount: number
+  readonly sourcePropertyCount: number
+  readonly sourceIndividualCount: number
+  readonly targetClassCount: number
+  readonly targetPropertyCount: number
+  readonly targetIndividualCount: number
+  readonly conflicts: readonly MergeConflict[]
+  readonly classHierarchy: Beneath
+  readonly propertyHierarchy: Beneath
+}
+
+export interface MergeCopy {
+  readonly kind: string
+  readonly newIri: string
+  readonly label: string
+}
+
+export interface MergeResult {
+  readonly axiomsAdded: number
+  readonly axiomsReplaced: number
+  readonly entitiesRenamed: number
+  readonly conflictsResolved: number
+  readonly durationMs: number
+  readonly copies: readonly MergeCopy[]
+  readonly reimportSkipped: false
+  /** Of the ontology that holds the result. */
+  readonly targetProjectId: string
+  /** Missing for a new file, and when nothing was changed. */
+  readonly change?: AppliedChange | undefined
+}
