@@ -86,17 +86,20 @@ export class LinkRules {
 
   /** Where there is more than one link there cannot be at most one, nor can all lead to the same individual. */
   #countLinks(prototype: number): void {
-    const { several, links, cores, individuals } = this.#prototypes
+    const { several, links, individuals } = this.#prototypes
     const all = links.of(prototype)
     for (const { property, filler } of several.get(prototype) ?? []) {
       const target = this.#prototypes.of(filler)
       if (this.#limitsOf(prototype, property).some(limit => this.#prototypes.isIn(target, limit.filler)))
         this.#thinking.hold(NOTHING)
+      let [ones, others] = [0, 0]
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
-        if (all[link] === property && individuals.has(target) && cores.includes(target, filler))
-          this.#thinking.hold(NOTHING)
+        if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
+        if (individuals.has(target)) ones++
+        else others++
       }
+      if (ones > 0 && others === 0) this.#thinking.hold(NOTHING)
     }
   }
 
