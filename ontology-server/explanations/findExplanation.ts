@@ -1,5 +1,5 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
-import { canDecide, entails, outside } from "../reasoning/entails.ts"
+import { decide, entails, outside } from "../reasoning/entails.ts"
 import { isKnownToKonclude } from "../reasoning/Konclude.ts"
 import type { Explanation, Question } from "./explain.ts"
 import { type Follows, findJustifications, type Justification, minimalPart } from "./findJustifications.ts"
@@ -17,13 +17,8 @@ export async function findExplanation(
   askKonclude?: Decider,
 ): Promise<Explanation> {
   const derives: Follows = axioms => entails(axioms, statement)
-  const isDecidable = canDecide(statement)
   const asked = remembering(axioms => askKonclude?.(axioms, statement) ?? false)
-  const follows: Follows = axioms => {
-    if (derives(axioms)) return true
-    const isSure = isDecidable && outside(axioms).length === 0
-    return !isSure && asked(axioms)
-  }
+  const follows: Follows = axioms => decide(axioms, statement) ?? asked(axioms)
   const end = Date.now() + patience
   const { found, isLate } = await findJustifications(module, {
     most: mostJustifications,

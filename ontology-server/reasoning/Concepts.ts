@@ -1,8 +1,10 @@
 import type { Iri, Literal } from "../owl/axioms.ts"
-import { owl, rdfs } from "../owl/vocabulary.ts"
+import { owl, rdfs, xsd } from "../owl/vocabulary.ts"
+import { type DataValue, everything } from "./dataValues.ts"
 import { PairTable } from "./PairTable.ts"
 import { bottomProperties, inverseOf, Properties } from "./Properties.ts"
 import { Rules, ruleKinds } from "./Rules.ts"
+import { type Point, type Region, ValueSet } from "./ValueSet.ts"
 
 /** The concept that nothing belongs to, and those of everything: things and data values. */
 export const NOTHING = 0
@@ -42,6 +44,13 @@ export class Concepts {
   readonly named = new Set<number>()
   /** Concepts of a single data value, each with one way to write it. */
   readonly values = new Map<number, Literal>()
+  /** Concepts of the values in a set. */
+  readonly sets = new Map([[VALUE, everything]])
+  readonly #literals = new Map<string, Literal>()
+  /** Whether a data value has to be in one of several sets, which rules with a single conclusion cannot follow up. */
+  isSplit = false
+  /** By concept: how many links it says that there are at least. */
+  readonly counts = new Map<number, number>()
   /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
   readonly keys: { readonly concept: number; readonly properties: readonly number[] }[] = []
   readonly disjointProperties: (readonly [number, number])[] = []
@@ -120,10 +129,24 @@ export class Concepts {
     this.include(this.together([individual, linked]), self)
   }
 
-  /** Makes it the concept of one data value, which may be known to differ from all others. */
-  makeValue(concept: number, literal: Literal, isDistinct: boolean): void {
-    this.values.set(concept, literal)
-    if (isDistinct) this.rules.add(ruleKinds.ONE_VALUE, concept, 0)
+  /** The concept of the values in a set. */
+  valuesIn(set: ValueSet): number {
+    return this.known(`values ${set.key}`, concept => {
+      this.sets.set(concept, set)
+      const [only, ...others] = set.values(1) ?? []
+      if (only && others.length === 0) this.values.set(concept, this.#literalOf(only))
+    })
+  }
+
+  /** Remembers how a value was written first. */
+  noteLiteral({ region, point }: DataValue, literal: Literal): void {
+    const { key } = ValueSet.of(region, point)
+    if (!this.#literals.has(key)) this.#literals.set(key, literal)
+  }
+
+  #literalOf([region, point]: readonly [Region, Point]): Literal {
+    const known = this.#literals.get(ValueSet.of(region, point).key)
+    return known ?? { value: `${point}`, datatype: xsd(region) }
   }
 
   /** What lies below it has a link of the property to a member of `filler`. */
@@ -137,8 +160,9 @@ export class Concepts {
   }
 
   /** What lies below it has more than one such link. */
-  several(property: number, filler: number): number {
-    return this.known(`several ${property} ${filler}`, concept => {
+  several(property: number, filler: number, count = 2): number {
+    return this.known(`several ${property} ${filler} ${count}`, concept => {
+      this.counts.set(concept, count)
       this.include(concept, this.some(property, filler))
       this.rules.add(ruleKinds.SEVERAL, concept, property, filler)
     })

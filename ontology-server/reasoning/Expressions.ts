@@ -88,8 +88,9 @@ export class Expressions {
         // How many there are matters only where there may be no more than one.
         return this.#link(concept, plain, (property, filler) => concepts.several(property, filler))
       case "DataMinCardinality":
-        this.#link(concept, plain)
-        return false
+        return this.#link(concept, plain, (property, filler) =>
+          concepts.several(property, filler, plain.cardinality),
+        )
       case "ObjectAllValuesFrom":
       case "DataAllValuesFrom": {
         const property = this.#propertyOf(plain)
@@ -129,19 +130,13 @@ export class Expressions {
   /** A concept that lies below the filler. */
   #filler(restriction: Restriction): number {
     const { filler } = restriction
-    const known = isName(filler) ? this.#conceptOfFiller(restriction) : undefined
+    const known = isOfData(restriction) || isName(filler) ? this.#recognizeFiller(restriction) : undefined
     return (
       known ??
       this.#concepts.known(`in ${JSON.stringify(filler)}`, concept =>
         this.#isWhole.set(concept, this.#implyFiller(concept, restriction)),
       )
     )
-  }
-
-  #conceptOfFiller(restriction: Restriction): number | undefined {
-    return isOfData(restriction)
-      ? this.dataRanges.conceptOf(restriction.filler)
-      : this.recognize(restriction.filler)
   }
 
   #recognizeFiller(restriction: Restriction): number | undefined {
@@ -170,9 +165,7 @@ function isOfData(restriction: Restriction): restriction is DataRestriction {
   return restriction.type.startsWith("Data")
 }
 
-/** Whether it stands for a concept of its own: a name, or a single individual or value. */
+/** Whether it stands for a concept of its own: a name or a single individual. */
 function isName(filler: ClassExpression | DataRange): boolean {
-  if (typeof filler === "string") return true
-  if (filler.type === "ObjectOneOf") return filler.individuals.length === 1
-  return filler.type === "DataOneOf" && filler.values.length === 1
+  return typeof filler === "string" || (filler.type === "ObjectOneOf" && filler.individuals.length === 1)
 }

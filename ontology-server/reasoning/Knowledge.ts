@@ -2,7 +2,6 @@ import type { AxiomOf, AxiomType, ObjectPropertyExpression, OwlAxiom } from "../
 import { Concepts } from "./Concepts.ts"
 import { Expressions } from "./Expressions.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
-import { mentions } from "./mentions.ts"
 import { inverseOf } from "./Properties.ts"
 
 /** Axioms that say how properties lie to each other. */
@@ -27,14 +26,6 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
   "AsymmetricObjectProperty",
   "DatatypeDefinition",
   "HasKey",
-])
-
-/** What brings in data ranges, see `DataRanges.partCount`. */
-const aboutData: ReadonlySet<string> = new Set([
-  "DataSomeValuesFrom",
-  "DataAllValuesFrom",
-  "DataHasValue",
-  "DataPropertyRange",
 ])
 
 /** What a set of axioms says, as rules. */
@@ -66,13 +57,12 @@ export class Knowledge {
   }
 
   /**
-   * Takes in an edit. Gives the concepts that have lost a rule; undefined when axioms about properties have changed or some about
-   * data ranges are gone, because others were taken in by them.
+   * Takes in an edit. Gives the concepts that have lost a rule; undefined when axioms about properties have changed, because others
+   * were taken in by them.
    */
   change(added: readonly OwlAxiom[], removed: readonly OwlAxiom[]): ReadonlySet<number> | undefined {
     if ([...added, ...removed].some(({ type }) => aboutProperties.has(type) || aboutLimits.has(type)))
       return undefined
-    if (removed.some(axiom => mentions(axiom, aboutData))) return undefined
     const lost = new Set<number>()
     this.concepts.retracted = lost
     for (const axiom of removed) {
@@ -148,10 +138,8 @@ export class Knowledge {
     if (axiom.type === "HasKey") return this.#addKey(axiom)
     const inclusions = inclusionsOf(axiom)
     if (!inclusions) return false
-    const { partCount } = this.expressions.dataRanges
     let isWhole = true
     for (const [lower, upper] of inclusions) if (!this.expressions.include(lower, upper)) isWhole = false
-    // See `DataRanges.partCount`.
-    return isWhole && this.expressions.dataRanges.partCount <= Math.max(partCount, 1)
+    return isWhole
   }
 }

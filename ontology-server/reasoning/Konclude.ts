@@ -7,7 +7,7 @@ import { setImmediate as nextTurn } from "node:timers/promises"
 import type { ClassExpression, Individual, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
-import { owl } from "../owl/vocabulary.ts"
+import { owl, rdf, rdfs, standardDatatypes, xsd } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
@@ -157,7 +157,7 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
     const ofProperties: OwlAxiom[] = []
     for (const axiom of axioms) {
       const written = asClassAxiom(axiom)
-      if (!written) continue
+      if (!written || enumeratesFractions(written)) continue
       if (aboutProperties.has(written.type)) ofProperties.push(written)
       else for (const each of withoutLimitsBelow(written)) lines.push(lineOf(each))
       if (lines.length >= writtenAtOnce) await flush()
@@ -200,7 +200,60 @@ const endsWithInput = `
  * not allow, it concludes false things; it gets only those that our engine knows.
  */
 export function isKnownToKonclude(axiom: OwlAxiom): boolean {
-  return axiom.type !== "SubPropertyChainOf" && asClassAxiom(axiom) !== undefined
+  return (
+    axiom.type !== "SubPropertyChainOf" &&
+    axiom.type !== "DisjointDataProperties" &&
+    asClassAxiom(axiom) !== undefined &&
+    !hasUnknownValues(axiom)
+  )
+}
+
+/** Datatypes whose values it tells apart. */
+const knownDatatypes: ReadonlySet<Iri> = new Set([
+  ...(
+    "string decimal integer nonNegativeInteger positiveInteger nonPositiveInteger negativeInteger long int short byte " +
+    "unsignedLong unsignedInt unsignedShort unsignedByte dateTime dateTimeStamp anyURI"
+  )
+    .split(" ")
+    .map(xsd),
+  rdfs("Literal"),
+  rdf("langString"),
+  owl("real"),
+])
+const unknownDatatypes = new Set(standardDatatypes.filter(datatype => !knownDatatypes.has(datatype)))
+const unknownFacets = new Set([xsd("pattern"), rdf("langRange")])
+
+/** Whether an axiom or a part of it speaks of data values that Konclude mixes up or cannot count. */
+export function hasUnknownValues(part: unknown): boolean {
+  if (typeof part === "string") return unknownDatatypes.has(part) || unknownFacets.has(part)
+  if (typeof part !== "object" || part === null) return false
+  const isCount =
+    "type" in part &&
+    "cardinality" in part &&
+    /^Data(Min|Exact)/.test(String(part.type)) &&
+    Number(part.cardinality) > 1
+  const isRange = "facets" in part && Array.isArray(part.facets) && part.facets.length > 1
+  return isCount || isRange || hasFractions(part) || Object.values(part).some(hasUnknownValues)
+}
+
+/** It takes all fractions of an enumeration for one value, and then sees contradictions where there are none. */
+function hasFractions(part: object): boolean {
+  return (
+    "type" in part &&
+    part.type === "DataOneOf" &&
+    "values" in part &&
+    Array.isArray(part.values) &&
+    part.values.length > 1 &&
+    part.values.some(({ value }) => /[./]/.test(String(value)) && Number.isFinite(Number.parseFloat(value)))
+  )
+}
+
+function enumeratesFractions(part: unknown): boolean {
+  return (
+    typeof part === "object" &&
+    part !== null &&
+    (hasFractions(part) || Object.values(part).some(enumeratesFractions))
+  )
 }
 
 /**

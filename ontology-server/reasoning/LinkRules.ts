@@ -57,6 +57,7 @@ export class LinkRules {
         return false
       }
     this.#countLinks(prototype)
+    this.#compareValues(prototype)
     const { hasLimits } = this.#thinking.properties
     const isChanged =
       (hasLimits && (this.#findWaysBack(prototype) || this.#joinLinks(prototype))) ||
@@ -86,9 +87,9 @@ export class LinkRules {
 
   /** Where there is more than one link there cannot be at most one, nor can all lead to the same individual. */
   #countLinks(prototype: number): void {
-    const { several, links, individuals } = this.#prototypes
+    const { several, links, individuals, valueCounts } = this.#prototypes
     const all = links.of(prototype)
-    for (const { property, filler } of several.get(prototype) ?? []) {
+    for (const { property, filler, count } of several.get(prototype) ?? []) {
       const target = this.#prototypes.of(filler)
       if (this.#limitsOf(prototype, property).some(limit => this.#prototypes.isIn(target, limit.filler)))
         this.#thinking.hold(NOTHING)
@@ -96,10 +97,31 @@ export class LinkRules {
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
         if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
+        const values = valueCounts.get(target)
+        if (values && values.count < count) this.#thinking.hold(NOTHING)
+        else if (values?.isOpen) this.#terms.isSplit = true
         if (individuals.has(target)) ones++
         else others++
       }
       if (ones > 0 && others === 0) this.#thinking.hold(NOTHING)
+    }
+  }
+
+  /** Nothing has the same value of two data properties that exclude each other. */
+  #compareValues(prototype: number): void {
+    const { links, values, valueCounts } = this.#prototypes
+    const { properties } = this.#thinking
+    const all = links.of(prototype)
+    for (let link = 0; link < all.length; link += LINK) {
+      const target = all[link + TARGET]!
+      if (!valueCounts.has(target)) continue
+      for (let other = 0; other < link; other += LINK) {
+        const otherTarget = all[other + TARGET]!
+        if (!valueCounts.has(otherTarget) || !properties.areDisjoint(all[link]!, all[other]!)) continue
+        const [one, two] = [values.get(target), values.get(otherTarget)]
+        if (one === undefined || two === undefined) this.#terms.isSplit = true
+        else if (one === two) this.#thinking.hold(NOTHING)
+      }
     }
   }
 

@@ -55,7 +55,9 @@ export class PropertyTable {
         hasLocalLimits ||
         this.ends[property]!.length > 0 ||
         this.limits[property]!.length > 0 ||
-        this.limits[inverseOf(property)]!.length > 0,
+        this.limits[inverseOf(property)]!.length > 0 ||
+        (this.isData[property]! &&
+          disjointProperties.some(pair => pair.some(each => this.isBelow(property, each)))),
     )
   }
 

@@ -45,9 +45,10 @@ export class Prototypes {
   readonly selves = new SetMap()
   /** Links of which a prototype has at most one, and those of which it has more. */
   readonly limits = new Map<number, LinkKind[]>()
-  readonly several = new Map<number, LinkKind[]>()
-  /** The data value that a prototype is. */
+  readonly several = new Map<number, (LinkKind & { readonly count: number })[]>()
+  /** The data value that a prototype is, and how many it may be when that can be counted. */
   readonly values = new Map<number, number>()
+  readonly valueCounts = new Map<number, { readonly count: number; readonly isOpen: boolean }>()
   /** Those that nobody has thought about yet. */
   readonly fresh: number[] = []
   readonly #terms: Concepts
@@ -123,7 +124,8 @@ export class Prototypes {
     }
     for (const prototype of lost) {
       for (const lists of [this.concepts, this.links, this.before, this.after]) lists.clear(prototype)
-      for (const known of [this.selves, this.limits, this.several, this.values]) known.delete(prototype)
+      for (const known of [this.selves, this.limits, this.several, this.values, this.valueCounts])
+        known.delete(prototype)
       for (const concept of this.cores.of(prototype)) this.concepts.push(prototype, concept)
       this.applied[prototype] = 0
       this.isSpecial[prototype] = 0

@@ -6,7 +6,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { findMissing } from "./findMissing.ts"
 import { Inquiry } from "./Inquiry.ts"
-import { isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
+import { hasUnknownValues, isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
 import type { Conclusions, QueryAnswer, ReasoningEngine, Relations } from "./ReasoningEngine.ts"
 
@@ -128,7 +128,7 @@ export class ReasonedOntology {
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
     try {
       return (await konclude.isConsistent(this.#axioms, { signal }))
-        ? verdict(true, [...this.#missingImports, ...unknownToKonclude(outside)])
+        ? verdict(true, [...this.#missingImports, ...unknownToKonclude(outside, this.#axioms)])
         : verdict(false, [])
     } catch (error) {
       return verdict(true, [...this.#missingImports, ...failure(error, outside)])
@@ -187,7 +187,10 @@ export class ReasonedOntology {
         this.#classify([...this.ontologies, Ontology.of(confirmed)], signal),
       )
       const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []
-      return { conclusions: complete, shortfalls: [...unknownToKonclude(conclusions.outside), ...unsure] }
+      return {
+        conclusions: complete,
+        shortfalls: [...unknownToKonclude(conclusions.outside, this.#axioms), ...unsure],
+      }
     } catch (error) {
       return { conclusions, shortfalls: failure(error, conclusions.outside) }
     }
@@ -300,9 +303,21 @@ function leftOut(axioms: readonly OwlAxiom[], remedy?: "HermiT" | "Konclude"): S
   return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, ...(remedy && { remedy }) }]
 }
 
-function unknownToKonclude(outside: readonly OwlAxiom[]): Shortfall[] {
-  return leftOut(outside.filter(axiom => !isKnownToKonclude(axiom)))
+/** Data values in descriptions of classes may matter to whatever Konclude is asked, though our engine knows them. */
+function unknownToKonclude(outside: readonly OwlAxiom[], stated: Iterable<OwlAxiom>): Shortfall[] {
+  const unknown = new Map(
+    outside.filter(axiom => !isKnownToKonclude(axiom)).map(axiom => [JSON.stringify(axiom), axiom]),
+  )
+  for (const axiom of stated)
+    if (describing.has(axiom.type) && hasUnknownValues(axiom)) unknown.set(JSON.stringify(axiom), axiom)
+  return leftOut([...unknown.values()])
 }
+
+const describing: ReadonlySet<OwlAxiom["type"]> = new Set([
+  "SubClassOf",
+  "EquivalentClasses",
+  "ClassAssertion",
+])
 
 /** What is missing when Konclude gave no answer. */
 function failure(error: unknown, outside: readonly OwlAxiom[]): Shortfall[] {

@@ -35,6 +35,19 @@ const aboutLinks: ReadonlySet<string> = new Set([
   "SymmetricObjectProperty",
 ])
 
+/** What may leave a data value the choice between several sets. */
+const aboutValues: ReadonlySet<string> = new Set([
+  "DataSomeValuesFrom",
+  "DataAllValuesFrom",
+  "DataHasValue",
+  "DataMinCardinality",
+  "DataMaxCardinality",
+  "DataExactCardinality",
+  "DataPropertyRange",
+  "DisjointDataProperties",
+  "HasKey",
+])
+
 /** For more changes it is quicker to begin anew. */
 const mostChanges = 1000
 
@@ -67,8 +80,8 @@ export class Reasoner implements Classified {
    * more, and a new one has to begin anew.
    */
   update(ontologies: readonly OntologySnapshot[]): boolean {
-    const { isCut, isIrregular } = this.#knowledge.concepts
-    if (!this.#conclusions.isConsistent || isCut || isIrregular) return false
+    const { isCut, isIrregular, isSplit } = this.#knowledge.concepts
+    if (!this.#conclusions.isConsistent || isCut || isIrregular || isSplit) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
@@ -110,12 +123,13 @@ export class Reasoner implements Classified {
     }
   }
 
-  /** Where thinking was cut short, what speaks of links was taken in only in part. */
+  /** Where thinking was cut short, what speaks of links was taken in only in part, and so is what leaves data values a choice. */
   #outside(): readonly OwlAxiom[] {
     const { outside, concepts } = this.#knowledge
-    if (!concepts.isCut) return outside
+    if (!concepts.isCut && !concepts.isSplit) return outside
     const stated = this.#stated.flatMap(axioms => [...axioms.read(() => true)])
-    const inPart = stated.filter(axiom => mentions(axiom, aboutLinks))
+    const types = new Set([...(concepts.isCut ? aboutLinks : []), ...(concepts.isSplit ? aboutValues : [])])
+    const inPart = stated.filter(axiom => mentions(axiom, types))
     // Never none, which would stand for a complete answer.
     const all = inPart.length > 0 ? [...outside, ...inPart] : stated
     return [...new Map(all.map(axiom => [JSON.stringify(axiom), axiom])).values()]
@@ -199,7 +213,10 @@ export class Reasoner implements Classified {
         clashes.every(pairOf => this.heldBy(pairOf.get(concept) ?? concept).includes(NOTHING))
       )
     }
-    return { ...placeQuery(this, possible, isIn), isComplete: isComplete && !concepts.isCut }
+    return {
+      ...placeQuery(this, possible, isIn),
+      isComplete: isComplete && !concepts.isCut && !concepts.isSplit,
+    }
   }
 
   /** All that follows of what an individual is related to. */

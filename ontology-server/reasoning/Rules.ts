@@ -20,8 +20,6 @@ export const ruleKinds = {
   SELF: 7,
   /** A is the class of one individual alone. */
   INDIVIDUAL: 8,
-  /** A is one data value alone, which differs from all others. */
-  ONE_VALUE: 9,
 } as const
 
 export const X = 1

@@ -8,9 +8,9 @@ import { PropertyTable } from "./PropertyTable.ts"
 import { HEARD, LINK, Prototypes, SetMap, TARGET } from "./Prototypes.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 import { sameByKey } from "./sameByKey.ts"
+import { ValueRules } from "./ValueRules.ts"
 
-const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF, ONE_VALUE, SEVERAL } =
-  ruleKinds
+const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF, SEVERAL } = ruleKinds
 
 /** Stands for every property. */
 const ANY = -1
@@ -30,6 +30,7 @@ export class Saturation implements Thinking {
   #linksThen: PropertyTable
   readonly #terms: Concepts
   readonly #linkRules: LinkRules
+  readonly #valueRules: ValueRules
 
   /** Prototypes that have to be thought about once more. New ones come first, so that what links to them hears all at once. */
   readonly #waiting: number[] = []
@@ -65,6 +66,7 @@ export class Saturation implements Thinking {
     this.#linksThen = this.properties
     this.prototypes = new Prototypes(terms, expected)
     this.#linkRules = new LinkRules(terms, this.prototypes, this)
+    this.#valueRules = new ValueRules(terms)
     this.#now = new Int32Array(terms.size)
     this.#marks = new Int32Array(terms.size)
     this.#last = { concepts: terms.size, linked: terms.ofLinked.length, selves: terms.ofSelf.length }
@@ -156,12 +158,15 @@ export class Saturation implements Thinking {
       if (isNow && !isLinked[property]) this.#newlyLinked.add(property)
 
     const isTouched = this.#touchedSince(since)
+    const hasNewSets = [...this.#terms.sets.keys()].some(hasNewRule)
     const mayBeBehind = describedAnew.length > 0 || ofSelf.length > this.#last.selves
     for (let prototype = 0; prototype < this.prototypes.size; prototype++) {
       const end = concepts.starts[prototype]! + concepts.lengths[prototype]!
       let place = concepts.starts[prototype]!
       while (place < end && isTouched[concepts.items[place]!] === 0) place++
-      if (place === end && !demandsMore(prototype) && !(mayBeBehind && isBehind(prototype))) continue
+      const isValue = hasNewSets && concepts.items[concepts.starts[prototype]!] === VALUE
+      if (place === end && !isValue && !demandsMore(prototype) && !(mayBeBehind && isBehind(prototype)))
+        continue
       this.wake(prototype)
       this.#isBehind[prototype] = 1
     }
@@ -261,6 +266,7 @@ export class Saturation implements Thinking {
       while (next < this.#count) this.#apply(prototype, this.#now[next++]!)
       this.#listen(prototype)
       this.#reflect(prototype)
+      if (next === this.#count && this.holds(VALUE)) this.#settle(prototype)
       isChanged = next === this.#count && this.#linkRules.apply(prototype)
       if (isChanged) this.#isRelinked = true
     } while (next < this.#count || isChanged)
@@ -275,6 +281,17 @@ export class Saturation implements Thinking {
       before.lengths[prototype]! > beforeThen ||
       (this.prototypes.isSpecial[prototype] === 1 && this.#isRelinked)
     if (isHeard) for (const other of linked.of(prototype)) this.wake(other)
+  }
+
+  /** Says to which sets of values a data value belongs. */
+  #settle(prototype: number): void {
+    const { concepts, count, isOpen } = this.#valueRules.follow(this.#now.subarray(0, this.#count))
+    this.#reachConcepts()
+    for (const concept of concepts) {
+      this.hold(concept)
+      if (count === 1 && this.#terms.values.has(concept)) this.prototypes.values.set(prototype, concept)
+    }
+    if (Number.isFinite(count)) this.prototypes.valueCounts.set(prototype, { count, isOpen })
   }
 
   #begin(concepts: Int32Array): void {
@@ -339,7 +356,7 @@ export class Saturation implements Thinking {
 
   /** Applies the rules for a concept that holds, or only those from a certain one on. */
   #apply(prototype: number, concept: number, since = 1): void {
-    const { before, limits, several, values } = this.prototypes
+    const { before, limits, several } = this.prototypes
     if (concept === NOTHING && since === 1) this.#cannotExist(prototype)
     const { items, latest } = this.#terms.rules
     for (let rule = latest[concept] ?? 0; rule >= since; rule = items[rule + NEXT]!) {
@@ -363,7 +380,10 @@ export class Saturation implements Thinking {
           if (this.properties.isLinked[x]) this.#demand(prototype, x, y)
           break
         case SEVERAL:
-          several.set(prototype, [...(several.get(prototype) ?? []), { property: x, filler: y }])
+          several.set(prototype, [
+            ...(several.get(prototype) ?? []),
+            { property: x, filler: y, count: this.#terms.counts.get(concept) ?? 2 },
+          ])
           this.prototypes.isSpecial[prototype] = 1
           break
         case AT_MOST_ONE:
@@ -374,12 +394,6 @@ export class Saturation implements Thinking {
         case INDIVIDUAL:
           this.#identify(prototype, this.prototypes.of(concept))
           break
-        case ONE_VALUE: {
-          const value = values.get(prototype) ?? concept
-          values.set(prototype, value)
-          if (value !== concept) this.hold(NOTHING)
-          break
-        }
         case SELF:
           this.#linkToItself(prototype, x)
           this.#linkToItself(prototype, inverseOf(x))

@@ -1,10 +1,12 @@
 import { expect, test } from "vitest"
 import { isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
-import { canDecide, entails, outside } from "./entails.ts"
+import { canDecide, decide, entails, outside } from "./entails.ts"
 
 const read = (axioms: string): OwlAxiom[] =>
   [...readFunctional(`Prefix(:=<x:>) Ontology(${axioms})`).axioms()].filter(isLogicalAxiom)
+
+const contradiction = read("SubClassOf(owl:Thing owl:Nothing)")[0]!
 
 test.each([
   // Classes
@@ -128,6 +130,50 @@ test.each([
     ).toBe(false)
 })
 
+const twice = (one: string, other: string) =>
+  `FunctionalDataProperty(:p) DataPropertyAssertion(:p :a ${one}) DataPropertyAssertion(:p :a ${other})`
+
+test.each([
+  ['"2020-01-01"^^xsd:date', '"2020-01-02"^^xsd:date', false],
+  ['"2020-01-01T12:00:00Z"^^xsd:dateTime', '"2020-01-01T12:00:00.0+00:00"^^xsd:dateTimeStamp', true],
+  ['"2020-01-01T12:00:00Z"^^xsd:dateTime', '"2020-01-01T13:00:00+01:00"^^xsd:dateTime', false],
+  ['"http://a"^^xsd:anyURI', '"http://b"^^xsd:anyURI', false],
+  ['"12345678901234567890"^^xsd:integer', '"12345678901234567891"^^xsd:integer', false],
+  ['"12345678901234567890"^^xsd:integer', '"+12345678901234567890.00"^^xsd:decimal', true],
+  ['"3/6"^^owl:rational', '"0.5"^^xsd:decimal', true],
+  ['"0.0"^^xsd:float', '"-0.0"^^xsd:float', false],
+  ['"1.0"^^xsd:float', '"1.0"^^xsd:double', false],
+  ['"0aff"^^xsd:hexBinary', '"0AFF"^^xsd:hexBinary', true],
+  ['"a  b"^^xsd:token', '"a b"', true],
+  ['"a"@en', '"a@EN"^^rdf:PlainLiteral', true],
+  ['"true"^^xsd:boolean', '"0"^^xsd:boolean', false],
+])("%s and %s: one value? %s", (one, other, isSame) => {
+  expect(decide(read(twice(one, other)), contradiction)).toBe(!isSame)
+})
+
+test.each([
+  [
+    'DisjointDataProperties(:p :q) DataPropertyAssertion(:p :a "1"^^xsd:int) DataPropertyAssertion(:q :a "1.0"^^xsd:decimal)',
+    true,
+  ],
+  ["ClassAssertion(DataMinCardinality(3 :p xsd:boolean) :a)", true],
+  [
+    'ClassAssertion(DataMinCardinality(4 :p) :a) DataPropertyRange(:p DataOneOf("0.5"^^xsd:decimal "1.5"^^xsd:decimal "x"))',
+    true,
+  ],
+  ['ClassAssertion(DataSomeValuesFrom(:p DataOneOf("0.5"^^xsd:decimal "1.5"^^xsd:decimal)) :a)', false],
+  ['DataPropertyAssertion(:p :a "a b") DataPropertyRange(:p xsd:NCName)', true],
+  // Either value leads to the contradiction.
+  [
+    'ClassAssertion(DataSomeValuesFrom(:p xsd:boolean) :a) SubClassOf(DataHasValue(:p "true"^^xsd:boolean) owl:Nothing) SubClassOf(DataHasValue(:p "false"^^xsd:boolean) owl:Nothing)',
+    undefined,
+  ],
+  // Nobody knows which other literals mean the same.
+  [twice('"<a/>"^^rdf:XMLLiteral', '"<a></a>"^^rdf:XMLLiteral'), undefined],
+])("%s: a contradiction? %s", (axioms, answer) => {
+  expect(decide(read(axioms), contradiction)).toBe(answer)
+})
+
 test("at most a thousand million is no condition", () => {
   expect(outside(read("SubClassOf(:A ObjectMaxCardinality(1000000000 :r))"))).toEqual([])
 })
@@ -140,7 +186,6 @@ test.each([
   "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectOneOf(:a :b)))",
   "SubClassOf(:A ObjectMaxCardinality(2 :r))",
   "HasKey(:A () ())",
-  'SubClassOf(ObjectUnionOf(DataHasValue(:p "true"^^xsd:boolean) DataHasValue(:p "false"^^xsd:boolean)) :A)',
 ])("%s lies outside", axiom => {
   expect(outside(read(axiom))).toEqual(read(axiom))
 })

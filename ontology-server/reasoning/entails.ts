@@ -21,8 +21,20 @@ interface Question {
  * no members" is SubClassOf(A owl:Nothing). Contradictory axioms entail everything.
  */
 export function entails(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean {
+  return decide(axioms, statement) === true
+}
+
+/** The same; undefined when the engine does not find it and cannot be sure. */
+export function decide(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
   const knowledge = Knowledge.of(axioms)
-  return questionsOf(statement, knowledge).every(question => isTrue(question, knowledge))
+  const questions = questionsOf(statement, knowledge)
+  if (questions.every(question => isTrue(question, knowledge))) return true
+  const isSure =
+    knowledge.outside.length === 0 &&
+    !knowledge.concepts.isSplit &&
+    !knowledge.concepts.isCut &&
+    questions.every(({ wanted, isWhole }) => wanted !== undefined && isWhole)
+  return isSure ? false : undefined
 }
 
 /** Whether `entails` finds the statement whenever it follows from axioms that the engine takes in. */

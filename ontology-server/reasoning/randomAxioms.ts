@@ -5,14 +5,26 @@ const names = {
   classes: [":A", ":B", ":C", ":D", ":E"],
   individuals: [":a", ":b", ":c"],
   properties: [":r", ":s", ":t"],
+  dataProperties: [":p", ":q"],
 }
+const values = [
+  '"1"^^xsd:integer',
+  '"2.0"^^xsd:decimal',
+  '"3/2"^^owl:rational',
+  '"12345678901234567890"^^xsd:integer',
+  '"12345678901234567891"^^xsd:integer',
+  '"2020-02-29"^^xsd:date',
+  '"2021-03-01"^^xsd:date',
+  '"one"',
+  '"true"^^xsd:boolean',
+]
 
 /** Axioms that the engine takes in whole, or nearly always, in functional syntax. For tests: each seed gives the same ones every time. */
 export function randomAxioms(seed: number, count: number): string[] {
   const random = randomNumbers(seed * 7919 + 1)
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
   /** One of the texts, each as likely as its weight says. */
-  const choose = (choices: readonly (readonly [weight: number, text: () => string])[]) => {
+  const choose = (choices: readonly (readonly [weight: number, text: () => string])[]): string => {
     let rest = random() * choices.reduce((sum, [weight]) => sum + weight, 0)
     for (const [weight, text] of choices) {
       rest -= weight
@@ -27,6 +39,21 @@ export function randomAxioms(seed: number, count: number): string[] {
   // Individuals in class expressions make hard work of everything else.
   const withIndividuals = seed % 2
 
+  const withData = seed % 3 === 0 ? 1 : 0
+  const dataProperty = () => pick(names.dataProperties)
+  const value = () => pick(values)
+  const range = (): string =>
+    choose([
+      [3, () => pick(["xsd:integer", "xsd:boolean", "xsd:date", "xsd:string"])],
+      [2, () => `DataOneOf(${value()} ${value()})`],
+      [
+        2,
+        () =>
+          `DatatypeRestriction(xsd:integer ${pick(["xsd:minInclusive", "xsd:maxExclusive"])} "2"^^xsd:integer)`,
+      ],
+      [1, () => `DataComplementOf(${range()})`],
+    ])
+
   const lower = (depth: number): string =>
     depth === 0
       ? aClass()
@@ -39,6 +66,8 @@ export function randomAxioms(seed: number, count: number): string[] {
           [0.4, () => `ObjectHasSelf(${property()})`],
           [0.6, () => `ObjectUnionOf(${lower(depth - 1)} ${lower(depth - 1)})`],
           [0.4, () => "owl:Thing"],
+          [withData * 3, () => `DataHasValue(${dataProperty()} ${value()})`],
+          [withData * 2, () => `DataSomeValuesFrom(${dataProperty()} ${range()})`],
         ])
   const upper = (depth: number): string =>
     depth === 0
@@ -56,6 +85,11 @@ export function randomAxioms(seed: number, count: number): string[] {
           [0.4, () => `ObjectMinCardinality(2 ${either()} ${upper(depth - 1)})`],
           [0.6, () => `ObjectComplementOf(${lower(depth - 1)})`],
           [0.4, () => "owl:Nothing"],
+          [withData * 3, () => `DataHasValue(${dataProperty()} ${value()})`],
+          [withData * 2, () => `DataSomeValuesFrom(${dataProperty()} ${range()})`],
+          [withData, () => `DataAllValuesFrom(${dataProperty()} ${range()})`],
+          [withData, () => `DataMaxCardinality(1 ${dataProperty()})`],
+          [withData, () => `DataMinCardinality(2 ${dataProperty()} ${range()})`],
         ])
   const axiom = () =>
     choose([
@@ -81,6 +115,13 @@ export function randomAxioms(seed: number, count: number): string[] {
       [8, () => `ClassAssertion(${aClass()} ${individual()})`],
       [8, () => `ObjectPropertyAssertion(${property()} ${individual()} ${individual()})`],
       [1, () => pick(["SameIndividual(:a :b)", "DifferentIndividuals(:b :c)"])],
+      [withData * 8, () => `DataPropertyAssertion(${dataProperty()} ${individual()} ${value()})`],
+      [withData, () => `NegativeDataPropertyAssertion(${dataProperty()} ${individual()} ${value()})`],
+      [withData, () => `DataPropertyRange(${dataProperty()} ${range()})`],
+      [withData, () => `FunctionalDataProperty(${dataProperty()})`],
+      [withData, () => "SubDataPropertyOf(:p :q)"],
+      [withData, () => "DisjointDataProperties(:p :q)"],
+      [withData * 2, () => `HasKey(${aClass()} () (${dataProperty()}))`],
       [1, () => `NegativeObjectPropertyAssertion(${property()} ${individual()} ${individual()})`],
     ])
   return Array.from({ length: count }, axiom)

@@ -7,10 +7,11 @@ import { LINK, type Prototypes, TARGET } from "./Prototypes.ts"
  * individuals with a name alone.
  */
 export function sameByKey(
-  { keys, named, values }: Concepts,
+  terms: Concepts,
   prototypes: Prototypes,
   properties: PropertyTable,
 ): (readonly [number, number])[] {
+  const { keys, named, values } = terms
   return keys.flatMap(({ concept, properties: [first, ...others] }) => {
     /** By value of the first property: who has it. */
     const owners = new Map<number, number[]>()
@@ -35,6 +36,8 @@ export function sameByKey(
     const found = new Set<number>()
     for (let link = 0; link < links.length; link += LINK) {
       if (!properties.isBelow(links[link]!, property)) continue
+      // Others may have the same value or not.
+      if ((prototypes.valueCounts.get(links[link + TARGET]!)?.count ?? 1) > 1) terms.isSplit = true
       const held = prototypes.concepts.of(links[link + TARGET]!)
       for (const concept of held) if (named.has(concept) || values.has(concept)) found.add(concept)
     }
