@@ -48,8 +48,7 @@ function isFrame(keyword: string | undefined): keyword is keyof typeof frames {
   return keyword !== undefined && Object.hasOwn(frames, keyword)
 }
 
-export function readManchester(text: string, address = ""): Ontology {
-  const ontology = new Ontology()
+export function readManchester(text: string, address = "", ontology = new Ontology()): Ontology {
   const tokens = new TokenReader(text, address, ownMark)
   const prefixes = new Prefixes()
   const names = new FileNames(prefixes, address)

@@ -32,6 +32,8 @@ const keywords: Readonly<Record<EntityKind, string>> = {
   NamedIndividual: "Individual",
 }
 
+type Declaration = AxiomOf<"Declaration">
+
 /** One line of a frame, and the kind of frame in which it stands. */
 interface Section {
   readonly kind: EntityKind
@@ -50,20 +52,33 @@ const known: Partial<Record<EntityKind, readonly Iri[]>> = {
 export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)
   prefixes.cover(ontology)
-  const text = manchesterText(iri => (iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`)))
-  const [iri] = ontology.axioms("OntologyIri")
-  const [version] = ontology.axioms("VersionIri")
-  body.add(`\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`)
-  for (const { iri } of ontology.axioms("Import")) body.add(`Import: <${iri}>\n`)
-  for (const annotation of headerAnnotations(ontology))
-    body.add(shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation]))
-  // Readers refuse a text with a name that has no frame.
-  const frameless = [...undeclared(ontology)].filter(({ kind, entity }) => !known[kind]?.includes(entity))
-  const isFrameless = new Set(frameless)
-  for (const block of axiomBlocks(ontology, frameless)) body.add(text.frames(block, isFrameless).join(""))
+  const nameOf = (iri: Iri) => (iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`))
+  for (const part of manchesterBody(ontology, framelessNames(ontology), nameOf)) body.add(part)
   const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
   return [...comments, ...declarations].join("")
+}
+
+/** Names that need a frame, because readers refuse a text without, though nothing declares them. */
+export function framelessNames(ontology: Ontology): Declaration[] {
+  return [...undeclared(ontology)].filter(({ kind, entity }) => !known[kind]?.includes(entity))
+}
+
+/** All but the prefixes. */
+export function* manchesterBody(
+  ontology: Ontology,
+  frameless: readonly Declaration[],
+  nameOf: (iri: Iri) => string,
+): Generator<string> {
+  const text = manchesterText(nameOf)
+  const [iri] = ontology.axioms("OntologyIri")
+  const [version] = ontology.axioms("VersionIri")
+  yield `\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`
+  for (const { iri } of ontology.axioms("Import")) yield `Import: <${iri}>\n`
+  for (const annotation of headerAnnotations(ontology))
+    yield shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation])
+  const isFrameless = new Set<OwlAxiom>(frameless)
+  for (const block of axiomBlocks(ontology, frameless)) yield text.frames(block, isFrameless).join("")
 }
 
 /** A rule without the annotations on it. */

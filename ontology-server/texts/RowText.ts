@@ -1,9 +1,10 @@
 import type { Axiom, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
-import { Ontology } from "../owl/Ontology.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
 import type { TextRange } from "./comments.ts"
 import { mentioning, touching } from "./mentioning.ts"
+import { readInOrder } from "./readInOrder.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 
@@ -53,17 +54,6 @@ export interface Row extends TextRange {
   readonly axiom: number
 }
 
-/** Keeps the order in which a reader states axioms. */
-class ToldOntology extends Ontology {
-  told: number[] | undefined
-
-  override state(node: number): boolean {
-    this.told?.push(node)
-    return super.state(node)
-  }
-}
-
-const headTypes: ReadonlySet<string> = new Set(["Prefix", "HeadComment", "OntologyIri", "VersionIri"])
 const lineFeed = Buffer.from("\n")
 
 /** A text in functional syntax or OWL/XML. */
@@ -176,10 +166,9 @@ export class RowText implements BlockText {
       const { start, end } = this.rangeOf(index)
       return [this.bytes.subarray(start, end), lineFeed]
     })
-    const told = new ToldOntology(undefined, 64, ontology.table)
-    told.told = []
-    this.format.read(this.format.document(Buffer.concat(parts)), told)
-    const axioms = told.told.filter(axiom => !headTypes.has(ontology.read(axiom).type))
+    const axioms = readInOrder(ontology, told =>
+      this.format.read(this.format.document(Buffer.concat(parts)), told),
+    )
     return indexes.map((index, place) => ({ index, ...this.rangeOf(index), axiom: axioms[place]! }))
   }
 

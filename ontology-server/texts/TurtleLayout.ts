@@ -3,7 +3,7 @@ import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { statementWriter } from "../owl/writeTurtle.ts"
 import type { NameScope } from "./NameScope.ts"
-import type { TurtleSentence, TurtleValue, TurtleVerb } from "./TurtleSentence.ts"
+import type { Sentence, SentenceValue, SentenceVerb } from "./Sentence.ts"
 
 /** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
 export class TurtleLayout {
@@ -18,7 +18,7 @@ export class TurtleLayout {
   readonly #end: string
   readonly #typeWord: string
 
-  constructor(like: TurtleSentence | undefined, scope: NameScope, lineEnd: string) {
+  constructor(like: Sentence | undefined, scope: NameScope, lineEnd: string) {
     const verbs = like?.verbs ?? []
     const values = verbs.flatMap(verb => verb.values)
     const lead =
@@ -45,11 +45,11 @@ export class TurtleLayout {
     return predicate === rdf("type") ? this.#typeWord : bytesOf(this.#scope.nameOf(predicate))
   }
 
-  newVerb([predicate, value]: RdfProperty, lead = this.#verbLead): TurtleVerb {
+  newVerb([predicate, value]: RdfProperty, lead = this.#verbLead): SentenceVerb {
     return { lead, text: this.verb(predicate), values: [this.newValue(value, " ", lead)] }
   }
 
-  newValue(value: RdfValue, lead: string, verbLead: string): TurtleValue {
+  newValue(value: RdfValue, lead: string, verbLead: string): SentenceValue {
     return { lead, text: this.value(value, verbLead), gap: this.#gap, sign: ";", trail: "", start: 0, end: 0 }
   }
 

@@ -1,10 +1,12 @@
 import type { RdfProperty } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
-import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
+import { rangeWithComments } from "./comments.ts"
 import type { RdfPlan } from "./planRdf.ts"
+import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
-import { sentenceText, type TurtleSentence, type TurtleValue, type TurtleVerb } from "./TurtleSentence.ts"
 import type { ReadSentence, TurtleText } from "./turtleText.ts"
+
+const signs: Signs = { between: ",", last: ";", end: ".", gap: " " }
 
 /** The edits that carry out a plan. */
 export function changeTurtle(
@@ -33,7 +35,7 @@ export function changeTurtle(
       }
       for (const { like, property } of news) add(sentence, like && valueByPiece.get(like), property)
       const gone = new Set([...valueByPiece].flatMap(([piece, value]) => (cut.has(piece) ? [value] : [])))
-      change(start, end, sentenceText(without(sentence, gone)))
+      change(start, end, sentenceText(without(sentence, gone, signs)))
     }
   }
   for (const [index, resources] of statements) {
@@ -45,7 +47,7 @@ export function changeTurtle(
   }
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 
-  function add(sentence: ReadSentence, like: TurtleValue | undefined, property: RdfProperty): void {
+  function add(sentence: ReadSentence, like: SentenceValue | undefined, property: RdfProperty): void {
     const layout = text.layoutLike(sentence.index)
     const verb = like && sentence.verbs.find(({ values }) => values.includes(like))
     const last = verb?.values.at(-1)
@@ -61,50 +63,10 @@ export function changeTurtle(
   }
 }
 
-function valuesOf({ verbs }: TurtleSentence): TurtleValue[] {
+function valuesOf({ verbs }: Sentence): SentenceValue[] {
   return verbs.flatMap(verb => verb.values)
 }
 
 function textOf(bytes: string): string {
   return Buffer.from(bytes, "latin1").toString()
-}
-
-const anyComment: CommentStyle = { isComment: line => line.trimStart().startsWith("#"), names: () => false }
-
-/** The statement without some of its values. Comments go with what they stand above or behind, all others stay. */
-function without(sentence: TurtleSentence, cut: ReadonlySet<TurtleValue>): TurtleSentence {
-  const verbs: TurtleVerb[] = []
-  let stray = ""
-  let firstLead = ""
-  for (const verb of sentence.verbs) {
-    const values = verb.values.filter(value => !cut.has(value))
-    if (values.length === 0) {
-      if (verbs.length === 0) firstLead ||= verb.lead
-      const others = verb.lead.slice(0, ownCommentStart(verb.lead, anyComment))
-      if (others.includes("#")) stray += others.trimEnd()
-      continue
-    }
-    const [first] = values
-    const [formerFirst] = verb.values
-    const lead =
-      firstLead !== "" && verbs.length === 0 && verb.lead.trim() === "" && stray === ""
-        ? firstLead
-        : stray + verb.lead
-    stray = ""
-    const moved =
-      first === formerFirst || first!.lead.trim() !== "" ? first! : { ...first!, lead: formerFirst!.lead }
-    verbs.push({ ...verb, lead, values: [moved, ...values.slice(1)].map(value => ({ ...value })) })
-  }
-  const isDotted = sentence.rest === ""
-  for (const [place, verb] of verbs.entries())
-    for (const [index, value] of verb.values.entries()) {
-      const isLast = index === verb.values.length - 1
-      const sign = !isLast ? "," : place < verbs.length - 1 || !isDotted ? ";" : "."
-      if (sign === "," && value.sign !== ",")
-        value.gap = verb.values.find(each => each.sign === ",")?.gap ?? " "
-      value.sign = sign
-    }
-  const last = verbs.at(-1)?.values.at(-1)
-  if (last && stray !== "") last.trail += stray
-  return { ...sentence, verbs }
 }

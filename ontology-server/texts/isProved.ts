@@ -5,6 +5,7 @@ import { Graph } from "../owl/Graph.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { readGraph } from "../owl/readGraph.ts"
+import { readManchester } from "../owl/readManchester.ts"
 import { readObo } from "../owl/readObo.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
 import { readRdfXml } from "../owl/readRdfXml.ts"
@@ -28,6 +29,7 @@ const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   ntriples: graphReader(readTurtle),
   rdfxml: graphReader(readRdfXml),
   functional: (text, part) => readFunctional(text.toString(), "", part),
+  manchester: (text, part) => readManchester(text.toString(), "", part),
   owlxml: (text, part) => readOwlXml(text, "", part),
   obo(text, part) {
     for (const axiom of readObo(text.toString()).axioms()) part.add(axiom)

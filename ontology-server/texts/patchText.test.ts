@@ -209,6 +209,32 @@ is_a: CLOUD:1 ! cloud
 id: part_of
 xref: BFO:0000050
 `
+const manchester = `Prefix: : <http://x.org/#>
+Prefix: rdfs: <http://www.w3.org/2000/01/rdf-schema#>
+Ontology: <http://x.org/>
+  Annotations: rdfs:comment "bread" # header
+
+ObjectProperty: eats
+Class: Food
+
+# Class: Cake
+#   SubClassOf: Food
+
+# the flat one
+Class: Pizza # a class
+  Annotations:
+    # what it is called
+    rdfs:label "Pizza, Class: Bread" , # checked
+    Annotations: rdfs:label "a", rdfs:comment 5 rdfs:comment "flat"@en
+  SubClassOf:
+    eats some (Food
+      and Pizza), # sic
+    Food
+  DisjointWith:
+    Bread
+
+Class: Bread
+`
 const owlXml = `<?xml version="1.0"?>
 <!DOCTYPE Ontology [ <!ENTITY x "http://x.org/" > ]>
 <Ontology xmlns="http://www.w3.org/2002/07/owl#" xml:base="&x;" ontologyIRI="&x;">
@@ -294,6 +320,65 @@ test.each<
     'ontologyIRI="&x;" versionIRI="http://x.org/2"',
   ],
   ["a renamed class", "owlxml", owlXml, renamed, "", ""],
+  [
+    "an edited value",
+    "manchester",
+    manchester,
+    () => ({
+      removed: [label("Pizza", "Pizza, Class: Bread")],
+      added: [label("Pizza", "Pie")],
+    }),
+    '"Pizza, Class: Bread"',
+    '"Pie"',
+  ],
+  [
+    "a value with its comments",
+    "manchester",
+    manchester,
+    () => ({ removed: [label("Pizza", "Pizza, Class: Bread")] }),
+    '    # what it is called\n    rdfs:label "Pizza, Class: Bread" , # checked\n',
+    "",
+  ],
+  [
+    "the last of several",
+    "manchester",
+    manchester,
+    () => ({ removed: [below("Pizza", x("Food"))] }),
+    ", # sic\n    Food",
+    " # sic",
+  ],
+  [
+    "one more",
+    "manchester",
+    manchester,
+    () => ({ added: [below("Pizza", x("Bread"))] }),
+    "    Food\n",
+    "    Food,\n    Bread\n",
+  ],
+  [
+    "a new class behind its siblings",
+    "manchester",
+    manchester,
+    () => ({ added: [isClass("Pie"), below("Pie", x("Food")), label("Pie", "Pie")] }),
+    "    Bread\n",
+    '    Bread\n\nClass: Pie\n  Annotations:\n    rdfs:label "Pie"\n  SubClassOf:\n    Food\n',
+  ],
+  [
+    "a deleted class",
+    "manchester",
+    manchester,
+    ontology => ({ removed: naming(ontology, "Pizza") }),
+    manchester.slice(manchester.indexOf("\n# the flat"), manchester.indexOf("\nClass: Bread\n")),
+    "",
+  ],
+  [
+    "a version",
+    "manchester",
+    manchester,
+    () => ({ added: [{ type: "VersionIri", iri: "http://x.org/2" }] }),
+    "<http://x.org/>\n",
+    "<http://x.org/>\n<http://x.org/2>\n",
+  ],
   [
     "an edited value",
     "rdfxml",

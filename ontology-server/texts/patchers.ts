@@ -1,5 +1,6 @@
 import type { OntologyFormat } from "../owl/formats.ts"
 import { openFunctional } from "./functionalText.ts"
+import { openManchester } from "./ManchesterText.ts"
 import { openObo } from "./OboText.ts"
 import { openOwlXml } from "./owlXmlText.ts"
 import { openRdfXml } from "./rdfXmlText.ts"
@@ -13,5 +14,6 @@ export const patchers: Readonly<Partial<Record<OntologyFormat, TextPatcher>>> = 
   functional: openFunctional,
   owlxml: openOwlXml,
   obo: openObo,
+  manchester: openManchester,
   ntriples: openNTriples,
 }

@@ -9,14 +9,15 @@ import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart, type TextRange } from "./comments.ts"
 import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
+import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
 import { headerOf, rdfDifference } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
+import type { Sentence } from "./Sentence.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
-import { parseSentence, type TurtleSentence } from "./TurtleSentence.ts"
 import { changePrefixes } from "./turtlePrefixes.ts"
 
 /** Turtle, and N-Triples, which are Turtle written out in full. */
@@ -27,7 +28,7 @@ export const openNTriples: TextPatcher = function* (bytes) {
   return new TurtleText(yield* TurtleIndex.of(bytes), true)
 }
 
-export interface ReadSentence extends TurtleSentence, RdfStatement {}
+export interface ReadSentence extends Sentence, RdfStatement {}
 
 export class TurtleText implements BlockText {
   /** Each triple stands in a statement of its own. */
@@ -116,7 +117,7 @@ export class TurtleText implements BlockText {
     return { before: Buffer.concat(before), after: Buffer.concat(after) }
   }
 
-  sentence(index: number): TurtleSentence {
+  sentence(index: number): Sentence {
     return parseSentence(this.bytes, this.index.startOf(index), this.index.endOf(index))
   }
 

@@ -1,48 +1,18 @@
+import type { Sentence, SentenceVerb } from "./Sentence.ts"
 import { endOfToken, endOfWord, skipSpace } from "./turtleStatements.ts"
-
-/** A value with all that stands around it. The letters of these texts are the bytes of the file. */
-export interface TurtleValue {
-  /** Space and comments in front of it. */
-  lead: string
-  text: string
-  /** What stands between it and its sign. */
-  gap: string
-  /** "," before another value, ";" before another verb, "." at the end. */
-  sign: string
-  /** The comment behind the sign, on the same line. */
-  trail: string
-  /** In bytes of the file: from behind the sign before it to its own. 0 when the value is new. */
-  readonly start: number
-  readonly end: number
-}
-
-export interface TurtleVerb {
-  lead: string
-  text: string
-  readonly values: TurtleValue[]
-}
-
-export interface TurtleSentence {
-  readonly start: number
-  readonly end: number
-  readonly subject: string
-  readonly verbs: TurtleVerb[]
-  /** What stands behind a last sign that is no dot. */
-  readonly rest: string
-}
 
 const [SEMICOLON, COMMA, DOT, CARET, AT, OPEN_SQUARE, OPEN, CLOSE_SQUARE, CLOSE] = [
   59, 44, 46, 94, 64, 91, 40, 93, 41,
 ] as const
 
 /** Takes a statement apart so that putting it together gives the same text. */
-export function parseSentence(bytes: Buffer, start: number, end: number): TurtleSentence {
+export function parseSentence(bytes: Buffer, start: number, end: number): Sentence {
   let place = start
   const text = (from: number, to: number) => bytes.toString("latin1", from, to)
   const subjectEnd = endOfTerm(start)
-  const verbs: TurtleVerb[] = []
+  const verbs: SentenceVerb[] = []
   place = subjectEnd
-  let verb: TurtleVerb | undefined
+  let verb: SentenceVerb | undefined
   let surplus = ""
   while (place < end) {
     const from = place
@@ -118,19 +88,4 @@ export function endOfTrail(bytes: Buffer, start: number): number {
   if (bytes[place] !== 35) return start
   while (place < bytes.length && bytes[place] !== 10 && bytes[place] !== 13) place++
   return place
-}
-
-export function sentenceText({ subject, verbs, rest }: TurtleSentence): string {
-  const values = verbs.flatMap(verb =>
-    verb.values.map(
-      (value, index) =>
-        (index === 0 ? verb.lead + verb.text : "") +
-        value.lead +
-        value.text +
-        value.gap +
-        value.sign +
-        value.trail,
-    ),
-  )
-  return subject + values.join("") + rest
 }

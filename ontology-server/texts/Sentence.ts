@@ -1,0 +1,105 @@
+import { type CommentStyle, ownCommentStart } from "./comments.ts"
+
+/** A value with all that stands around it. The letters of these texts are the bytes of the file. */
+export interface SentenceValue {
+  /** Space and comments in front of it. */
+  lead: string
+  text: string
+  /** What stands between it and its sign. */
+  gap: string
+  /** "," before another value, ";" before another verb, "." at the end. */
+  sign: string
+  /** The comment behind the sign, on the same line. */
+  trail: string
+  /** In bytes of the file: from behind the sign before it to its own. 0 when the value is new. */
+  readonly start: number
+  readonly end: number
+}
+
+export interface SentenceVerb {
+  lead: string
+  text: string
+  readonly values: SentenceValue[]
+}
+
+export interface Sentence {
+  readonly start: number
+  readonly end: number
+  readonly subject: string
+  readonly verbs: SentenceVerb[]
+  /** What stands behind a last sign that is no dot. */
+  readonly rest: string
+}
+
+/** What stands behind values. */
+export interface Signs {
+  readonly between: string
+  /** Behind the last one of a verb. */
+  readonly last: string
+  readonly end: string
+  /** In front of a new sign. */
+  readonly gap: string
+}
+
+export function sentenceText({ subject, verbs, rest }: Sentence): string {
+  const values = verbs.flatMap(verb =>
+    verb.values.map(
+      (value, index) =>
+        (index === 0 ? verb.lead + verb.text : "") +
+        value.lead +
+        value.text +
+        value.gap +
+        value.sign +
+        value.trail,
+    ),
+  )
+  return subject + values.join("") + rest
+}
+
+const anyComment: CommentStyle = { isComment: line => line.trimStart().startsWith("#"), names: () => false }
+
+/** The statement without some of its values. Comments go with what they stand above or behind, all others stay. */
+export function without(sentence: Sentence, cut: ReadonlySet<SentenceValue>, signs: Signs): Sentence {
+  const verbs: SentenceVerb[] = []
+  let stray = ""
+  let firstLead = ""
+  for (const verb of sentence.verbs) {
+    const values = verb.values.filter(value => !cut.has(value))
+    if (values.length === 0) {
+      if (verbs.length === 0 && verb.lead.trim() === "") firstLead ||= verb.lead
+      const others = verb.lead.slice(0, ownCommentStart(verb.lead, anyComment))
+      if (others.includes("#")) stray += others.trimEnd()
+      continue
+    }
+    const [first] = values
+    const [formerFirst] = verb.values
+    const lead =
+      firstLead !== "" && verbs.length === 0 && verb.lead.trim() === "" && stray === ""
+        ? firstLead
+        : stray + verb.lead
+    stray = ""
+    const moved =
+      first === formerFirst || first!.lead.trim() !== ""
+        ? first!
+        : { ...first!, lead: withoutOwnComments(formerFirst!.lead) }
+    verbs.push({ ...verb, lead, values: [moved, ...values.slice(1)].map(value => ({ ...value })) })
+  }
+  const isDotted = sentence.rest === ""
+  for (const [place, verb] of verbs.entries())
+    for (const [index, value] of verb.values.entries()) {
+      const isLast = index === verb.values.length - 1
+      const isEnd = isLast && place === verbs.length - 1 && isDotted
+      const sign = isEnd ? signs.end : isLast ? signs.last : signs.between
+      if (sign === "") value.gap = ""
+      else if (sign === signs.between && value.sign !== sign)
+        value.gap = verb.values.find(each => each.sign === sign)?.gap ?? signs.gap
+      value.sign = sign
+    }
+  const last = verbs.at(-1)?.values.at(-1)
+  if (last && stray !== "") last.trail += stray
+  return { ...sentence, verbs }
+}
+
+function withoutOwnComments(lead: string): string {
+  return lead.slice(0, ownCommentStart(lead, anyComment)) + /[^\n]*$/.exec(lead)![0]
+}
