@@ -30,42 +30,51 @@ export interface ProviderCall {
 }
 
 /** The request that asks a provider, for whoever sends it: the page with its user's key, or the server with the organisation's. */
-export function providerCall({ address, body, ...question }: ProviderQuestion): ProviderCall {
+export function providerCall({ address, key, body, ...question }: ProviderQuestion): ProviderCall {
   const call = calls[question.provider](question)
   return {
     url: address + call.path,
-    headers: { "Content-Type": "application/json", ...call.headers },
+    headers: { "Content-Type": "application/json", ...keyHeaders(question.provider, key), ...call.headers },
     body: { ...body, ...call.switches },
+  }
+}
+
+/** What shows a provider whose key it is. */
+export function keyHeaders(provider: AssistantProvider, key: string): Readonly<Record<string, string>> {
+  switch (provider) {
+    case "openai":
+      return { Authorization: `Bearer ${key}` }
+    case "claude":
+      return {
+        "x-api-key": key,
+        "anthropic-version": "2023-06-01",
+        "anthropic-dangerous-direct-browser-access": "true",
+      }
+    case "gemini":
+      return { "x-goog-api-key": key }
   }
 }
 
 interface Specifics {
   readonly path: string
-  readonly headers: Readonly<Record<string, string>>
+  readonly headers?: Readonly<Record<string, string>>
   /** What the body gets for an answer that comes bit by bit. */
   readonly switches?: object | false
 }
 
 const calls: Readonly<
-  Record<AssistantProvider, (question: Pick<ProviderQuestion, "key" | "model" | "isStreamed">) => Specifics>
+  Record<AssistantProvider, (question: Pick<ProviderQuestion, "model" | "isStreamed">) => Specifics>
 > = {
-  openai: ({ key, isStreamed }) => ({
+  openai: ({ isStreamed }) => ({
     path: "/v1/chat/completions",
-    headers: { Authorization: `Bearer ${key}` },
     switches: isStreamed && { stream: true, stream_options: { include_usage: true } },
   }),
-  claude: ({ key, isStreamed }) => ({
+  claude: ({ isStreamed }) => ({
     path: "/v1/messages",
-    headers: {
-      "x-api-key": key,
-      "anthropic-version": "2023-06-01",
-      "anthropic-dangerous-direct-browser-access": "true",
-      "anthropic-beta": "prompt-caching-2024-07-31",
-    },
+    headers: { "anthropic-beta": "prompt-caching-2024-07-31" },
     switches: isStreamed && { stream: true },
   }),
-  gemini: ({ key, model, isStreamed }) => ({
+  gemini: ({ model, isStreamed }) => ({
     path: `/v1beta/models/${encodeURIComponent(model)}:${isStreamed ? "streamGenerateContent?alt=sse" : "generateContent"}`,
-    headers: { "x-goog-api-key": key },
   }),
 }

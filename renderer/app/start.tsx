@@ -1,6 +1,8 @@
 import { createRoot } from "react-dom/client"
 import { installBrowserBridge } from "../browserHost/BrowserBridge.ts"
 import { CollaborationProvider } from "../collaboration/CollaborationContext.tsx"
+// Signing out removes the key for the assistant, also when nobody has asked it anything.
+import "../assistant/keyStore.ts"
 import "../editing/textFields.ts"
 import { AuthProvider } from "../core/AuthContext.tsx"
 import { EntityPreferencesProvider } from "../core/entityPreferences.tsx"

@@ -139,6 +139,13 @@ export function getAuthHeaders(headers: Readonly<Record<string, string>> = {}): 
   return token ? { ...headers, Authorization: `Bearer ${token}` } : { ...headers }
 }
 
+/** As `getAuthHeaders`; the desktop's local user has no token, and shows the key of this launch instead. */
+export function desktopAuthHeaders(): Record<string, string> {
+  const headers = getAuthHeaders()
+  const launchKey = window.__DESKTOP_LAUNCH_KEY__
+  return headers.Authorization || !launchKey ? headers : { "X-Kelvarin-Desktop-Key": launchKey }
+}
+
 /** A plain fetch as the signed-in user; also offered to plugins. */
 export function authenticatedFetch(url: string, options: RequestInit = {}): Promise<Response> {
   const headers = new Headers(options.headers)

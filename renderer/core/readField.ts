@@ -3,6 +3,17 @@ export function readField(value: unknown, name: string): unknown {
   return typeof value === "object" && value !== null ? Reflect.get(value, name) : undefined
 }
 
+/** What lies at the end of a way through records and lists: `readPath(answer, "choices", 0, "message")`. */
+export function readPath(value: unknown, ...names: readonly (string | number)[]): unknown {
+  return names.reduce((inner, name) => readField(inner, String(name)), value)
+}
+
+/** The entries of a list; none when the field is none. */
+export function readList(value: unknown, name: string): readonly unknown[] {
+  const list = readField(value, name)
+  return Array.isArray(list) ? list : []
+}
+
 /** As `readField`, but only a text that is not empty. */
 export function readText(value: unknown, name: string): string | undefined {
   const text = readField(value, name)

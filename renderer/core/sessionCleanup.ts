@@ -64,7 +64,11 @@ export function clearLastOpenedState(): void {
 export function clearSessionCache(): void {
   if (isDesktopApp()) return
   localStore.remove(...sessionKeys)
-  sessionStore.remove("kelvarin_route_history", "kelvarin.assistant.sessionKey")
+  sessionStore.remove(
+    "kelvarin_route_history",
+    "kelvarin.assistant.sessionKey",
+    "kelvarin.assistant.sessionKeyProvider",
+  )
   try {
     clearUserScopedKeys(window.localStorage)
     removeByPrefix(window.localStorage, sessionKeyPrefixes)

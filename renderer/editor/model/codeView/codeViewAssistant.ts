@@ -1,8 +1,5 @@
-import {
-  type AppliedRange,
-  changedLinesFor,
-  type EditorSelection,
-} from "../../../codeview/assistantContext.ts"
+import type { EditorSelection } from "../../../assistant/selectionContext.ts"
+import { type AppliedRange, changedLinesFor } from "../../../codeview/changedLines.ts"
 import { type CodeFormat, normalizeCodeFormat, sameCodeFormat } from "../../../codeview/codeFormats.ts"
 import type { ChangedLineMark } from "../../../codeview/lineMarks.ts"
 import type { CodeViewSelection } from "../../../codeview/selection.ts"

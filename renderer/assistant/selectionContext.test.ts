@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { changedLinesFor, withCodeSelectionContext } from "./assistantContext.ts"
-import { SourceText } from "./SourceText.ts"
-import { textareaSelection } from "./selection.ts"
+import { SourceText } from "../codeview/SourceText.ts"
+import { textareaSelection } from "../codeview/selection.ts"
+import { withCodeSelectionContext } from "./selectionContext.ts"
 
 test("the assistant is told of selected lines by their place in the whole text", () => {
   const selection = textareaSelection(new SourceText("one\ntwo\nthree\nfour"), 13, 0)!
@@ -28,21 +28,4 @@ test("the assistant is told of selected lines by their place in the whole text",
   )
   expect(withCodeSelectionContext("Why?", null)).toEqual({ loopText: "Why?", actionContext: "{}" })
   expect(textareaSelection(new SourceText("a\n \nb"), 1, 3)).toBeNull()
-})
-
-test("an applied edit is marked where the assistant says, else where its text stands", () => {
-  const lines = ["a", "  b c", "d", "e"]
-  const texts = ["b\nd", "nowhere"]
-  const marks = (format: string) => [
-    ...changedLinesFor({ texts, ranges: [{ format, startLine: 11, lineCount: 9 }] }, lines, "turtle", 10),
-  ]
-  expect(marks("ttl")).toEqual([
-    [2, "full"],
-    [3, "full"],
-    [4, "full"],
-  ])
-  expect(marks("xml")).toEqual([
-    [2, { startCol: 2, endCol: 3 }],
-    [3, "full"],
-  ])
 })

@@ -1,0 +1,68 @@
+import { useStore } from "zustand"
+import { useShallow } from "zustand/react/shallow"
+import { createStore } from "zustand/vanilla"
+import type { ApplyResult } from "../../protocol/routes/assistant.ts"
+import type { EditorSelection } from "./selectionContext.ts"
+
+/** All that the assistant knows of the editor around it, and may ask of it. The editor keeps the record up to date. */
+export interface AssistantEditor {
+  readonly projectId: string | null
+  /** The name of the open file. */
+  readonly documentPath: string | null
+  readonly isPanelOpen: boolean
+  readonly selection: EditorSelection | null
+  readonly hasUnsavedSource: boolean
+  readonly dropSelection: () => void
+  /** Shows a line of the source, counted from 0. */
+  readonly showLine: (format: string, startLine: number) => void
+  /** The source has changed: marks where, by lines in a format or by the texts that stand there now. */
+  readonly markLines: (texts: readonly string[], ranges: ApplyResult["appliedRanges"]) => void
+  readonly labels: () => EntityLabels
+  /** Asks about unsaved work first. */
+  readonly signInAgain: () => void
+  readonly closePanel: () => void
+}
+
+/** What the editor can call the entities that a text names. */
+export interface EntityLabels {
+  readonly labelMap: ReadonlyMap<string, string>
+  readonly prefixMappings: readonly { readonly prefix: string; readonly namespace: string }[]
+}
+
+const nothing = () => {}
+
+const noEditor: AssistantEditor = {
+  projectId: null,
+  documentPath: null,
+  isPanelOpen: false,
+  selection: null,
+  hasUnsavedSource: false,
+  dropSelection: nothing,
+  showLine: nothing,
+  markLines: nothing,
+  labels: () => ({ labelMap: new Map(), prefixMappings: [] }),
+  signInAgain: nothing,
+  closePanel: nothing,
+}
+
+const editor = createStore<AssistantEditor>()(() => noEditor)
+
+/** Called by the editor whenever something of it has changed; without a record when it closes. */
+export function tellAssistant(record: AssistantEditor = noEditor): void {
+  editor.setState(record, true)
+}
+
+export const readEditor = editor.getState
+
+export function useEditor<Slice>(read: (record: AssistantEditor) => Slice): Slice {
+  return useStore(editor, useShallow(read))
+}
+
+/** Shows in the source view what the assistant has changed, if that ontology is open. */
+export function markChanges(
+  { projectId }: { readonly projectId: string },
+  { texts, ranges }: { readonly texts: readonly string[]; readonly ranges: ApplyResult["appliedRanges"] },
+): void {
+  const { projectId: shown, markLines } = readEditor()
+  if (shown === projectId && texts.length + ranges.length > 0) markLines(texts, ranges)
+}

@@ -1,0 +1,245 @@
+import { providerCall } from "../../protocol/providerCall.ts"
+import type { AssistantProvider, UsageReport } from "../../protocol/routes/assistant.ts"
+import { readField, readText } from "../core/readField.ts"
+import { askEditorApi, isAbort } from "../editing/editorApi.ts"
+import { type ContextBudget, compactToolRounds, contextBudget, estimateTokens } from "./compaction.ts"
+import { parseStreamData, readEventStream } from "./eventStream.ts"
+import { readAssistantKey } from "./keyStore.ts"
+import { providerAddress } from "./providers/addresses.ts"
+import { learnFromRefusal } from "./providers/openai.ts"
+import {
+  type ProviderConversation,
+  ProviderError,
+  ProviderResponseError,
+  type ProviderTurn,
+  type ToolCallResult,
+  type ToolDefinition,
+} from "./providers/Provider.ts"
+import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
+import { toProviderError } from "./providers/refusals.ts"
+import { AssistantApiError, abortableDelay, toAssistantApiError } from "./serverRequests.ts"
+import { getAssistantModel, maxResponseTokens } from "./settings.ts"
+
+/** One question to a language model. Only here does a request get the user's key. */
+
+const MAX_REQUEST_JSON_CHARS = 1_200_000
+const PROVIDER_MAX_RETRIES = 2
+const PROVIDER_RETRY_DELAY_MS = 1000
+
+/** Where the organisation pays, the server knows the key and sends the calls on. */
+export interface ManagedTarget {
+  readonly sessionId: string
+  readonly model: string
+}
+
+export interface ProviderCallOptions {
+  readonly tools: readonly ToolDefinition[]
+  readonly signal: AbortSignal
+  readonly managed?: ManagedTarget | undefined
+  /** A busy provider is asked again. */
+  readonly onRetry: (status: number, attempt: number, attempts: number) => void
+  /** With it the answer is streamed: called with each piece of its text. */
+  readonly onText?: ((piece: string) => void) | undefined
+}
+
+export interface ProviderTurnResult {
+  readonly turn: ProviderTurn
+  readonly usage: UsageReport
+  /** The conversation with the model's turn and what its calls have given. */
+  advance(results: readonly ToolCallResult[]): ProviderConversation
+}
+
+export class MissingApiKeyError extends Error {
+  override readonly name = "MissingApiKeyError"
+  constructor() {
+    super("No API key configured. Configure an AI provider to use the assistant.")
+  }
+}
+
+export async function callProvider(
+  conversation: ProviderConversation,
+  options: ProviderCallOptions,
+): Promise<ProviderTurnResult> {
+  const { tools, managed, onText } = options
+  const { provider } = conversation
+  const key = managed ? "" : readAssistantKey(provider)
+  if (!managed && !key) throw new MissingApiKeyError()
+  const model = managed?.model ?? getAssistantModel(provider)
+  const send = () => {
+    const { conversation: fitted, body } = fitConversation(conversation, model, tools)
+    return sendUntilNotBusy(fitted, model, key, body, options)
+  }
+  let sent = await send()
+  if (sent.refusal && provider === "openai" && learnFromRefusal(model, sent.refusal)) sent = await send()
+  const { response, refusal, startedAt, fitted } = sent
+  if (!response.ok) throw refusalError(fitted, response, refusal, managed)
+
+  const answer = await readAnswer(fitted, response, onText, managed).catch(error => {
+    const isWorded = error instanceof ProviderError || error instanceof AssistantApiError
+    throw isWorded || isAbort(error) ? error : unreadable(fitted)
+  })
+  const { read, counts, withResults } = ASSISTANT_PROVIDERS[provider]
+  const latencyMs = Math.max(0, Math.round(performance.now() - startedAt))
+  return {
+    turn: read(answer),
+    usage: { provider, model, latencyMs, ...counts(answer) },
+    advance: results => ({
+      ...fitted,
+      nativeMessages: [...fitted.nativeMessages, ...withResults(answer, results)],
+    }),
+  }
+}
+
+/** Makes the request; when it is too large for the model, with old results of tools left out. */
+export function fitConversation(
+  conversation: ProviderConversation,
+  model: string,
+  tools: readonly ToolDefinition[],
+): { readonly conversation: ProviderConversation; readonly body: object } {
+  const { provider, nativeMessages } = conversation
+  const budget = contextBudget(provider, model, maxResponseTokens.get())
+  const attempt = (tried: ProviderConversation) => {
+    const body = ASSISTANT_PROVIDERS[provider].request(tried, model, tools, maxResponseTokens.get())
+    const { length } = JSON.stringify(body)
+    const fits = length <= MAX_REQUEST_JSON_CHARS && estimateTokens(length) <= budget.inputLimit
+    return { conversation: tried, body, length, fits }
+  }
+  let result = attempt(conversation)
+  if (!result.fits) {
+    const { messages, compactedRounds } = compactToolRounds(provider, nativeMessages)
+    if (compactedRounds > 0) result = attempt({ ...conversation, nativeMessages: messages })
+  }
+  if (!result.fits) throw conversationTooLargeError(provider, model, result.length, budget)
+  return result
+}
+
+function conversationTooLargeError(
+  provider: string,
+  model: string,
+  length: number,
+  { contextWindow, inputLimit, outputReserve }: ContextBudget,
+): ProviderResponseError {
+  return new ProviderResponseError(
+    `This conversation has grown too large to send to ${provider} (${model}): about ${estimateTokens(length)} tokens estimated, but the model's ${contextWindow}-token context leaves room for about ${inputLimit} after reserving ${outputReserve} for the response. Start a new request for a fresh, smaller context.`,
+  )
+}
+
+async function sendUntilNotBusy(
+  fitted: ProviderConversation,
+  model: string,
+  key: string,
+  body: object,
+  { managed, signal, onRetry, onText }: ProviderCallOptions,
+) {
+  for (let attempt = 1; ; attempt++) {
+    const startedAt = performance.now()
+    const response = managed
+      ? await sendThroughServer(managed, body, onText !== undefined, signal)
+      : await sendDirectly(fitted.provider, model, key, body, onText !== undefined, signal)
+    if (!isBusy(response.status) || attempt > PROVIDER_MAX_RETRIES) {
+      const refusal: unknown = response.ok ? undefined : await response.json().catch(() => ({}))
+      return { fitted, response, refusal, startedAt }
+    }
+    onRetry(toldStatus(response.status), attempt, PROVIDER_MAX_RETRIES)
+    await abortableDelay(attempt * PROVIDER_RETRY_DELAY_MS, signal)
+  }
+}
+
+function sendThroughServer(
+  { sessionId }: ManagedTarget,
+  request: object,
+  isStreamed: boolean,
+  signal: AbortSignal,
+): Promise<Response> {
+  const route = "POST /api/v1/code-assistant/sessions/{sessionId}/provider-call"
+  return askEditorApi(
+    isStreamed ? `${route}/stream` : route,
+    { params: { sessionId }, body: { request } },
+    { signal },
+  )
+}
+
+function sendDirectly(
+  provider: AssistantProvider,
+  model: string,
+  key: string,
+  body: object,
+  isStreamed: boolean,
+  signal: AbortSignal,
+): Promise<Response> {
+  const address = providerAddress(provider)
+  const { url, ...call } = providerCall({ provider, address, key, model, body, isStreamed })
+  return fetch(url, { method: "POST", headers: call.headers, body: JSON.stringify(call.body), signal }).catch(
+    error => {
+      if (isAbort(error)) throw error
+      throw new ProviderError(`Couldn't reach ${provider}. Check your connection, then ask again.`)
+    },
+  )
+}
+
+/** Claude has a status of its own for it. */
+function isBusy(status: number): boolean {
+  return toldStatus(status) === 503
+}
+
+function toldStatus(status: number): number {
+  return status === 529 ? 503 : status
+}
+
+function refusalError(
+  { provider }: ProviderConversation,
+  response: Pick<Response, "status" | "headers">,
+  refusal: unknown,
+  managed: ManagedTarget | undefined,
+): Error {
+  const isServersOwn =
+    managed && (readText(refusal, "errorCode") || [401, 403, 423].includes(response.status))
+  return isServersOwn
+    ? toAssistantApiError(response, refusal, true)
+    : toProviderError(provider, toldStatus(response.status), refusal)
+}
+
+/** Gives the answer as it would have come in one piece. */
+async function readAnswer(
+  conversation: ProviderConversation,
+  response: Response,
+  onText: ((piece: string) => void) | undefined,
+  managed: ManagedTarget | undefined,
+): Promise<unknown> {
+  if (!onText || !response.headers.get("Content-Type")?.includes("text/event-stream")) return response.json()
+  const { textIn, join } = ASSISTANT_PROVIDERS[conversation.provider]
+  const events: unknown[] = []
+  let complete: unknown
+  let refusal: unknown
+  await readEventStream(response, ({ name, data }) => {
+    if (refusal) return
+    if (name === "proxy_error") refusal = JSON.parse(data)
+    else if (name === "complete") complete = JSON.parse(data)
+    else {
+      const event = parseStreamData(data)
+      const error = readField(event, "error")
+      if (error) throw reportedError(readText(error, "message"))
+      events.push(event)
+      const piece = textIn(event)
+      if (piece) onText(piece)
+    }
+  })
+  if (refusal) {
+    const status = Number(readField(refusal, "status")) || 502
+    throw refusalError(conversation, { status, headers: new Headers() }, refusal, managed)
+  }
+  const answer = complete ?? join(events)
+  // What broke off in the middle would pass for a whole answer.
+  if (!answer) throw unreadable(conversation)
+  return answer
+}
+
+function reportedError(message = "The provider reported an error"): ProviderResponseError {
+  return new ProviderResponseError(`${message.replace(/\.$/, "")}. Ask again.`)
+}
+
+function unreadable({ provider }: ProviderConversation): ProviderResponseError {
+  return new ProviderResponseError(
+    `${provider} returned a response that could not be parsed as JSON. Ask again.`,
+  )
+}

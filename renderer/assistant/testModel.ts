@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, beforeEach } from "vitest"
+import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import { type FakeModel, startFakeModel } from "../../scripts/fakeModel/startFakeModel.ts"
+import { storeAssistantKey } from "./keyStore.ts"
+import { refreshProviderModels } from "./models.ts"
+import { saveAssistantModel, saveAssistantProvider } from "./settings.ts"
+
+/** A language model that answers by a script; the page asks it in place of the real ones. */
+export function fakeModelForTests(): { readonly requests: FakeModel["requests"] } {
+  let model: FakeModel
+  let asked = 0
+  beforeAll(async () => {
+    model = await startFakeModel()
+    window.__KELVARIN_CONFIG__ = model.settings
+  })
+  beforeEach(() => {
+    asked = model.requests.length
+  })
+  afterAll(async () => {
+    delete window.__KELVARIN_CONFIG__
+    await model.close()
+  })
+  return {
+    get requests() {
+      return model.requests.slice(asked)
+    },
+  }
+}
+
+/** Types the key of a provider and chooses one of its models, by default the first. */
+export async function chooseProvider(provider: AssistantProvider, model?: string): Promise<void> {
+  const key = `${provider}-key`
+  const { models } = await refreshProviderModels(provider, key)
+  saveAssistantProvider(provider)
+  storeAssistantKey(key, provider)
+  saveAssistantModel(model ?? models[0]!.id)
+}
