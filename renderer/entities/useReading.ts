@@ -13,6 +13,8 @@ export interface Reading<Answer> {
   readonly failure: ReadingFailure | null
   /** Asks anew, in place of a question that is still open. Never throws. */
   load(): Promise<void>
+  /** Shows at once what an edit has made of the last answer: a long one takes seconds to come again. */
+  change(update: (answer: Answer) => Answer): void
 }
 
 export interface ReadingOptions {
@@ -30,7 +32,7 @@ export function useReading<Answer>(
   read: (signal: AbortSignal) => Promise<Answer>,
   { timeLimit, context }: ReadingOptions,
 ): Reading<Answer> {
-  const [state, setState] = useState<Omit<Reading<Answer>, "load">>({
+  const [state, setState] = useState<Omit<Reading<Answer>, "load" | "change">>({
     answer: null,
     isLoading: false,
     failure: null,
@@ -71,5 +73,11 @@ export function useReading<Answer>(
     }
   }, [timeLimit, context])
 
-  return { ...state, load }
+  const change = useCallback(
+    (update: (answer: Answer) => Answer) =>
+      setState(before => (before.answer === null ? before : { ...before, answer: update(before.answer) })),
+    [],
+  )
+
+  return { ...state, load, change }
 }

@@ -71,7 +71,12 @@ export function ClassInstances({
       <div className="flex min-h-0 flex-1 flex-col xl:flex-row">
         <div className="flex min-w-0 flex-1 flex-col border-line bg-surface max-xl:min-h-24 max-xl:border-b max-md:h-48 max-md:flex-none xl:border-r">
           {all ? (
-            <InstanceList instances={found[scope]} classItem={classItem} selectedId={selectedId} />
+            <InstanceList
+              instances={found[scope]}
+              classItem={classItem}
+              selectedId={selectedId}
+              onRemoved={({ id }) => instances.change(all => all.filter(instance => instance.id !== id))}
+            />
           ) : (
             !instances.failure && <Waiting label={classItem.label} />
           )}
@@ -118,17 +123,19 @@ function InstanceList({
   instances,
   classItem,
   selectedId,
+  onRemoved,
 }: {
   readonly instances: readonly ClassInstanceEntry[]
   readonly classItem: EntityName
   readonly selectedId: string | undefined
+  readonly onRemoved: (instance: ClassInstanceEntry) => void
 }) {
   const store = useEditorScreenStore()
   // Nobody states that something is a thing.
   const canRemove = ({ isInferred }: ClassInstanceEntry) =>
     !isTrueFlag(isInferred) && classItem.id !== OWL_THING
-  const remove = (instance: ClassInstanceEntry) => {
-    if (canRemove(instance)) void store.getState().removeInstanceFromClass(instance)
+  const remove = async (instance: ClassInstanceEntry) => {
+    if (canRemove(instance) && (await store.getState().removeInstanceFromClass(instance))) onRemoved(instance)
   }
   return (
     <ChoiceList
@@ -136,7 +143,7 @@ function InstanceList({
       choices={instances}
       selectedId={selectedId}
       onSelect={({ id, label }) => store.setState({ selectedInstance: { id, label } })}
-      onDelete={remove}
+      onDelete={instance => void remove(instance)}
       icon={<EntityTypeIcon type="individual" />}
       empty={`No instances found for ${classItem.label}.`}
       trailing={instance =>
@@ -152,7 +159,7 @@ function InstanceList({
             className="opacity-0 group-hover:opacity-100 group-aria-selected:opacity-100"
             onClick={event => {
               event.stopPropagation()
-              remove(instance)
+              void remove(instance)
             }}
           />
         ) : (

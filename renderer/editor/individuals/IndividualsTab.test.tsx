@@ -77,3 +77,16 @@ test("of two classes chosen quickly only the last one is listed, and a failure i
   await screen.findByRole("button", { name: "Retry" })
   expect(screen.queryByText("No instances found for Tea.")).toBeNull()
 })
+
+test("a removed individual goes at once: reading a long list anew takes seconds", async () => {
+  answerRequests({
+    "GET /api/ontology/classes/instances": () => [{ id: "merlot", label: "Merlot" }],
+    "POST /api/ontology/mutations": () => ({}),
+  })
+  const store = createEditorScreenStore()
+  store.getState().setCurrentProjectId("p")
+  store.setState({ instancesClass: { id: "Wine", label: "Wine" } })
+  drawEntityPane(store, <IndividualsTab />)
+  await userEvent.click(await screen.findByRole("button", { name: "Remove Merlot from Wine" }))
+  await screen.findByText("No instances found for Wine.")
+})

@@ -84,8 +84,13 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
               field === "instances" && classIri === OWL_THING
                 ? undefined
                 : (_id, axiom) =>
-                    edits.editOrTell({ title: "Delete Failed", text: `Failed to delete ${rowName}` }, () =>
-                      remove(rowOf(axiom)),
+                    edits.editOrTell(
+                      { title: "Delete Failed", text: `Failed to delete ${rowName}` },
+                      async () => {
+                        await remove(rowOf(axiom))
+                        if (field === "instances")
+                          instances.change(all => all.filter(({ id }) => id !== axiom.id))
+                      },
                     )
             }
             renderRowFooter={axiom => (

@@ -15,8 +15,8 @@ export interface ClassInstanceGroup {
     readonly instanceScope: InstanceScope
   }
   readonly operations: {
-    /** The individual stays; it only is none of the class any more. */
-    removeInstanceFromClass(individual: EntityName): Promise<void>
+    /** The individual stays; it only is none of the class any more. Says whether that worked. */
+    removeInstanceFromClass(individual: EntityName): Promise<boolean>
   }
 }
 
@@ -30,14 +30,19 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
   operations: (_set, get) => ({
     async removeInstanceFromClass({ id }) {
       const { currentProjectId, instancesClass } = get()
-      if (!currentProjectId || !instancesClass) return
-      if (isViewOnly(get())) return get().showViewOnlyNotice()
+      if (!currentProjectId || !instancesClass) return false
+      if (isViewOnly(get())) {
+        get().showViewOnlyNotice()
+        return false
+      }
       try {
         const removal = { type: "removeClassAssertion", iri: id, classIri: instancesClass.id } as const
         await mutationService.applyMutations(currentProjectId, [removal])
+        return true
       } catch (error) {
         console.error("[Dashboard] Failed to remove class assertion:", error)
         notificationService.error("Remove Failed", apiErrorText(error, "Could not remove class assertion."))
+        return false
       }
     },
   }),

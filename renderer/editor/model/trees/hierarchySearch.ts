@@ -1,11 +1,21 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
-import { searchGroupIds, searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
+import { findNode, putInOrder } from "../../../ontology/entityTree.ts"
+import { searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
+import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
 import { rememberLast } from "./rememberLast.ts"
+
+interface ServerMatches {
+  readonly key: string
+  readonly ids: readonly string[]
+  /** Those that no list of the screen held: individuals beyond the first 10,000 and what an import declares. */
+  readonly others: readonly EntityName[]
+}
 
 export interface HierarchySearchGroup {
   readonly ofOntology: {
@@ -13,7 +23,7 @@ export interface HierarchySearchGroup {
     /** The search that the rows show. It follows `searchQuery` once the server has answered, so that they change once. */
     readonly shownSearch: string
     /** What the server found for the search that `key` names. */
-    readonly serverSearchMatches: { readonly key: string; readonly ids: readonly string[] } | null
+    readonly serverSearchMatches: ServerMatches | null
     /** The server still looks for matches. */
     readonly isSearchPending: boolean
     /** What the user has opened and closed in what was found. */
@@ -47,6 +57,20 @@ const LONGEST_WAIT = 1000
 const SLOW_FILTER = 50
 const LARGE_FILTER = 5000
 
+function notAmong(nodes: readonly EntityItem[], entities: readonly EntityName[]): readonly EntityName[] {
+  return entities.filter(({ id }) => !findNode(nodes, id))
+}
+
+function withOthers(nodes: readonly EntityItem[], found: readonly EntityName[]): readonly EntityItem[] {
+  const others = notAmong(nodes, found)
+  if (others.length === 0) return nodes
+  const [top] = nodes
+  const isUnderTop = top?.id === TOP_OBJECT_PROPERTY || top?.id === TOP_DATA_PROPERTY
+  const siblings = (isUnderTop ? (top.children as readonly EntityItem[] | undefined) : nodes) ?? []
+  const all = others.reduce(putInOrder, siblings)
+  return isUnderTop ? [{ ...top, children: all, hasChildren: true } as EntityItem] : all
+}
+
 export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
   ofOntology: {
     searchQuery: "",
@@ -62,18 +86,19 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         nodes: readonly EntityItem[],
         kind: EntityKind,
         query: string,
-        serverIds: readonly string[] | undefined,
+        onServer: ServerMatches | undefined,
         depth: number,
         toggled: ReadonlyMap<string, boolean>,
       ) => {
-        const ids = new Set(serverIds)
+        const ids = new Set(onServer?.ids)
         const matchesName = matchesText(query)
-        // Of classes the server knows all, the tree only some; the other kinds are all here.
-        const isAnswered = serverIds !== undefined && kind === "Classes"
+        // The server knows all classes, the tree only some. Of the other kinds nearly all are here.
+        const isAnswered = onServer !== undefined && kind === "Classes"
+        const searched = withOthers(nodes, onServer?.others ?? [])
         const start = performance.now()
         let visited = 0
         const found = findInTree(
-          nodes,
+          searched,
           node => {
             visited++
             return ids.has(node.id) || (!isAnswered && matchesName(node))
@@ -100,12 +125,12 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         const { shownSearch, serverSearchMatches: matches, entitiesTab } = model
         if (!shownSearch) return null
         const key = treeFilterKey({ ...model, searchQuery: shownSearch })
-        const ids = matches?.key === key ? matches.ids : undefined
+        const onServer = matches?.key === key ? matches : undefined
         return find(
           sourceData(model),
           entitiesTab,
           shownSearch,
-          ids,
+          onServer,
           model.searchMatchSubtreeDepth,
           model.toggledInSearch,
         )
@@ -162,8 +187,10 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         try {
           const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
           if (!result) return
+          const hits = result.groups[type] ?? []
+          const others = type === "CLASS" ? [] : notAmong(sourceData(get()), hits)
           show({
-            serverSearchMatches: { key: treeFilterKey(get()), ids: [...searchGroupIds(result, type)] },
+            serverSearchMatches: { key: treeFilterKey(get()), ids: hits.map(({ id }) => id), others },
             ...withClasses(get(), result.classWays),
           })
         } catch (error) {
