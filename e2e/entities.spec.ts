@@ -83,6 +83,7 @@ test("each kind of entity is read and changed in its editor, and every edit undo
     await add("Object property assertions")
     await dialog.getByRole("treeitem", { name: "cites" }).click()
     await dialog.getByLabel("Individual").fill("Red Book")
+    await expect(dialog).toContainText("New: there is no individual “Red Book” yet.")
     await keyboard.press("Enter")
     await expect(section("Object property assertions")).toContainText("cites → Red Book")
   })

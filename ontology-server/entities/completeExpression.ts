@@ -1,4 +1,4 @@
-import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import type { ExpressionOffer, ReadName } from "../../protocol/routes/edits.ts"
 import type { EntityKind } from "../owl/axioms.ts"
 import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -9,6 +9,32 @@ import { entityWords } from "./writeWithNames.ts"
 
 /** Enough to see whether to go on typing. */
 const mostOfAKind = 12
+
+function namesBeginningWith(
+  open: NamedOntology,
+  typed: string,
+  kinds: readonly EntityKind[],
+): Omit<ExpressionOffer, "start">[] {
+  return open.names.beginningWith(typed, kinds, mostOfAKind).map(iri => {
+    const kind = open.names.kindsOf(iri).find(known => kinds.includes(known))
+    const type = kind && entityWords[kind]
+    return { text: open.names.write(iri), label: open.names.label(iri), iri, type }
+  })
+}
+
+/** What somebody has typed of the name of one entity. */
+export function readEntityName(open: NamedOntology, name: string, kind: EntityKind): ReadName {
+  open.names.prepareSearch()
+  const offers = namesBeginningWith(open, name.trim(), [kind]).map(found => ({ start: 0, ...found }))
+  try {
+    // Without a label the IRI has to do, which holds no blanks.
+    const spellings = [name, name.trim().replace(/\s+/g, "_")]
+    return { offers, iri: spellings.map(text => open.names.find(text, [kind])).find(Boolean) }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { offers, isShared: true }
+  }
+}
 
 /**
  * How a class expression can go on that somebody is typing. The reader itself tells: wherever it looks for a word or a
@@ -35,11 +61,7 @@ export function completeExpression(open: NamedOntology, text: string): Expressio
   const offerNames = (start: number, kinds: readonly EntityKind[]) => {
     const typed = typedFrom(start)
     if (typed === undefined) return
-    for (const iri of open.names.beginningWith(typed, kinds, mostOfAKind)) {
-      const kind = open.names.kindsOf(iri).find(known => kinds.includes(known))
-      const type = kind && entityWords[kind]
-      offer({ start, text: open.names.write(iri), label: open.names.label(iri), iri, type })
-    }
+    for (const found of namesBeginningWith(open, typed, kinds)) offer({ start, ...found })
   }
   const names: NameSource = {
     match(source, position, kinds) {

@@ -134,6 +134,20 @@ test.each([
   expect(body).toMatchObject({ success: true, type })
 })
 
+test.each([
+  ["sau", ["o:Sauce", ":Sauce"], {}],
+  ["Sauce", ["o:Sauce", ":Sauce"], { isShared: true }],
+  ["red wine", ["'Red wine'"], { iri: x("B_1") }],
+  ["B 2", [], { iri: x("B_2") }],
+  ["Mia", [], {}],
+])("a class called “%s”", async (name, texts, expected) => {
+  const { ask } = await serverWith(dishes)
+  const { body } = await ask("POST", "/api/ontology/{pid}/expression/name", { name, type: "class" })
+  const { offers, ...rest } = body
+  expect(offers.map((offer: { text: string }) => offer.text)).toEqual(texts)
+  expect(rest).toEqual(expected)
+})
+
 test("a name that fits two entities is refused, unless it is a prefixed one", async () => {
   const { ask } = await serverWith(pets)
   const parse = async (expression: string) =>

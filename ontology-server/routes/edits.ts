@@ -8,11 +8,13 @@ import { readRelation, relate, retractRelation } from "../edits/relatingProperti
 import { renameEntity } from "../edits/renameEntity.ts"
 import { nothing, refuseStale, replace } from "../edits/stating.ts"
 import type { ClassAxiomType } from "../entities/classRows.ts"
-import { completeExpression } from "../entities/completeExpression.ts"
+import { completeExpression, readEntityName } from "../entities/completeExpression.ts"
 import type { PropertyRelationName } from "../entities/propertyRelations.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
+import { entityWords } from "../entities/writeWithNames.ts"
 import { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
+import { entityKinds } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -93,6 +95,17 @@ export function editRoutes(router: Router, services: Services): void {
     async ({ params, body }) => ({
       offers: completeExpression(await whenOpen(services, params.pid), body.text("expression")),
     }),
+    { reads: true },
+  )
+
+  router.on(
+    "POST /api/ontology/{pid}/expression/name",
+    async ({ params, body }) => {
+      const type = body.text("type")
+      const kind = entityKinds.find(known => entityWords[known] === type)
+      if (!kind) throw new Refusal("invalid", `There is no entity type “${type}”.`)
+      return readEntityName(await whenOpen(services, params.pid), body.text("name"), kind)
+    },
     { reads: true },
   )
 

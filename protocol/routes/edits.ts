@@ -12,6 +12,8 @@ export interface EditRoutes {
     body: { expression: string }
     answer: { offers: readonly ExpressionOffer[] }
   }
+  /** What the name of one entity can become, and which entity it is already. */
+  "POST /api/ontology/{pid}/expression/name": { body: { name: string; type: EntityWord }; answer: ReadName }
   "POST /api/ontology/{pid}/expression/add-class-axiom": {
     body: { classIri: string; axiomType: ClassAxiomKind; expression: string }
     answer: Edited
@@ -62,6 +64,14 @@ export interface ExpressionOffer {
   /** Of an entity. */
   readonly iri?: string
   readonly type?: EntityWord | undefined
+}
+
+export interface ReadName {
+  readonly offers: readonly ExpressionOffer[]
+  /** Of the entity that is called so. */
+  readonly iri?: string | undefined
+  /** Several entities are called so. */
+  readonly isShared?: true
 }
 
 export type ParsedExpression =

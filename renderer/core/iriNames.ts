@@ -110,3 +110,8 @@ export function entityShortName(iri: string): string {
   if (iri.includes("#")) return fragment || iri
   return lastSegment(iri.replace(/\/+$/, "")) || iri
 }
+
+/** Whether a name says which IRI it stands for: an absolute one, one in angle brackets or a prefixed name. */
+export function isWrittenIri(name: string): boolean {
+  return isAbsoluteIri(name.trim()) || /^(<.*>|[\w.-]*:\S+)$/.test(name.trim())
+}

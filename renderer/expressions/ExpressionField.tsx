@@ -1,11 +1,12 @@
-import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from "react"
+import { type ComponentProps, type KeyboardEvent, useRef, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
 import { typeOver } from "../editing/textFields.ts"
 import { Field } from "../ui/Field.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
+import { caretBox } from "./caretBox.ts"
 import { ExpressionStatus } from "./ExpressionStatus.tsx"
-import { OfferList } from "./OfferList.tsx"
-import { isWhole, useExpressionOffers } from "./useExpressionOffers.ts"
+import { useExpressionOffers } from "./useExpressionOffers.ts"
+import { useOfferList } from "./useOfferList.tsx"
 
 interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
   /** Whose names are offered and checked; without it the field only takes text. */
@@ -21,49 +22,37 @@ interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" 
  */
 export function ExpressionField({ projectId, value, onChange, label, ...attributes }: ExpressionFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const listId = useId()
   const [cursor, setCursor] = useState<number | null>(null)
-  const [isOpen, setOpen] = useState(false)
-  const [chosen, setChosen] = useState<number | null>(null)
 
   const start = cursor === null ? 0 : startOfExpression(value, cursor)
   const typed = cursor === null ? null : value.slice(start, cursor)
   const found = useExpressionOffers(projectId, typed)
   const word = typed?.slice(found[0]?.start) ?? ""
-  const isDone = found[0] !== undefined && isWhole(found[0], word)
-  const offers = isOpen && !(isDone && found.length === 1) ? found : []
-  // Enter ends the line unless a word is unfinished.
-  const active = Math.min(chosen ?? (word === "" || isDone ? -1 : 0), offers.length - 1)
+  const list = useOfferList(found, word, take)
 
   const follow = () => {
     setCursor(field.current?.selectionEnd ?? null)
-    setChosen(null)
+    list.choose(null)
   }
-  const take = ({ start: offered, text, iri, type }: ExpressionOffer) => {
+  function take({ start: offered, text, iri, type }: ExpressionOffer) {
     if (!field.current || cursor === null) return
     const isFollowed = iri === undefined || type === "objectProperty" || type === "dataProperty"
     typeOver(field.current, start + offered, cursor, isFollowed ? `${text} ` : text)
     // Behind a word or a property something has to follow.
-    setOpen(isFollowed)
+    list.setOpen(isFollowed)
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // Keys belong to the input method until a word of another script is complete.
     if (event.nativeEvent.isComposing) return
     const isCommand = event.ctrlKey || event.metaKey
-    const offer = offers[active]
     // That means the form around the field.
-    if (isCommand && event.key === "Enter") return setOpen(false)
+    if (isCommand && event.key === "Enter") return list.setOpen(false)
     if (isCommand && event.key === " ") {
+      event.preventDefault()
       follow()
-      setOpen(true)
-    } else if (event.key === "Escape" && offers.length > 0) setOpen(false)
-    else if ((event.key === "Enter" || event.key === "Tab") && !event.shiftKey && offer) take(offer)
-    else if (event.key === "ArrowDown" && offers.length > 0) setChosen((active + 1) % offers.length)
-    else if (event.key === "ArrowUp" && offers.length > 0)
-      setChosen(active <= 0 ? offers.length - 1 : active - 1)
-    else return
-    event.preventDefault()
+      list.setOpen(true)
+    } else list.onKeyDown(event)
   }
 
   return (
@@ -76,34 +65,22 @@ export function ExpressionField({ projectId, value, onChange, label, ...attribut
             {...tied}
             ref={field}
             value={value}
-            aria-autocomplete="list"
-            aria-haspopup="listbox"
-            aria-controls={offers.length > 0 ? listId : undefined}
-            aria-activedescendant={offers[active] ? `${listId}-${active}` : undefined}
+            {...list.attributes}
             onChange={({ target }) => {
               onChange(target.value)
               follow()
-              setOpen(target.value[target.selectionEnd - 1] !== "\n")
+              list.setOpen(target.value[target.selectionEnd - 1] !== "\n")
             }}
             onKeyDown={onKeyDown}
             // Asked for the first time, the server puts the names in order.
             onFocus={follow}
-            onBlur={() => setOpen(false)}
-            onPointerDown={() => setOpen(false)}
+            onBlur={() => list.setOpen(false)}
+            onPointerDown={() => list.setOpen(false)}
             onSelect={({ currentTarget }) => {
-              if (currentTarget.selectionEnd !== cursor) setOpen(false)
+              if (currentTarget.selectionEnd !== cursor) list.setOpen(false)
             }}
           />
-          {field.current && offers[0] && (
-            <OfferList
-              id={listId}
-              field={field.current}
-              position={start + offers[0].start}
-              offers={offers}
-              active={active}
-              onTake={take}
-            />
-          )}
+          {list.draw(() => caretBox(field.current!, start + (found[0]?.start ?? 0)))}
           {projectId !== undefined && <ExpressionStatus projectId={projectId} text={value} />}
         </>
       )}

@@ -3,26 +3,24 @@ import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { placeBeside } from "../ui/placeBeside.ts"
-import { caretBox } from "./caretBox.ts"
 
 interface OfferListProps {
   readonly id: string
-  readonly field: HTMLTextAreaElement
   /** Where the word stands that an offer completes. */
-  readonly position: number
+  readonly place: () => DOMRect
   readonly offers: readonly ExpressionOffer[]
   readonly active: number
   readonly onTake: (offer: ExpressionOffer) => void
 }
 
 /** What can stand at the cursor, below it. The focus stays in the field. */
-export function OfferList({ id, field, position, offers, active, onTake }: OfferListProps) {
+export function OfferList({ id, place, offers, active, onTake }: OfferListProps) {
   return createPortal(
     <div
       id={id}
       role="listbox"
       aria-label="Suggestions"
-      ref={element => placeBeside(element, caretBox(field, position), "start")}
+      ref={element => placeBeside(element, place(), "start")}
       onPointerDown={event => event.stopPropagation()}
       onMouseDown={event => event.preventDefault()}
       className="fixed z-[9000] max-h-64 max-w-120 min-w-56 overflow-y-auto rounded border border-line-strong bg-raised py-1 shadow-raised"

@@ -1,26 +1,22 @@
-import { useId, useMemo, useState } from "react"
+import { useRef, useState } from "react"
+import { expandPrefixedName } from "../core/iriNames.ts"
+import { EntityNameField, lookUpName, type TypedName } from "../expressions/EntityNameField.tsx"
 import { literalDatatypes } from "../ontology/datatypes.ts"
+import { pathToNode } from "../ontology/entityTree.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
-import { Field, type FieldAttributes } from "../ui/Field.tsx"
+import { Field } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
-import { sharedLabels } from "../ui/sharedLabels.ts"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 import type { SearchedOntology } from "./useTreeSearch.ts"
 
-/** An entity that a field offers: `value` is its IRI. */
-export interface Suggestion {
-  readonly label: string
-  readonly value: string
-}
-
 export interface AssertionResult {
   readonly isObjectProperty: boolean
   readonly propertyLabel: string
   readonly targetLabel: string
-  /** Known as long as the text is that of a picked property. */
+  /** None for a property that is to be created. */
   readonly propertyIri?: string | undefined
   /** The same for an individual. */
   readonly targetIri?: string | undefined
@@ -35,8 +31,6 @@ interface PropertyAssertionDialogProps extends SearchedOntology {
   readonly isObjectProperty: boolean
   readonly objectPropertiesTree?: readonly PropertyItem[]
   readonly dataPropertiesTree?: readonly PropertyItem[]
-  readonly propertySuggestions?: readonly Suggestion[]
-  readonly targetSuggestions?: readonly Suggestion[]
   /** The assertion that is being edited. */
   readonly initial?: Partial<AssertionResult>
   readonly onConfirm: (assertion: AssertionResult) => unknown
@@ -48,36 +42,55 @@ export function PropertyAssertionDialog({ isOpen, ...rest }: PropertyAssertionDi
   return isOpen ? <OpenDialog {...rest} /> : null
 }
 
-interface NamedText {
-  readonly text: string
-  readonly iri?: string | undefined
-}
-
 function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
-  const { isObjectProperty, initial = {}, propertySuggestions = [], targetSuggestions = [] } = props
+  const { isObjectProperty, initial = {}, projectId } = props
+  const propertyType = isObjectProperty ? "objectProperty" : "dataProperty"
   const tree = (isObjectProperty ? props.objectPropertiesTree : props.dataPropertiesTree) ?? []
-  const [property, setProperty] = useState<NamedText>({
+  const [property, setProperty] = useState<TypedName>({
     text: initial.propertyLabel ?? "",
     iri: initial.propertyIri,
   })
-  const [target, setTarget] = useState<NamedText>({ text: initial.targetLabel ?? "", iri: initial.targetIri })
+  const [target, setTarget] = useState<TypedName>({ text: initial.targetLabel ?? "", iri: initial.targetIri })
   const [language, setLanguage] = useState(initial.language ?? "")
-  const [datatype, setDatatype] = useState(initial.datatype || "xsd:string")
+  /** What the user has chosen, or what is edited; else the property says what its values are. */
+  const [chosenDatatype, setDatatype] = useState(initial.datatype)
+  const datatype = chosenDatatype || (rangeOf(tree, property.iri) ?? "xsd:string")
+  const individualField = useRef<HTMLInputElement>(null)
+  const valueField = useRef<HTMLTextAreaElement>(null)
+  const targetField = isObjectProperty ? individualField : valueField
+  const isTargetMissing = target.text === ""
+
+  const chooseProperty = (chosen: TypedName) => {
+    if (rangeOf(tree, chosen.iri) && chosen.iri !== property.iri) setDatatype(undefined)
+    setProperty(chosen)
+  }
+  /** Nothing new is made of a name before the user could see that it is new. */
+  const confirm = async () => {
+    if (!projectId) return props.onConfirm(resultOf(property, target))
+    const named = await lookUpName(projectId, propertyType, property)
+    const aimed = isObjectProperty ? await lookUpName(projectId, "individual", target) : target
+    setProperty(named)
+    setTarget(aimed)
+    const unseen = [named.isNew && !property.isNew && named, aimed.isNew && !target.isNew && aimed]
+    const names = unseen.flatMap(name => (name ? [`“${name.text.trim()}”`] : []))
+    if (names.length > 0)
+      throw new Error(`Nothing is called ${names.join(" or ")} yet. Confirm again to create it.`)
+    await props.onConfirm(resultOf(named, aimed))
+  }
+  const resultOf = (named: TypedName, aimed: TypedName): AssertionResult => ({
+    isObjectProperty,
+    propertyLabel: named.text,
+    targetLabel: aimed.text,
+    propertyIri: named.iri,
+    ...(isObjectProperty ? { targetIri: aimed.iri } : { language, datatype }),
+  })
 
   return (
     <PickerFrame
       title={props.title}
       width="large"
-      canConfirm={property.text !== "" && target.text !== ""}
-      onConfirm={() =>
-        props.onConfirm({
-          isObjectProperty,
-          propertyLabel: property.text,
-          targetLabel: target.text,
-          propertyIri: property.iri,
-          ...(isObjectProperty ? { targetIri: target.iri } : { language, datatype }),
-        })
-      }
+      canConfirm={[property, target].every(({ text, isShared }) => text !== "" && !isShared)}
+      onConfirm={confirm}
       onClose={props.onCancel}
       typedText={!target.iri && target.text !== initial.targetLabel ? target.text : ""}
     >
@@ -86,6 +99,12 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
           <section
             aria-labelledby="assertion-tree"
             className="flex min-w-0 flex-1 flex-col border-r border-line"
+            onKeyDown={event => {
+              const isInTree = event.target instanceof Element && event.target.matches('[role="tree"]')
+              if (event.key !== "Enter" || !isInTree || !property.text || !isTargetMissing) return
+              event.preventDefault()
+              targetField.current?.focus()
+            }}
           >
             <h3 id="assertion-tree" className="px-3 pt-2 font-medium">
               {isObjectProperty ? "Object Properties" : "Data Properties"}
@@ -95,40 +114,37 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
               tree={tree}
               projectId={props.projectId}
               selected={property.iri ? { id: property.iri, label: property.text } : null}
-              onSelect={({ id, label }) => setProperty({ text: label || id, iri: id })}
+              onSelect={({ id, label }) => chooseProperty({ text: label || id, iri: id })}
             />
           </section>
         )}
         <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-3">
-          <Field label={isObjectProperty ? "Object Property" : "Data Property"}>
-            {field => (
-              <SuggestingInput
-                field={field}
-                placeholder="Select a property or type name..."
-                value={property.text}
-                suggestions={propertySuggestions}
-                onChange={setProperty}
-              />
-            )}
-          </Field>
+          <EntityNameField
+            projectId={projectId}
+            type={propertyType}
+            label={isObjectProperty ? "Object Property" : "Data Property"}
+            placeholder="Select a property or type name..."
+            value={property}
+            onChange={chooseProperty}
+            next={isTargetMissing ? targetField : undefined}
+          />
           {isObjectProperty ? (
-            <Field label="Individual">
-              {field => (
-                <SuggestingInput
-                  field={field}
-                  placeholder="Enter individual name"
-                  value={target.text}
-                  suggestions={targetSuggestions}
-                  onChange={setTarget}
-                />
-              )}
-            </Field>
+            <EntityNameField
+              ref={individualField}
+              projectId={projectId}
+              type="individual"
+              label="Individual"
+              placeholder="Enter individual name"
+              value={target}
+              onChange={setTarget}
+            />
           ) : (
             <>
               <Field label="Value">
                 {field => (
                   <TextArea
                     {...field}
+                    ref={valueField}
                     mono
                     placeholder="Enter literal value..."
                     value={target.text}
@@ -163,50 +179,12 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
   )
 }
 
-/** The browser draws the whole list, however long it is. */
-const shownSuggestions = 50
-
-function SuggestingInput({
-  field,
-  placeholder,
-  value,
-  suggestions,
-  onChange,
-}: {
-  readonly field: FieldAttributes
-  readonly placeholder: string
-  readonly value: string
-  readonly suggestions: readonly Suggestion[]
-  readonly onChange: (value: NamedText) => void
-}) {
-  const listId = useId()
-  const names = useMemo(() => uniqueNames(suggestions), [suggestions])
-  const searched = value.toLowerCase()
-  const offers = [...names]
-    .filter(([name]) => name.toLowerCase().includes(searched))
-    .slice(0, shownSuggestions)
+/** The datatype that a property asks for: its own range, else that of the nearest property above it. */
+function rangeOf(tree: readonly PropertyItem[], iri: string | undefined): string | undefined {
+  const ranges = pathToNode(tree, iri ?? "").findLast(property => property.ranges?.length)?.ranges
+  // Of a restricted datatype the datatype counts.
+  const name = ranges?.map(range => /^[^\s[{(]+/.exec(range)?.[0]).find(Boolean)
   return (
-    <>
-      <TextInput
-        {...field}
-        list={listId}
-        placeholder={placeholder}
-        value={value}
-        onChange={({ target: { value: text } }) => onChange({ text, iri: names.get(text) })}
-      />
-      <datalist id={listId}>
-        {offers.map(([name]) => (
-          <option key={name} value={name} />
-        ))}
-      </datalist>
-    </>
-  )
-}
-
-/** The IRIs by names that are each the name of one entity: a shared label stands there with its IRI. */
-function uniqueNames(suggestions: readonly Suggestion[]): ReadonlyMap<string, string> {
-  const shared = sharedLabels(suggestions.map(({ label, value }) => ({ id: value, label })))
-  return new Map(
-    suggestions.map(({ label, value }) => [shared.has(label) ? `${label} (${value})` : label, value]),
+    name && (literalDatatypes.find(known => expandPrefixedName(known) === expandPrefixedName(name)) ?? name)
   )
 }

@@ -2,6 +2,7 @@ import { cleanup, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { notificationService } from "../core/notificationService.ts"
+import { answerRequests } from "../editor/model/answerRequests.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { DatatypeRestrictionDialog } from "./DatatypeRestrictionDialog.tsx"
 import { IndividualSelectorDialog } from "./IndividualSelectorDialog.tsx"
@@ -106,7 +107,14 @@ test("a super-property is found by its name and not by its IRI", async () => {
   expect(await screen.findByRole("treeitem", { name: "rdfs:comment" })).toBeTruthy()
 })
 
-test("of two properties with one name the picked one counts, until its text changes", async () => {
+test("of two entities with one name the picked one counts, until its text changes", async () => {
+  const anna = (name: string) => ({ start: 0, text: `:${name}`, label: "Anna", iri: iri(name) })
+  answerRequests({
+    "POST /api/ontology/p/expression/name": ({ body }) =>
+      (body as { name: string }).name === "Anna"
+        ? { offers: [anna("a"), anna("b")], isShared: true }
+        : { offers: [] },
+  })
   const onConfirm = vi.fn(async () => {
     throw new Error("Not yet.")
   })
@@ -116,19 +124,24 @@ test("of two properties with one name the picked one counts, until its text chan
       title="Add object property assertion"
       isObjectProperty
       objectPropertiesTree={[property("a", "has part"), property("b", "has part")]}
-      targetSuggestions={["a", "b"].map(name => ({ label: "Anna", value: iri(name) }))}
+      projectId="p"
       onConfirm={onConfirm}
       onCancel={vi.fn()}
     />,
   )
   await userEvent.click(screen.getAllByRole("treeitem")[1]!)
-  await userEvent.type(screen.getByLabelText("Individual"), "Anna{Escape}")
+  const individual = screen.getByLabelText("Individual")
+  await userEvent.type(individual, "Anna")
+  await screen.findByText("Several entities are called “Anna”. Choose one of them from the list.")
+  await userEvent.type(individual, "{Escape}{Escape}")
   await userEvent.click(button("Keep editing"))
-  await userEvent.type(screen.getByLabelText("Individual"), ` (${iri("b")}){Enter}`)
+  await userEvent.type(individual, "{ArrowDown}{ArrowDown}{Enter}{Enter}")
   expect(onConfirm).toHaveBeenLastCalledWith(
     expect.objectContaining({ propertyLabel: "has part", propertyIri: iri("b"), targetIri: iri("b") }),
   )
-  await userEvent.type(screen.getByLabelText("Object Property"), "s{Enter}")
+  await userEvent.type(screen.getByLabelText("Object Property"), "s")
+  await screen.findByText("New: there is no object property “has parts” yet.")
+  await userEvent.keyboard("{Enter}")
   expect(onConfirm).toHaveBeenLastCalledWith(
     expect.objectContaining({ propertyLabel: "has parts", propertyIri: undefined }),
   )
@@ -151,6 +164,29 @@ test("a value keeps the datatype that was chosen before it was typed", async () 
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledWith(
     expect.objectContaining({ targetLabel: "7", datatype: "xsd:integer", language: "" }),
+  )
+})
+
+test("a value gets the datatype of the property's range, also of an inherited one", async () => {
+  const onConfirm = vi.fn()
+  const weight = { ...property("weight"), ranges: [] }
+  drawDialog(
+    <PropertyAssertionDialog
+      isOpen
+      title="Add data property assertion"
+      isObjectProperty={false}
+      dataPropertiesTree={[{ ...property("size", "size", [weight]), ranges: ["xsd:integer[>= 0]"] }]}
+      onConfirm={onConfirm}
+      onCancel={vi.fn()}
+    />,
+  )
+  await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:boolean")
+  await userEvent.click(row("weight"))
+  // Enter leads from the property to its value.
+  await userEvent.keyboard("{Enter}42")
+  await userEvent.click(button("OK"))
+  expect(onConfirm).toHaveBeenCalledWith(
+    expect.objectContaining({ propertyIri: iri("weight"), targetLabel: "42", datatype: "xsd:integer" }),
   )
 })
 

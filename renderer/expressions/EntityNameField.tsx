@@ -1,0 +1,134 @@
+import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
+import type { EntityWord } from "../../protocol/entities.ts"
+import type { ReadName } from "../../protocol/routes/edits.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { isWrittenIri } from "../core/iriNames.ts"
+import { Field } from "../ui/Field.tsx"
+import { TextInput } from "../ui/TextInput.tsx"
+import { useOfferList } from "./useOfferList.tsx"
+
+/** What stands in the field. */
+export interface TypedName {
+  readonly text: string
+  /** Of the entity that is called so. */
+  readonly iri?: string | undefined
+  /** Nothing is called so yet, and the field says it. */
+  readonly isNew?: boolean
+  /** Several entities are called so, and the field says it. */
+  readonly isShared?: boolean
+}
+
+interface EntityNameFieldProps {
+  readonly projectId: string | null | undefined
+  readonly type: EntityWord
+  readonly label: string
+  readonly placeholder: string
+  readonly value: TypedName
+  readonly onChange: (value: TypedName) => void
+  readonly ref?: RefObject<HTMLInputElement | null>
+  /** Where Enter leads, in place of confirming the form. */
+  readonly next?: RefObject<HTMLElement | null> | undefined
+}
+
+/** Takes the name of one entity. It offers the known ones and says when the name is that of none or of several. */
+export function EntityNameField(props: EntityNameFieldProps) {
+  const { projectId, type, label, placeholder, value, onChange, next } = props
+  const ownField = useRef<HTMLInputElement>(null)
+  const field = props.ref ?? ownField
+  const [answer, setAnswer] = useState<ReadName>({ offers: [] })
+  const { text, iri, isNew, isShared } = value
+
+  const follow = useEffectEvent((read: ReadName) => {
+    setAnswer(read)
+    // What was picked from a list stays, though others are called the same.
+    if (!iri && text.trim() !== "") onChange(namedBy(text, read))
+  })
+  useEffect(() => {
+    if (!projectId) return
+    const request = new AbortController()
+    readEntityName(projectId, type, text, request.signal).then(
+      read => !request.signal.aborted && follow(read),
+      // Whoever types can go on without help.
+      () => undefined,
+    )
+    return () => request.abort()
+  }, [projectId, type, text])
+
+  const searched = text.trim().toLowerCase()
+  const found = answer.offers.filter(offer =>
+    [offer.text, offer.label, offer.iri].some(name => name?.toLowerCase().includes(searched)),
+  )
+  const list = useOfferList(found, text, offer => {
+    onChange({ text: offer.label, iri: offer.iri })
+    list.setOpen(false)
+    next?.current?.focus()
+  })
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === "ArrowDown" && !list.isShown) {
+      event.preventDefault()
+      list.setOpen(true)
+      list.choose(0)
+    } else list.onKeyDown(event)
+    if (event.key !== "Enter" || event.defaultPrevented || !next?.current || text === "") return
+    event.preventDefault()
+    next.current.focus()
+  }
+
+  return (
+    <Field
+      label={label}
+      error={isShared && sharedName(text)}
+      hint={isNew && `New: there is no ${label.toLowerCase()} “${text.trim()}” yet.`}
+    >
+      {tied => (
+        <>
+          <TextInput
+            {...tied}
+            {...list.attributes}
+            ref={field}
+            placeholder={placeholder}
+            value={text}
+            onChange={({ target }) => {
+              onChange({ text: target.value })
+              list.choose(null)
+              list.setOpen(target.value !== "")
+            }}
+            onKeyDown={onKeyDown}
+            onBlur={() => list.setOpen(false)}
+          />
+          {list.draw(() => field.current!.getBoundingClientRect())}
+        </>
+      )}
+    </Field>
+  )
+}
+
+function readEntityName(
+  projectId: string,
+  type: EntityWord,
+  name: string,
+  signal?: AbortSignal,
+): Promise<ReadName> {
+  return apiClient.request("POST /api/ontology/{pid}/expression/name", {
+    params: { pid: projectId },
+    body: { name, type },
+    ...(signal && { signal }),
+  })
+}
+
+function namedBy(text: string, { iri, isShared }: ReadName): TypedName {
+  return { text, iri, isNew: !iri && !isShared && !isWrittenIri(text), isShared: isShared ?? false }
+}
+
+function sharedName(name: string): string {
+  return `Several entities are called “${name.trim()}”. Choose one of them from the list.`
+}
+
+/** The name of an entity, also when the field could not look it up yet; rejects when several have it. */
+export async function lookUpName(projectId: string, type: EntityWord, value: TypedName): Promise<TypedName> {
+  if (value.iri || value.isNew) return value
+  const read = await readEntityName(projectId, type, value.text)
+  if (read.isShared) throw new Error(sharedName(value.text))
+  return namedBy(value.text, read)
+}
