@@ -699,7 +699,7 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "invalid",
     "“price” is a data property.",
   ],
-  [{ type: "addSubClassOf", iri: ":Pizza", target: "xsd:integer" }, "invalid", "is not the name of a class"],
+  [{ type: "addSubClassOf", iri: ":Pizza", target: "xsd:integer" }, "invalid", "is a datatype, not a class"],
   [{ type: "addSubClassOf", iri: ":Pizza", target: ":Size" }, "invalid", "“Size” is a datatype."],
   [
     { type: "addObjectPropertyAssertion", iri: ":lunch", property: "dish:eats", target: ":dinner" },

@@ -76,6 +76,11 @@ export function completeExpression(open: NamedOntology, text: string): Expressio
     // An unfinished text ends somewhere; what was offered until then counts.
     if (!(error instanceof SyntaxFault || error instanceof Refusal)) throw error
   }
+  // Behind these words people mostly name a class.
+  const isLate = ({ start, type }: ExpressionOffer) =>
+    type !== "class" && /\b(some|only|not)[\s(]*$/i.test(text.slice(0, start))
   // A long name can hold words that mean something by themselves: the shorter reading comes first.
-  return [...offers.values()].sort((one, other) => other.start - one.start)
+  return [...offers.values()].sort(
+    (one, other) => other.start - one.start || Number(isLate(one)) - Number(isLate(other)),
+  )
 }

@@ -151,7 +151,14 @@ export class ExpressionReader {
           ? this.#readDataRestriction(property.iri)
           : this.#readObjectRestriction(property.iri)
       }
-      return this.readName(["Class"], "a class")
+      const { text, start } = tokens
+      const next = /^\S+\s+([A-Za-z]+)(?![\w:-])/.exec(text.slice(start, start + 500))?.[1]
+      const iri = this.readName(["Class"], quantifierOf(next ?? "") ? "a property" : "a class")
+      if (tokens.kind === "word" && quantifierOf(tokens.value)) {
+        const name = quoted(text.slice(start, tokens.start).trim())
+        throw tokens.fault(`A property is expected before ${quoted(tokens.value)}: ${name} is a class`, start)
+      }
+      return iri
     })
   }
 
@@ -286,10 +293,18 @@ export class ExpressionReader {
   }
 
   #unknown(wanted: string) {
-    const { kind, value } = this.#tokens
-    return kind === "word" || kind === "iri"
-      ? this.#tokens.fault(`${quoted(value)} is not the name of ${wanted}`)
-      : this.#tokens.unexpected(wanted)
+    const { kind, value, text, start } = this.#tokens
+    if (kind !== "word" && kind !== "iri") return this.#tokens.unexpected(wanted)
+    // Of a file and of an unfinished text nobody asks what else a name could mean.
+    const isFinished = !this.#takesAnyValue && !this.#onWords
+    const meant = isFinished
+      ? this.#names.match(text, start, Object.keys(calledByKind) as EntityKind[])
+      : undefined
+    return this.#tokens.fault(
+      meant
+        ? `${quoted(text.slice(start, meant.end))} is ${calledByKind[meant.kind]}, not ${wanted}`
+        : `${quoted(value)} is not the name of ${wanted}`,
+    )
   }
 
   #list<Item>(read: () => Item): Item[] {
@@ -314,6 +329,15 @@ export class ExpressionReader {
     if (isThere) this.#tokens.advance()
     return isThere
   }
+}
+
+const calledByKind: Readonly<Record<EntityKind, string>> = {
+  Class: "a class",
+  ObjectProperty: "an object property",
+  DataProperty: "a data property",
+  AnnotationProperty: "an annotation property",
+  Datatype: "a datatype",
+  NamedIndividual: "an individual",
 }
 
 /** Patterns, lengths and their like have the same kind of value whatever they restrict. */

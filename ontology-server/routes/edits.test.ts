@@ -64,6 +64,9 @@ test.each([
   ["Thing", { success: true, manchester: "Thing", type: "Class", isAnonymous: false }],
   ["age some integer[>= 0, <= 100]", { success: true, manchester: "age some xsd:integer[>= 0, <= 100]" }],
   ["eats some Bird", { success: false, error: "“Bird” is not the name of a class (line 1, column 11)" }],
+  ["eats", { error: "“eats” is an object property, not a class (line 1, column 1)" }],
+  ["Dog some Cat", { error: "A property is expected before “some”: “Dog” is a class (line 1, column 1)" }],
+  ["eat some Cat", { error: "“eat” is not the name of a property (line 1, column 1)" }],
   ["age value abc", { success: false, error: "Expected a value instead of “abc” (line 1, column 11)" }],
   ['age value "abc"^^xsd:integer', { success: false, error: "“abc” is no xsd:integer (line 1, column 11)" }],
   [
@@ -96,6 +99,7 @@ test.each([
   ["hasPart ", ["some", "only", "value", "Self", "min", "max", "exactly"]],
   ["hasPrice s", ["some"]],
   ["hasPart value ", ["Mia"]],
+  ["hasPart some r", ["Red", "'Red and green salad'", "'Red wine'", "hasPart", "hasPrice"]],
   ["hasPrice some xsd:int", ["xsd:int", "xsd:integer"]],
   ["hasPrice some xsd:integer[", [">=", ">", "<=", "<"]],
   ["hasPrice some xsd:string[m", ["minLength", "maxLength"]],

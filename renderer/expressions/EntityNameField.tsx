@@ -78,7 +78,7 @@ export function EntityNameField(props: EntityNameFieldProps) {
   return (
     <Field
       label={label}
-      error={isShared && sharedName(text)}
+      error={isShared ? sharedName(text) : undefined}
       hint={isNew && `New: there is no ${label.toLowerCase()} “${text.trim()}” yet.`}
     >
       {tied => (

@@ -45,11 +45,20 @@ test("what was saved is not sent again after a failure", async () => {
   await screen.findByText("The server refuses.")
   expect(field.value).toBe("B\nand C\n\nD")
   expect(onClose).not.toHaveBeenCalled()
+  await user.type(field, " ")
+  expect(screen.queryByText("The server refuses.")).toBeNull()
   await user.keyboard("{Control>}{Enter}{/Control}")
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onConfirm.mock.calls.map(([expression]) => expression)).toEqual(["A", "B\nand C", "B\nand C", "D"])
   const checked = requests.filter(({ name }) => name.endsWith("/parse")).map(({ body }) => body)
   expect(checked.slice(0, 3)).toEqual(["A", "B\nand C", "D"].map(expression => ({ expression })))
+})
+
+test("whoever chooses a tab goes on in its field", async () => {
+  openDialog()
+  await userEvent.click(screen.getByRole("tab", { name: "Class expression editor" }))
+  await userEvent.keyboard("Pie")
+  await waitFor(() => expect(screen.getByDisplayValue("Pie").getAttribute("placeholder")).toMatch(/Pizza/))
 })
 
 test("a restriction on a datatype of any namespace is confirmed as it was", async () => {

@@ -26,7 +26,7 @@ export interface PickerFrameProps
 export function PickerFrame(props: PickerFrameProps) {
   const { canConfirm, confirmLabel = "OK", status, typedText = "", children } = props
   const { close, question } = useDiscardQuestion(typedText, props.onClose)
-  const { isRunning, failure, submit } = useSubmission(props.onClose)
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(props.onClose)
   const confirm = () => {
     if (canConfirm) submit(props.onConfirm)
   }
@@ -42,6 +42,13 @@ export function PickerFrame(props: PickerFrameProps) {
     if (!isInList && !event.ctrlKey && !event.metaKey) return
     event.preventDefault()
     confirm()
+  }
+
+  /** Whoever chooses a tab goes on in it; the arrow keys only pass it. */
+  const onClick = ({ target }: MouseEvent) => {
+    const tab = target instanceof Element && target.closest('[role="tab"]')
+    // The tab's own fields are drawn first, and one may take the focus by itself.
+    if (tab) setTimeout(() => document.activeElement === tab && fieldBehind(tab)?.focus())
   }
 
   return (
@@ -65,7 +72,14 @@ export function PickerFrame(props: PickerFrameProps) {
         </>
       }
     >
-      <div onDoubleClick={onDoubleClick} onKeyDown={onKeyDown} className="flex min-h-0 flex-1 flex-col">
+      <div
+        onClick={onClick}
+        onDoubleClick={onDoubleClick}
+        onKeyDown={onKeyDown}
+        // A refusal was about the text as it was.
+        onInput={forgetFailure}
+        className="flex min-h-0 flex-1 flex-col"
+      >
         {children}
       </div>
       {failure && (
@@ -75,5 +89,14 @@ export function PickerFrame(props: PickerFrameProps) {
       )}
       {question}
     </ModalFrame>
+  )
+}
+
+function fieldBehind(tab: Element): HTMLElement | undefined {
+  const fields = tab.closest("form, [role=dialog]")?.querySelectorAll<HTMLElement>("input, textarea") ?? []
+  return [...fields].find(
+    field =>
+      tab.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING &&
+      !field.closest('.hidden, [style*="display: none"]'),
   )
 }
