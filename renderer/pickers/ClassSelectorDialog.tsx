@@ -9,6 +9,8 @@ interface ClassSelectorDialogProps extends ClassSource {
   readonly onClose: () => void
   readonly onSelect: (node: ClassItem) => unknown
   readonly title?: string
+  /** Classes that cannot be picked, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
 }
 
 /** Picks one class. */
@@ -20,18 +22,24 @@ function OpenDialog({
   title = "Select Class",
   onSelect,
   onClose,
+  unavailable,
   ...source
 }: Omit<ClassSelectorDialogProps, "isOpen">) {
   const [chosen, setChosen] = useState<ClassItem | null>(null)
   return (
     <PickerFrame
       title={title}
-      canConfirm={chosen !== null}
+      canConfirm={chosen !== null && !unavailable?.has(chosen.id)}
       onConfirm={() => chosen && onSelect(chosen)}
       onClose={onClose}
       status={<ChosenEntity entity={chosen} />}
     >
-      <ClassTreePicker {...source} selected={chosen} onSelect={setChosen} />
+      <ClassTreePicker
+        {...source}
+        selected={chosen}
+        onSelect={setChosen}
+        {...(unavailable && { unavailable })}
+      />
     </PickerFrame>
   )
 }

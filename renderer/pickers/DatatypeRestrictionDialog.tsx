@@ -4,7 +4,6 @@ import { expandPrefixedName, isIriText } from "../core/iriNames.ts"
 import type { DatatypeItem } from "../ontology/datatypeItem.ts"
 import { owl2DatatypeIris, withOwnEntries } from "../ontology/datatypes.ts"
 import { Button } from "../ui/Button.tsx"
-import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
@@ -13,6 +12,7 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { type DatatypeFacet, facetedRestrictionText, facetOperators } from "./dataRanges.ts"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
+import { TreePicker } from "./TreePicker.tsx"
 
 interface DatatypeRestrictionDialogProps {
   readonly isOpen: boolean
@@ -59,11 +59,12 @@ function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
     >
       <Tabs label="Kind of range" tabs={tabs} selected={tab} onSelect={setTab} />
       {tab === "builtin" && (
-        <ChoiceList
-          label="Datatype"
-          choices={offered}
-          selectedId={datatype}
+        <TreePicker
+          kind="Datatypes"
+          tree={offered}
+          selected={offered.find(({ id }) => id === datatype) ?? null}
           onSelect={({ id }) => setDatatype(id)}
+          searchesIris
         />
       )}
       {tab === "facets" && (

@@ -16,6 +16,8 @@ interface PropertyExpressionEditorProps extends SearchedOntology {
   readonly propertyHierarchy: readonly PropertyItem[]
   readonly title?: string
   readonly propertyType: "object" | "data"
+  /** Properties that cannot be picked, with the reason. */
+  readonly unavailable?: ReadonlyMap<string, string>
 }
 
 /** Picks a property from its tree, or takes an expression such as the inverse of one. */
@@ -34,7 +36,7 @@ function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
   const [picked, setPicked] = useState<PropertyItem | null>(null)
   const [expression, setExpression] = useState("")
   const isTree = tab === "hierarchy"
-  const choice = isTree ? (picked?.id ?? "") : expression.trim()
+  const choice = isTree ? (picked && !props.unavailable?.has(picked.id) ? picked.id : "") : expression.trim()
   return (
     <PickerFrame
       title={title}
@@ -57,6 +59,7 @@ function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
             projectId={props.projectId}
             selected={picked}
             onSelect={setPicked}
+            {...(props.unavailable && { unavailable: props.unavailable })}
           />
         </>
       ) : (

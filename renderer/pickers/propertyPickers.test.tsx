@@ -224,7 +224,7 @@ test("a refusal that comes after the dialog was closed is told all the same", as
   let refuse = (_reason: Error) => {}
   const onConfirm = () => new Promise((_, reject) => (refuse = reject))
   drawDialog(<DatatypeRestrictionDialog {...frame} title="size" onConfirm={onConfirm} />)
-  await userEvent.dblClick(screen.getByRole("option", { name: "xsd:string" }))
+  await userEvent.dblClick(row("xsd:string"))
   cleanup()
   refuse(new Error("The server refuses."))
   await waitFor(() => expect(tell).toHaveBeenCalledWith("Edit Failed", "The server refuses."))
@@ -233,7 +233,10 @@ test("a refusal that comes after the dialog was closed is told all the same", as
 test("only the tab that is shown gives the range", async () => {
   const onConfirm = vi.fn()
   drawDialog(<DatatypeRestrictionDialog {...frame} title="size" onConfirm={onConfirm} />)
-  await userEvent.click(screen.getByRole("option", { name: "xsd:string" }))
+  // The search has the focus.
+  await userEvent.keyboard("string")
+  await waitFor(() => expect(screen.queryByRole("treeitem", { name: "xsd:integer" })).toBeNull())
+  await userEvent.click(row("xsd:string"))
   await userEvent.click(screen.getByRole("tab", { name: "Faceted restriction" }))
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith("xsd:integer[>= 0]")

@@ -29,12 +29,14 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
     const { projectId, classes, properties } = usePickerSources()
     const addParent = useEditorScreen(model => model.addParent)
     if (!projectId) return null
+    const unavailable = new Map([[id, kind === "Classes" ? "current class" : "current property"]])
     if (kind === "Classes") {
       return (
         <ClassSelectorDialog
           isOpen
           {...classes}
           title="Set parent class"
+          unavailable={unavailable}
           onSelect={parent => addParent(kind, id, parent.id)}
           onClose={onClose}
         />
@@ -45,6 +47,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
       <PropertyExpressionEditor
         isOpen
         title="Set parent property"
+        unavailable={unavailable}
         projectId={projectId}
         propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
         propertyType={isData ? "data" : "object"}
