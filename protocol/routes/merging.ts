@@ -4,15 +4,17 @@ import type { AppliedChange } from "../changes.ts"
 export interface MergeRoutes {
   /** Compares the file with the target and changes nothing. The body is a form with the file. */
   "POST /api/projects/{id}/merge/analyze": {
-    query: MergeTarget & { draft?: string; userId?: string }
+    query: MergeTarget
+    body: FormData
     answer: MergeAnalysis
   }
   /** The form holds the file, and then what `MergeChoices` name. */
   "POST /api/projects/{id}/merge/execute": {
-    query: MergeTarget & { outputFileName?: string; draft?: string; userId?: string }
+    query: MergeTarget & { outputFileName?: string }
+    body: FormData
     answer: MergeResult
   }
-  "GET /api/ontology/files/{id}/download": { query: { draft?: string; userId?: string }; answer: Blob }
+  "GET /api/ontology/files/{id}/download": { answer: Blob }
 }
 
 /** Without a file name the ontology of the path is meant, else another file of its project. */

@@ -16,6 +16,7 @@ import {
   ontologyIris,
   ontologyPrefix,
 } from "./HeaderDialogs.tsx"
+import { mergeOntologies } from "./MergeOntologies.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
@@ -48,6 +49,7 @@ export const screenDialogs = {
   entityPreferences,
   openFile,
   projectLibrary,
+  mergeOntologies,
   entitySearch,
   themeSettings,
   addDlQueryClass,

@@ -58,6 +58,8 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
             {label}
           </MenuItem>
         ))}
+      <MenuDivider />
+      <CommandItem command={editorCommands.mergeOntologies} close={close} />
     </MenuPanel>
   )
 }

@@ -1,7 +1,7 @@
-import { Code, FolderOpen, Info, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
+import { Code, FolderOpen, GitMerge, Info, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
-import { draftMode } from "./access.ts"
+import { draftMode, isViewOnly } from "./access.ts"
 import { isUnsaved } from "./drafts/unsavedChanges.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -56,6 +56,14 @@ export const editorCommands = {
     worksInFields: true,
     isOffered: model => draftMode(model) && model.hasUnsavedCodeViewChanges,
     run: model => model.saveWork(),
+  },
+  mergeOntologies: {
+    name: "Merge Ontologies",
+    icon: GitMerge,
+    isEnabled: model => model.currentProjectId !== null,
+    run: model => {
+      if (!isViewOnly(model)) model.openDialog("mergeOntologies")
+    },
   },
   searchOntology: {
     name: "Search ontology",

@@ -28,6 +28,7 @@ import { exportGroup } from "./files/exports.ts"
 import { importQueueGroup } from "./files/importQueue.ts"
 import { loadingGroup } from "./files/loadingMarks.ts"
 import { loadingWatchdogGroup } from "./files/loadingWatchdog.ts"
+import { mergeGroup } from "./files/merging.ts"
 import { metadataGroup } from "./files/metadata.ts"
 import { openingGroup } from "./files/opening.ts"
 import { projectFileGroup } from "./files/projectFiles.ts"
@@ -82,6 +83,7 @@ export const screenGroups = [
   projectFileGroup,
   duplicateFileGroup,
   exportGroup,
+  mergeGroup,
 
   headerEditGroup,
   importGroup,

@@ -1,0 +1,114 @@
+import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protocol/routes/merging.ts"
+import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
+import { apiClient, getBaseUrl } from "../../core/apiClient.ts"
+import { draftParams } from "../../core/draftRequests.ts"
+import { getAuthHeaders } from "../../core/hostEnvironment.ts"
+import { buildConflictResolutions, type ChosenActions } from "./mergeConflicts.ts"
+
+/** Where the merged ontology goes. */
+export type MergeDestination =
+  | { readonly kind: "current" }
+  | { readonly kind: "existingFile"; readonly fileName: string }
+  | { readonly kind: "newFile"; readonly fileName: string }
+
+export function destinationName(destination: MergeDestination, projectTitle: string): string {
+  if (destination.kind === "current") return projectTitle
+  return destination.kind === "newFile" ? destination.fileName || "merged-output.owl" : destination.fileName
+}
+
+export interface MergeChoices {
+  readonly strategy: MergeStrategy
+  readonly suffix: string
+  readonly chosen: ChosenActions
+}
+
+const DOWNLOAD_TIMEOUT = 300_000
+
+function targetQuery(projectId: string, destination: MergeDestination) {
+  return destination.kind === "existingFile"
+    ? { targetProjectId: projectId, targetFileName: destination.fileName }
+    : {}
+}
+
+export function analyzeMerge(
+  projectId: string,
+  file: File,
+  destination: MergeDestination,
+): Promise<MergeAnalysis> {
+  const body = new FormData()
+  body.append("file", file)
+  const query = { ...targetQuery(projectId, destination), ...draftParams() }
+  return apiClient.request("POST /api/projects/{id}/merge/analyze", {
+    params: { id: projectId },
+    query,
+    body,
+  })
+}
+
+export function executeMerge(
+  projectId: string,
+  file: File,
+  destination: MergeDestination,
+  { strategy, suffix, chosen }: MergeChoices,
+): Promise<MergeResult> {
+  const body = new FormData()
+  body.append("file", file)
+  body.append("strategy", strategy)
+  for (const [name, value] of Object.entries(draftParams())) body.append(name, value)
+  if (strategy === "KEEP_BOTH" && suffix) body.append("renameSuffix", suffix)
+  if (strategy === "MANUAL_RESOLUTION")
+    body.append("conflictResolutions", JSON.stringify(buildConflictResolutions(chosen, suffix)))
+  const output = destination.kind === "newFile" ? destination.fileName.trim() : ""
+  const query = { ...targetQuery(projectId, destination), ...(output && { outputFileName: output }) }
+  return apiClient.request("POST /api/projects/{id}/merge/execute", {
+    params: { id: projectId },
+    query,
+    body,
+  })
+}
+
+/** The merged text with the name that the server gives it. A new file is nobody's draft. */
+export async function downloadMerged(
+  id: string,
+  failure: string,
+  isNewFile = false,
+): Promise<{ readonly content: Blob; readonly fileName: string | undefined }> {
+  const query = isNewFile ? {} : draftParams()
+  const address = routeAddress("GET /api/ontology/files/{id}/download", { params: { id }, query })
+  const answer = await fetchDownloadWithTimeout(getBaseUrl() + address, { headers: getAuthHeaders() })
+  if (!answer.ok) throw new Error(failure)
+  const [, fileName] = /filename="?([^";]+)/.exec(answer.headers.get("Content-Disposition") ?? "") ?? []
+  return { content: await answer.blob(), fileName }
+}
+
+async function fetchDownloadWithTimeout(
+  url: string,
+  options: RequestInit,
+  timeout = DOWNLOAD_TIMEOUT,
+): Promise<Response> {
+  const controller = new AbortController()
+  const timer = setTimeout(() => controller.abort(), timeout)
+  try {
+    return await fetch(url, { ...options, signal: controller.signal })
+  } catch (error) {
+    throw controller.signal.aborted
+      ? new Error(`Download timed out after ${Math.round(timeout / 1000)}s`)
+      : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Other endings would be refused, or read as another format. */
+export function storedFileName(typed: string): string {
+  const name = typed.trim() || "merged-output.owl"
+  return /\.(owl|rdf|ttl|n3)$/i.test(name) ? name : `${name}.owl`
+}
+
+export async function uploadMerged(projectId: string, content: Blob, fileName: string): Promise<void> {
+  const body = new FormData()
+  body.append("file", content, fileName)
+  body.append("fileName", fileName)
+  body.append("fileType", "application/rdf+xml")
+  await apiClient.request("POST /api/projects/{projectId}/files", { params: { projectId }, body })
+}

@@ -1,0 +1,164 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react"
+import type { AppliedChange } from "../../../protocol/changes.ts"
+import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protocol/routes/merging.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { downloadBlob } from "../../core/downloadBlob.ts"
+import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
+import {
+  analyzeMerge,
+  downloadMerged,
+  executeMerge,
+  type MergeDestination,
+  storedFileName,
+  uploadMerged,
+} from "./mergeRequests.ts"
+
+export interface MergeTargets {
+  /** Of the open ontology. */
+  readonly projectId: string
+  readonly projectTitle: string
+  /** Of the project that a new file goes to. */
+  readonly initialProjectId?: string | undefined
+  /** Told of every merge, also when the wizard was closed meanwhile. */
+  readonly onMergeComplete?: (
+    targetProjectId: string,
+    isNewFile: boolean,
+    change?: AppliedChange,
+  ) => Promise<void> | void
+}
+
+export type MergeStep = 1 | 2 | 3 | 4
+
+/** The next opening starts with what was chosen last. */
+let lastStrategy: MergeStrategy = "SIMPLE_UNION"
+let lastSuffix = defaultSuffix
+
+export function useMergeWizard({
+  projectId,
+  projectTitle,
+  initialProjectId,
+  onMergeComplete = () => {},
+}: MergeTargets) {
+  const [step, setStep] = useState<MergeStep>(1)
+  const [file, setFile] = useState<File | null>(null)
+  const [destination, setDestination] = useState<MergeDestination>({ kind: "current" })
+  const [analysis, setAnalysis] = useState<MergeAnalysis | null>(null)
+  const [result, setResult] = useState<MergeResult | null>(null)
+  const [busy, setBusy] = useState<"analyzing" | "merging" | "downloading" | null>(null)
+  const [strategy, setStrategy] = useState(lastStrategy)
+  const [suffix, setSuffix] = useState(lastSuffix)
+  const [chosen, setChosen] = useState<ChosenActions>({})
+  const [error, setError] = useState<string | null>(null)
+  /** Grows with each choice that makes an answer under way one about something else. */
+  const question = useRef(0)
+  const tellEditor = useEffectEvent(onMergeComplete)
+
+  useEffect(() => {
+    lastStrategy = strategy
+    lastSuffix = suffix
+  }, [strategy, suffix])
+
+  // Without a conflict there is nothing to choose, whatever was chosen last.
+  const usedStrategy =
+    strategy === "MANUAL_RESOLUTION" && analysis?.conflicts.length === 0 ? "SIMPLE_UNION" : strategy
+
+  const changeSource = (change: () => void) => {
+    question.current++
+    if (busy === "analyzing") setBusy(null)
+    change()
+  }
+
+  async function analyze(): Promise<void> {
+    if (!file || busy) return
+    const own = ++question.current
+    setError(null)
+    setBusy("analyzing")
+    try {
+      const found = await analyzeMerge(projectId, file, destination)
+      if (question.current !== own) return
+      setAnalysis(found)
+      setStep(2)
+    } catch (failure) {
+      console.error("Error analyzing ontologies:", failure)
+      if (question.current === own) setError(`Analysis failed: ${apiErrorText(failure, "Unknown error")}`)
+    } finally {
+      if (question.current === own) setBusy(null)
+    }
+  }
+
+  async function merge(): Promise<void> {
+    if (!file || busy) return
+    setError(null)
+    setBusy("merging")
+    try {
+      const merged = await executeMerge(projectId, file, destination, {
+        strategy: usedStrategy,
+        suffix,
+        chosen,
+      })
+      if (destination.kind === "newFile") {
+        await storeNewFile(merged.targetProjectId, destination.fileName)
+        await tellEditor(projectId, true)
+      } else await tellEditor(merged.targetProjectId || projectId, false, merged.change)
+      setResult(merged)
+      setStep(4)
+    } catch (failure) {
+      console.error("Error merging ontologies:", failure)
+      setError(`Merge failed: ${apiErrorText(failure, "Unknown error")}`)
+    } finally {
+      setBusy(null)
+    }
+  }
+
+  async function storeNewFile(mergedId: string | undefined, typedName: string): Promise<void> {
+    if (!initialProjectId || !mergedId)
+      throw new Error("The server has not said where the merged ontology lies, so no file was stored.")
+    console.log("[MergeWizard] Downloading merged file from temp project:", mergedId)
+    const { content } = await downloadMerged(mergedId, "Failed to download merged file from server", true)
+    const fileName = storedFileName(typedName)
+    console.log("[MergeWizard] Uploading merged file to project:", initialProjectId, "as:", fileName)
+    await uploadMerged(initialProjectId, content, fileName)
+    console.log("[MergeWizard] Upload complete — new file added to project")
+  }
+
+  async function download(): Promise<void> {
+    if (busy) return
+    setError(null)
+    setBusy("downloading")
+    try {
+      const isNewFile = destination.kind === "newFile"
+      const id = result?.targetProjectId || projectId
+      const { content, fileName } = await downloadMerged(id, "Download failed", isNewFile)
+      downloadBlob(content, fileName ?? `${projectTitle}-merged.owl`)
+    } catch (failure) {
+      console.error("Error downloading merged ontology:", failure)
+      setError(`Download failed: ${apiErrorText(failure, "Unknown error")}`)
+    } finally {
+      setBusy(null)
+    }
+  }
+
+  return {
+    step,
+    setStep,
+    file,
+    setFile: (next: File) => changeSource(() => setFile(next)),
+    destination,
+    setDestination: (next: MergeDestination) => changeSource(() => setDestination(next)),
+    analysis,
+    result,
+    busy,
+    strategy: usedStrategy,
+    setStrategy,
+    suffix,
+    setSuffix,
+    chosen,
+    setChosen,
+    error,
+    analyze,
+    merge,
+    download,
+  }
+}
+
+export type MergeWizardState = ReturnType<typeof useMergeWizard>
