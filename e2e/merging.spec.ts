@@ -49,7 +49,7 @@ test("another ontology is merged into the open one, stands in the tree at once, 
     .getByRole("button", { name: /expand/i })
     .click()
   await expect(row("Ale")).toBeVisible()
-  expect((await exported()).join("\n")).not.toContain("\"Beer\"")
+  expect((await exported()).join("\n")).not.toContain('"Beer"')
   await page.keyboard.press("Control+z")
   await expect(row("Beer")).toBeVisible()
   await expect.poll(exported).toEqual(before)

@@ -13,7 +13,7 @@ export function StepHeading({ title, text }: { readonly title: string; readonly 
 
 export function StepButtons({ children }: { readonly children: ReactNode }) {
   return (
-    <div className="sticky -bottom-4 z-10 -mx-4 -mb-4 flex justify-end gap-2 bg-raised px-4 py-3">
+    <div className="sticky -bottom-2 z-10 -mx-4 -mb-2 flex justify-end gap-2 bg-raised px-4 py-3">
       {children}
     </div>
   )
