@@ -13,10 +13,9 @@ export function desktopRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/desktop/save/{id}", async ({ params }) => {
     if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
-    return {
-      saved:
-        (await unsavedCount(services, params.id)) > 0 && (await (await ontologies.open(params.id)).save()),
-    }
+    const isUnsaved = (await unsavedCount(services, params.id)) > 0
+    const save = isUnsaved && (await (await ontologies.open(params.id)).save())
+    return { saved: save !== false, isLaidOut: save === "laid out" }
   })
 
   // What the page asks about private drafts, pulls and pull requests, which do not exist here.

@@ -85,7 +85,7 @@ test("a save writes the stored file and keeps the history, also while edits go o
       note,
     )
   await open.commit({ added: [], removed: [pizza] }, note)
-  expect(await saving).toBe(true)
+  expect(await saving).toBe("edited")
   const saved = await contentOf("a")
   expect(saved).toContain("SubClassOf(:Bread :Food)")
   const again = await restart().open("a")
@@ -100,6 +100,44 @@ test("a save writes the stored file and keeps the history, also while edits go o
     await again.step("undo", entry, await again.contentOf(entry), { user: desktopUser })
   expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([false, true])
   expect(again.unsavedCount).toBeGreaterThan(0)
+})
+
+test("what is undone gives the file back as it was, also after a restart", async () => {
+  const content = stored.replace("Declaration(Class(:Bread", "\n# baked\n  Declaration( Class(:Bread")
+  const { restart, contentOf } = await ontologies({ content })
+  let open = await restart().open("a")
+  for (const changes of [
+    { added: [food], removed: [] },
+    { added: [], removed: open.ontology.naming(x("Bread")) },
+  ]) {
+    await open.commit(changes, note)
+    await open.save()
+    expect(await contentOf("a")).not.toBe(content)
+    open = await restart().open("a")
+  }
+  expect(await contentOf("a")).not.toContain("baked")
+  for (const entry of open.history.nextUndos(2))
+    await open.step("undo", entry, await open.contentOf(entry), { user: desktopUser })
+  await open.save()
+  expect(await contentOf("a")).toBe(content)
+})
+
+test("a file that has to be laid out anew keeps its comments", async () => {
+  const classes = Array.from({ length: 20 }, (_, number) => `  Declaration(  Class( :C${number} ) )`)
+  const content = stored
+    .replace("Declaration(Class(:Pizza", `# flat\nDeclaration(Class(:Pizza`)
+    .replace("Declaration(Class(:Bread", `# SubClassOf(:Pizza :Bread)\n\n${classes.join("\n")}\n$&`)
+  const { restart, contentOf } = await ontologies({ content })
+  const open = await restart().open("a")
+  await open.commit({ added: [], removed: [{ type: "Prefix", prefix: "", namespace: x("") }] }, note)
+  expect(await open.save()).toBe("laid out")
+  const text = await contentOf("a")
+  expect(text).toMatch(/# flat\nDeclaration\(Class\(\S*Pizza/)
+  expect(text).toContain("# SubClassOf(:Pizza :Bread)")
+  const again = await restart().open("a")
+  expect(again.unsavedCount).toBe(0)
+  const said = (each: typeof open) => [...each.ontology.axioms()].map(axiom => JSON.stringify(axiom)).sort()
+  expect(said(again)).toEqual(said(open))
 })
 
 test("a step is told when it is on disk, in the order of the versions", async () => {

@@ -47,6 +47,9 @@ import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 import { type StepWords, wordsForStep } from "./wordsForStep.ts"
 
+/** Nothing was unsaved, the edits were made in the text of the file, or it got another layout. */
+export type FileSave = false | "edited" | "laid out"
+
 /**
  * Told of every change of the axioms right after it was made, before anybody else runs; of a very large one only what is
  * about the ontology itself.
@@ -568,10 +571,11 @@ export class OpenOntology {
   }
 
   /**
-   * Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved.
+   * Brings the stored file up to date; false when it is already. Edits go on meanwhile, and count as unsaved. A text that cannot
+   * be changed piece by piece is laid out anew.
    * Nobody has asked for a quiet save, so it changes nothing else.
    */
-  save(isQuiet = false): Promise<boolean> {
+  save(isQuiet = false): Promise<FileSave> {
     if (!isQuiet) this.#saveCount++
     const save = this.#lastSave.then(() => this.#save())
     this.#lastSave = save.then(
@@ -586,7 +590,7 @@ export class OpenOntology {
     return save
   }
 
-  async #save(): Promise<boolean> {
+  async #save(): Promise<FileSave> {
     if (this.base) throw new Error("A draft has no file of its own.")
     await this.#log.settled()
     this.#refuseClosed()
@@ -594,7 +598,7 @@ export class OpenOntology {
     let { auditId } = this.#lastStep
     let { fingerprint } = this.ontology
     let included = [...this.#unsaved]
-    const { saved, edits } = await this.#text.save(() => {
+    const { saved, edits, isLaidOut } = await this.#text.save(() => {
       auditId = this.#lastStep.auditId
       fingerprint = this.ontology.fingerprint
       included = [...this.#unsaved]
@@ -606,7 +610,7 @@ export class OpenOntology {
     const position = await this.#log.append(record, Buffer.from(JSON.stringify(edits)), () => {})
     this.#text.remember({ ...saved, edits: position })
     this.#touched(this.id)
-    return true
+    return isLaidOut ? "laid out" : "edited"
   }
 
   /** The text in the format of the stored file, as a save would write it now. */

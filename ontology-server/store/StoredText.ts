@@ -4,8 +4,7 @@ import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { writeOntology } from "../owl/writeOntology.ts"
-import { changeText, isTextOf, prepareText } from "../texts/changeText.ts"
+import { changeText, isTextOf, layOutText, prepareText } from "../texts/changeText.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
@@ -46,6 +45,15 @@ interface Moment {
 interface NewText {
   readonly text: Uint8Array
   readonly edits: SavedEdits
+  /** In another layout than the text before. */
+  readonly isLaidOut?: boolean
+}
+
+interface FinishedSave {
+  readonly saved: SavedText
+  readonly edits: SavedEdits
+  /** The file has another layout now. */
+  readonly isLaidOut: boolean
 }
 
 /** What the text needs to know of its ontology's change log. */
@@ -128,7 +136,7 @@ export class StoredText {
   }
 
   /** Brings the file up to date. `begin` is called at the moment whose state the file will hold. */
-  async save(begin: () => void): Promise<{ readonly saved: SavedText; readonly edits: SavedEdits }> {
+  async save(begin: () => void): Promise<FinishedSave> {
     const { stored, moment, made } = await this.#next(begin)
     const typed = this.#typed
     await replaceFile(this.#path, made.text)
@@ -144,6 +152,7 @@ export class StoredText {
         to: { text: signOf(made.text), changes: moment.changes },
       },
       edits: made.edits,
+      isLaidOut: made.isLaidOut === true,
     }
   }
 
@@ -170,7 +179,7 @@ export class StoredText {
       const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
       const isShort = stored.length + text.length <= longestKept
       const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
-      return { stored, moment, made: { text: made.text, edits } }
+      return { stored, moment, made: { ...made, edits } }
     }
     // A text in another encoding is written anew, in UTF-8.
     const isOwn = stored.buffer === bytes.buffer && stored.byteOffset === bytes.byteOffset
@@ -236,9 +245,11 @@ export class StoredText {
 
   async #writeAnew(text: Buffer, begin: () => void) {
     const attempt = await this.#attempt(begin, async () => {
-      const written = Buffer.from(await writeOntology(this.#ontology, this.#format))
-      const isShort = text.length + written.length <= longestKept
-      return { text: written, edits: isShort ? [[textEdit(0, text.toString(), written.toString())]] : [] }
+      const { text: written, isUnlike } = await layOutText(text, this.#format, this.#ontology)
+      const now = Buffer.from(written)
+      const isShort = text.length + now.length <= longestKept
+      const edits = isShort ? [[textEdit(0, text.toString(), now.toString())]] : []
+      return { text: now, edits, isLaidOut: isUnlike }
     })
     return attempt!
   }

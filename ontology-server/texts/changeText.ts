@@ -1,10 +1,12 @@
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
+import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices } from "../timeSlices.ts"
+import { keepComments } from "./keepComments.ts"
 import { patchers } from "./patchers.ts"
-import { patchBlocks, patchText } from "./patchText.ts"
+import { completeText, patchBlocks, patchText } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
 import type { BlockText } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -19,6 +21,9 @@ const mostAtOnce = 1_000
 export const threadTasks = {
   patch(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology, changed: readonly number[]) {
     return patchText(bufferOn(text), format, new Ontology(ontology), changed)
+  },
+  layOut(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology): LaidOutText {
+    return layOut(bufferOn(text), format, new Ontology(ontology))
   },
   compare(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology): boolean {
     return saysTheSame(bufferOn(text), format, new Ontology(ontology))
@@ -60,6 +65,40 @@ export async function changeText(
   return edits
     ? [edits]
     : inThread("patch", Uint8Array.from(text), format, ontology.pack(false), [...changed])
+}
+
+export interface LaidOutText {
+  readonly text: Uint8Array
+  /** Most people will want to know: the old text looked otherwise. */
+  readonly isUnlike: boolean
+}
+
+/** What the ontology says at the moment of the call in a layout of our own, with the comments of its text. */
+export async function layOutText(
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+): Promise<LaidOutText> {
+  return text.length <= longestAtOnce
+    ? layOut(text, format, ontology)
+    : inThread("layOut", Uint8Array.from(text), format, ontology.pack(false))
+}
+
+function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
+  let now: Buffer = Buffer.from(ontologyBytes(ontology, format))
+  try {
+    now = completeText(keepComments(text, now, format, ontology), format, ontology)
+  } catch (error) {
+    console.error("The comments of a text could not be kept:", error)
+  }
+  return { text: now, isUnlike: isUnlike(text, now) }
+}
+
+/** Whether many lines are gone. */
+function isUnlike(text: Buffer, now: Buffer): boolean {
+  const lines = text.toString("latin1").split("\n")
+  const kept = new Set(now.toString("latin1").split("\n"))
+  return lines.filter(line => !kept.has(line)).length > 10 + lines.length / 10
 }
 
 /** Whether a text says what the ontology says at the moment of the call. */

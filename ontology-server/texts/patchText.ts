@@ -25,11 +25,30 @@ export function patchText(
   ontology: Ontology,
   changed: Iterable<number>,
 ): TextEdit[][] | undefined {
+  const difference = split(ontology, changed)
+  return patchRounds(text, format, ontology, difference, namesIn(ontology, difference, false))
+}
+
+/** Adds what a text that was written from the ontology does not say, such as what its readers would misunderstand. */
+export function completeText(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
+  const left = patchers[format] && readBack(text, format, ontology)
+  if (!left || (left.surplus.length === 0 && left.missing.length === 0)) return text
+  const rounds = patchRounds(text, format, ontology, left, left.names)
+  return rounds ? rounds.reduce(applyEdits, text) : text
+}
+
+function patchRounds(
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+  first: TextDifference,
+  about: ReadonlySet<Iri>,
+): TextEdit[][] | undefined {
   const patcher = patchers[format]
   if (!patcher) return undefined
   let blocks = atOnce(patcher(text))
-  let difference = split(ontology, changed)
-  let names = namesIn(ontology, difference, false)
+  let difference = first
+  let names = about
   let now = text
   const rounds: TextEdit[][] = []
   for (let round = 0; round < mostRounds; round++) {

@@ -42,10 +42,11 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       const isSaved = fieldIn(answer, "saved") === true
       // The server has dropped texts that stood in for the written ones.
       if (isSaved && get().currentProjectId === projectId) set({ codeViewStale: true })
-      notificationService.success(
-        "Saved",
-        isSaved ? "Your changes were saved." : "Nothing to save — already up to date.",
-      )
+      const isLaidOut = fieldIn(answer, "isLaidOut") === true
+      const changes = isLaidOut
+        ? "Your changes were saved. This edit could not be made in place, so the whole file was laid out anew."
+        : "Your changes were saved."
+      notificationService.success("Saved", isSaved ? changes : "Nothing to save — already up to date.")
     }
 
     async function publish(projectId: string, { force, merge, resolutions }: SaveOptions): Promise<void> {
