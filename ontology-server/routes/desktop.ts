@@ -15,7 +15,7 @@ export function desktopRoutes(router: Router, services: Services): void {
     if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
     const isUnsaved = (await unsavedCount(services, params.id)) > 0
     const save = isUnsaved && (await (await ontologies.open(params.id)).save())
-    return { saved: save !== false, isLaidOut: save === "laid out" }
+    return { saved: save !== false, ...(save === "laid out" && { isLaidOut: true }) }
   })
 
   // What the page asks about private drafts, pulls and pull requests, which do not exist here.

@@ -4,7 +4,7 @@ import type { Done } from "./answers.ts"
 export interface DesktopRoutes {
   "GET /api/desktop/draft-status/{id}": { answer: { hasDraft: boolean } }
   /** `isLaidOut` when the file has another layout now. */
-  "POST /api/desktop/save/{id}": { answer: { saved: boolean; isLaidOut: boolean } }
+  "POST /api/desktop/save/{id}": { answer: { saved: boolean; isLaidOut?: true } }
   "POST /api/desktop/sync-fuseki/{id}": { answer: { synced: boolean; error?: string } }
   "GET /api/desktop/fuseki-status/{id}": { answer: { fusekiSyncPending: boolean } }
   "POST /api/desktop/schedule-fuseki-sync/{id}": { answer: Done }
