@@ -8,9 +8,11 @@ export type RefusalKind =
   | "gone"
   | "tooLarge"
   | "unacceptable"
+  | "locked"
   | "tooMany"
   | "failed"
   | "unsupported"
+  | "unreachable"
   | "notReady"
 
 /** Thrown by every room of the server: `text` is shown to the user, `extra` joins it in the answer (`code`, `viewOnly` …). */

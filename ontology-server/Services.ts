@@ -1,4 +1,6 @@
 import type { WebServices } from "./accounts/WebServices.ts"
+import type { Proposals } from "./assistant/Proposals.ts"
+import type { Questions } from "./assistant/Questions.ts"
 import type { LiveServices } from "./live/openLive.ts"
 import type { Reasoning } from "./reasoning/Reasoning.ts"
 import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
@@ -35,6 +37,9 @@ export interface Services {
   readonly reasoning: Reasoning
   readonly sparql: SparqlQueries
   readonly texts: SourceTexts
+  /** What language models are asked, and what they have proposed. */
+  readonly questions: Questions
+  readonly proposals: Proposals
   readonly plugins: PluginCatalogue
   readonly underWay: UnderWay
   /** Ends everything that works on an ontology whose file is about to be deleted. */

@@ -3,6 +3,8 @@ import { mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { openWebServices, type WebSettings } from "./accounts/WebServices.ts"
+import { Proposals } from "./assistant/Proposals.ts"
+import { Questions } from "./assistant/Questions.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
 import { liveConnections } from "./http/liveConnections.ts"
@@ -143,6 +145,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       reasoning,
       sparql,
       texts: new SourceTexts(),
+      questions: new Questions(),
+      proposals: new Proposals(id => projects.find(id)),
       plugins,
       underWay,
       async release(id) {

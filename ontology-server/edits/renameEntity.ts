@@ -3,7 +3,7 @@ import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { Edit } from "../store/ChangeSet.ts"
+import type { ChangeNote, Edit } from "../store/ChangeSet.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
@@ -17,8 +17,10 @@ export async function renameEntity(
   oldIri: Iri,
   iri: Iri,
   user: User,
+  note: Pick<ChangeNote, "id" | "source"> & Partial<Pick<ChangeNote, "label">> = {},
 ): Promise<AppliedChange | undefined> {
-  const origin = { user, entityIri: iri, entityLabel: open.names.label(oldIri), previousIri: oldIri }
+  const entityLabel = open.names.label(oldIri)
+  const origin = { ...note, user, entityIri: iri, entityLabel, previousIri: oldIri }
   return isUsedOften(open, oldIri)
     ? commitLarge(open, { oldIri, iri }, origin)
     : open.commitAll([renaming(open, oldIri, iri)], origin)
@@ -37,7 +39,8 @@ export function renaming(open: NamedOntology, oldIri: Iri, iri: Iri): Edit {
   }
 }
 
-function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
+/** Refuses a rename that would merge two entities, or leave something behind. */
+export function checkRename(open: NamedOntology, oldIri: Iri, iri: Iri): void {
   if (!isAbsoluteIri(iri))
     throw new Refusal("invalid", "The new IRI must be a full one, without blanks or quotes.")
   if (isStandardIri(oldIri) || isStandardIri(iri))
@@ -48,12 +51,16 @@ function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
       "conflict",
       `The imported ontology ${importing.iri} names ${open.names.label(oldIri)} too and would keep the old IRI.`,
     )
+  const isTaken =
+    open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
+  if (isTaken && iri !== oldIri) throw new Refusal("conflict", "An entity with this IRI already exists.")
+}
+
+function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
+  checkRename(open, oldIri, iri)
   const removed = open.ontology.naming(oldIri).filter(({ type }) => !headerTypes.includes(type))
   if (removed.length === 0) throw new Refusal("missing", "This entity does not exist any more.")
   if (oldIri === iri) return { added: [], removed: [] }
-  const isTaken =
-    open.names.kindsOf(iri).length > 0 || open.ontology.find("AnnotationAssertion", "subject", iri).length > 0
-  if (isTaken) throw new Refusal("conflict", "An entity with this IRI already exists.")
   const kinds = open.ontology.kindsOf(oldIri)
   return withNewNodeNames(open.ontology, {
     added: removed.map(axiom => replaceIri(axiom, oldIri, iri)),

@@ -17,9 +17,11 @@ const statuses: Readonly<Record<RefusalKind, number>> = {
   gone: 410,
   tooLarge: 413,
   unacceptable: 422,
+  locked: 423,
   tooMany: 429,
   failed: 500,
   unsupported: 501,
+  unreachable: 502,
   notReady: 503,
 }
 

@@ -31,12 +31,17 @@ export function parseOntology(
   format?: OntologyFormat,
   address = "",
 ): ReadOntology {
-  const read = parseAs(format ?? formatOf(source), source, address)
+  const read = parseStated(source, format, address)
   for (const declaration of undeclaredNames(read.ontology)) read.ontology.add(declaration)
   return read
 }
 
-function parseAs(format: OntologyFormat, source: string | Uint8Array, address: string): ReadOntology {
+/** The same without declarations that do not stand there. */
+export function parseStated(
+  source: string | Uint8Array,
+  format: OntologyFormat = formatOf(source),
+  address = "",
+): ReadOntology {
   const bytes = inUtf8(source)
   if (isNoText(bytes.subarray(0, 1000))) throw new SyntaxFault(noText, 1, 1)
   const zero = bytes.indexOf(0)

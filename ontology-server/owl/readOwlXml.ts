@@ -117,6 +117,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
     const [first] = parts
     if (type === "Declaration" && first && entities.has(first.name))
       return table.node(kindOf(type), table.text(first.name), readPart(first))
+    if (type === "Declaration") throw fault("A declaration names an entity", element.place)
     if (type === "SubObjectPropertyOf" && first?.name === "ObjectPropertyChain" && parts[1])
       return table.node(
         kindOf("SubPropertyChainOf"),

@@ -74,11 +74,14 @@ export interface SharedMind {
   current?: { readonly of: ReasonedOntology; readonly conclusions: Conclusions } | undefined
 }
 
-const known = new WeakMap<OpenOntology, ReasonedOntology>()
+/** What conclusions depend on. */
+type Premises = Pick<OpenOntology, "ontology" | "imports" | "missingImports">
+
+const known = new WeakMap<Premises, ReasonedOntology>()
 
 /** An open ontology with what follows from it. Results are kept until it or one of its imports changes. */
 export class ReasonedOntology {
-  readonly #open: OpenOntology
+  readonly #open: Premises
   readonly #tools: ReasoningTools
   readonly #mind: SharedMind
   #kept = new Map<Effort, Reasoned>()
@@ -89,7 +92,7 @@ export class ReasonedOntology {
     return known.get(open)
   }
 
-  constructor(open: OpenOntology, tools: ReasoningTools, mind: SharedMind) {
+  constructor(open: Premises, tools: ReasoningTools, mind: SharedMind) {
     known.set(open, this)
     this.#open = open
     this.#tools = tools

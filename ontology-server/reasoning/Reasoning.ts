@@ -1,4 +1,5 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { ReasonedOntology, type ReasoningTools, type SharedMind } from "./ReasonedOntology.ts"
 import { ReasoningJobs } from "./ReasoningJobs.ts"
@@ -27,10 +28,7 @@ export class Reasoning {
   }
 
   about(open: OpenOntology): ReasonedOntology {
-    const { table } = open.ontology
-    const family = this.#families.get(table) ?? { mind: {}, recent: new Map() }
-    putLast(this.#families, table, family)
-    this.#forgetOldest()
+    const family = this.#familyOf(open)
     const reasoned = family.recent.get(open) ?? new ReasonedOntology(open, this.#tools, family.mind)
     putLast(family.recent, open, reasoned)
     const [oldest] = family.recent
@@ -39,6 +37,23 @@ export class Reasoning {
       family.recent.delete(oldest[0])
     }
     return reasoned
+  }
+
+  /** What would follow if an ontology said what a copy of it says. Nothing of that is kept. */
+  suppose(open: OpenOntology, copy: Ontology): ReasonedOntology {
+    const { imports, missingImports } = open
+    return new ReasonedOntology(
+      { ontology: copy, imports, missingImports },
+      this.#tools,
+      this.#familyOf(open).mind,
+    )
+  }
+
+  #familyOf({ ontology: { table } }: OpenOntology): Family {
+    const family = this.#families.get(table) ?? { mind: {}, recent: new Map() }
+    putLast(this.#families, table, family)
+    this.#forgetOldest()
+    return family
   }
 
   /** The last one is about to be asked; what others still work on stays until they have their answers. */

@@ -9,6 +9,7 @@ import type { OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { isKnownToKonclude } from "../reasoning/Konclude.ts"
+import type { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { answerOnly, answerOrJob } from "./askReasoner.ts"
@@ -29,15 +30,7 @@ export function explanationRoutes(router: Router, services: Services): void {
       answerOrJob(services, context, {
         pid: context.params.pid,
         type: "EXPLAIN_INCONSISTENCY",
-        work: async (open, reasoned, signal): Promise<InconsistencyReport> => {
-          const question = { statement: contradiction, isLaconic: false, mostJustifications: mostCauses }
-          const explanation = await explain(reasoned, question, signal)
-          const [downgradedWarning] = leftOutWarning(open, explanation)
-          return {
-            ...inconsistencyReport(open, explanation.justifications),
-            downgradedWarning,
-          }
-        },
+        work: explainInconsistency,
       }),
     { reads: true },
   )
@@ -81,6 +74,18 @@ export function explanationRoutes(router: Router, services: Services): void {
     },
     { reads: true },
   )
+}
+
+/** What makes an ontology contradict itself. */
+export async function explainInconsistency(
+  open: OpenOntology,
+  reasoned: ReasonedOntology,
+  signal: AbortSignal,
+): Promise<InconsistencyReport> {
+  const question = { statement: contradiction, isLaconic: false, mostJustifications: mostCauses }
+  const explanation = await explain(reasoned, question, signal)
+  const [downgradedWarning] = leftOutWarning(open, explanation)
+  return { ...inconsistencyReport(open, explanation.justifications), downgradedWarning }
 }
 
 function leftOutWarning(open: OpenOntology, { leftOut, justifications }: Explanation): string[] {

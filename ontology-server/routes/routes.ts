@@ -3,6 +3,7 @@ import type { Services } from "../Services.ts"
 import { accountDeletionRoutes } from "./accountDeletion.ts"
 import { accountRoutes } from "./accounts.ts"
 import { administrationRoutes } from "./administration.ts"
+import { assistantRoutes } from "./assistant.ts"
 import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
 import { changeReviewRoutes } from "./changeReviews.ts"
 import { changeRoutes } from "./changes.ts"
@@ -30,6 +31,7 @@ import { personalRoutes } from "./personal.ts"
 import { pluginRoutes } from "./plugins.ts"
 import { prefixRoutes } from "./prefixes.ts"
 import { projectRoutes } from "./projects.ts"
+import { proposalRoutes } from "./proposals.ts"
 import { pullRequestRoutes } from "./pullRequests.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
@@ -83,6 +85,8 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   changeRoutes,
   changeReviewRoutes,
   mergeRoutes,
+  assistantRoutes,
+  proposalRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

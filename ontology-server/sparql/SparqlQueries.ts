@@ -18,6 +18,8 @@ const threadsEach = 2
 export interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal
+  /** How long it may take once the store is filled. */
+  readonly limit?: number
 }
 
 /**
@@ -73,7 +75,10 @@ class StoreThread {
     }
   }
 
-  async #answer(open: OpenOntology, { signal: givenUp, ...question }: SparqlQuery): Promise<Uint8Array> {
+  async #answer(
+    open: OpenOntology,
+    { signal: givenUp, limit = longestQuery, ...question }: SparqlQuery,
+  ): Promise<Uint8Array> {
     if (givenUp.aborted) throw tooMuch()
     clearTimeout(this.#idle)
     const thread = this.#thread ?? this.#start()
@@ -83,7 +88,7 @@ class StoreThread {
     try {
       const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
       this.#tell({ ...question, prefixes: knownPrefixes(open) })
-      const tooLong = wait(longestQuery, undefined, { signal: AbortSignal.any([signal, givenUp]) }).catch(
+      const tooLong = wait(limit, undefined, { signal: AbortSignal.any([signal, givenUp]) }).catch(
         () => undefined,
       )
       const ended = once(thread, "exit", { signal }).then(() => undefined)

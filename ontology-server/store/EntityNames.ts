@@ -84,6 +84,9 @@ export class EntityNames implements NameSource {
     return only === iri && others.length === 0 ? label : undefined
   }
 
+  /** For texts and queries: the prefixed name, else the IRI in brackets. */
+  short = (iri: Iri): string => (iri.startsWith("_:") ? iri : (this.#prefixes.shorten(iri) ?? `<${iri}>`))
+
   expression(expression: ClassExpression | DataRange | ObjectPropertyExpression): string {
     return expressionText(expression, this.write)
   }

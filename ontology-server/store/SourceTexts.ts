@@ -51,6 +51,8 @@ export class SourceText {
 const mostBytes = 256 * 1024 * 1024
 
 interface Texts {
+  /** In which the source view was last shown. */
+  shownFormat?: OntologyFormat
   readonly written: Map<OntologyFormat, Promise<SourceText>>
   readonly replaced: Map<OntologyFormat, { readonly text: SourceText; readonly saveCount: number }>
 }
@@ -87,8 +89,19 @@ export class SourceTexts {
     return new SourceText(await writeOntology(open.ontology, format), sourceVersion)
   }
 
-  /** What is shown: a text that somebody put in its place since the last change and save, else the written one. */
-  async shown(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
+  /** What the source view shows: a text that somebody put in its place since the last change and save, else the written one. */
+  shown(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
+    this.#textsOf(open).shownFormat = format
+    return this.latest(open, format)
+  }
+
+  /** The format in which the source view was last shown; undefined when it never was. */
+  shownFormat(open: OpenOntology): OntologyFormat | undefined {
+    return this.#textsOf(open).shownFormat ?? (open.base && this.shownFormat(open.base.shared))
+  }
+
+  /** What the source view would show. */
+  async latest(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
     const replaced = this.#textsOf(open).replaced.get(format)
     return replaced?.saveCount === open.saveCount ? replaced.text : this.written(open, format)
   }

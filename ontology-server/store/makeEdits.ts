@@ -63,8 +63,8 @@ export function makeEdits(
   return isNothing(total) && !isKept ? { parts: [], made: [], strangers } : { parts, made, strangers }
 }
 
-/** Whom axioms use without creating them. */
-function strangersIn(ontology: Ontology, axioms: readonly Axiom[]): Iri[] {
+/** Whom axioms use without creating them, and the ontology does not know. */
+export function strangersIn(ontology: Ontology, axioms: readonly Axiom[]): Iri[] {
   const created = new Set(axioms.flatMap(axiom => (axiom.type === "Declaration" ? axiom.entity : [])))
   return unknownIn(ontology, axioms).filter(iri => !created.has(iri))
 }

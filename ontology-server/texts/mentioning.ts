@@ -2,7 +2,7 @@ import type { Iri } from "../owl/axioms.ts"
 import type { TextRange } from "./comments.ts"
 
 /** The last of the rising numbers that is not above the wanted one. */
-export function lastUpTo(numbers: readonly number[], wanted: number): number {
+export function lastUpTo(numbers: ArrayLike<number>, wanted: number): number {
   let low = 0
   let high = numbers.length - 1
   while (low < high) {

@@ -1,0 +1,112 @@
+import type { ProposalCheck, ProposedEdit } from "../../protocol/routes/assistant.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import { statedIn } from "../texts/statedIn.ts"
+import type { BlockText } from "../texts/TextBlock.ts"
+import type { TextEdit } from "../texts/TextEdit.ts"
+import { nextTag } from "../texts/xmlElements.ts"
+import type { KeptText } from "./KeptText.ts"
+
+interface PlacedEdit extends TextEdit {
+  readonly startLine: number
+  readonly lineCount: number
+  readonly newText: string
+}
+
+export interface PlacedEdits {
+  /** In the order of the text. */
+  readonly edits: readonly PlacedEdit[]
+  /** Tell what was moved, and where to. */
+  readonly checks: readonly ProposalCheck[]
+}
+
+/**
+ * Where edited lines stand in the bytes of a text. A new statement never goes inside another one, unless a list there takes it: it
+ * moves behind it. Left where it is it would mean something else, often without any error.
+ */
+export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: Ontology): PlacedEdits {
+  const checks: ProposalCheck[] = []
+  const replacing = edits.filter(({ range }) => range.lineCount > 0)
+  const placed = edits.map(({ range: { startLine, lineCount }, newText }): PlacedEdit => {
+    const at = text.startOf(startLine)
+    const removed = text.lines(startLine, lineCount)
+    const ends = newText === "" || newText.endsWith("\n") ? newText : `${newText}\n`
+    if (lineCount > 0) return { at, removed, added: ends, startLine, lineCount, newText }
+    const block = text.blocks?.blocksAbout({ start: at, end: at }, now)[0]
+    if (
+      !block ||
+      !text.blocks ||
+      !isStatement(text.blocks, text.format, block.end, newText, now) ||
+      isInList(text, block.start, at)
+    )
+      return { at, removed, added: withLineBefore(text, at, ends), startLine, lineCount, newText }
+    const blockEnd = text.lineAt(block.end - 1) + 1
+    const sibling = replacing.find(
+      ({ range }) => range.startLine < blockEnd && blockEnd <= range.startLine + range.lineCount,
+    )
+    const line = sibling ? sibling.range.startLine + sibling.range.lineCount : blockEnd
+    checks.push({
+      name: sibling ? "insertion_moved_past_sibling_edit" : "insertion_moved_to_statement_boundary",
+      passed: true,
+      detail: `Moved from line ${startLine + 1} to line ${line + 1}, behind the statement that stands there.`,
+    })
+    // Something else may begin on the line where the statement ends.
+    const place = sibling || isFree(text, block.end, line, now) ? text.startOf(line) : block.end
+    const before = place === block.end ? "\n" : ""
+    return {
+      at: place,
+      removed,
+      added: before + withLineBefore(text, place, ends),
+      startLine: line,
+      lineCount,
+      newText,
+    }
+  })
+  return { edits: placed.toSorted((one, other) => one.at - other.at), checks }
+}
+
+/** The last line of a text may have no end. */
+function withLineBefore({ bytes }: KeptText, at: number, added: string): string {
+  return at === bytes.length && at > 0 && bytes[at - 1] !== 10 ? `\n${added}` : added
+}
+
+/** Whether nothing but space and comments stands from a place up to a line. */
+function isFree(text: KeptText, from: number, line: number, now: Ontology): boolean {
+  const to = text.startOf(line)
+  return (
+    to >= from &&
+    text.blocks?.blocksAbout({ start: from, end: to }, now).length === 0 &&
+    !/^\s*(?:<\/|\))/.test(text.bytes.toString("utf8", from, to))
+  )
+}
+
+/** Whether a text says something by itself, with the names that are known at this place. */
+function isStatement(
+  blocks: BlockText,
+  format: OntologyFormat,
+  at: number,
+  newText: string,
+  now: Ontology,
+): boolean {
+  // By itself that would be about the ontology.
+  if (format === "manchester" && /^\s*Annotations:/.test(newText)) return false
+  try {
+    const alone = { at, removed: "", added: `\n${newText}\n` }
+    const { before, after } = blocks.excerpt([alone], new Set(), new Set(), now)
+    return statedIn(after, format, now).size > statedIn(before, format, now).size
+  } catch (error) {
+    if (error instanceof SyntaxFault) return false
+    throw error
+  }
+}
+
+/** Only RDF/XML has lists that take what also stands by itself. */
+function isInList({ format, bytes }: KeptText, from: number, to: number): boolean {
+  if (format !== "rdfxml") return false
+  const open: string[] = []
+  for (let tag = nextTag(bytes, from); tag && tag.end <= to; tag = nextTag(bytes, tag.end))
+    if (tag.kind === "open") open.push(bytes.toString("utf8", tag.start, tag.end))
+    else if (tag.kind === "close") open.pop()
+  return /parseType\s*=\s*["']Collection/.test(open.at(-1) ?? "")
+}

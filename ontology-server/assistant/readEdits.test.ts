@@ -1,0 +1,66 @@
+import { readFile } from "node:fs/promises"
+import { expect, test } from "vitest"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { ontologyText } from "../owl/ontologyText.ts"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { randomNumbers } from "../randomNumbers.ts"
+import { SourceText } from "../store/SourceTexts.ts"
+import { applyEdits } from "../texts/TextEdit.ts"
+import { KeptText } from "./KeptText.ts"
+import { readEdits } from "./readEdits.ts"
+import { readWhole } from "./readWhole.ts"
+
+test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlxml"])(
+  "edited lines in %s mean what they mean in the whole text",
+  async format => {
+    const random = randomNumbers(5)
+    const below = (most: number) => Math.floor(random() * most)
+    let count = 0
+    for (const name of ["band.owl", "garden.ofn", "harbour.ttl", "ice-cream.ttl"]) {
+      const source = ontologyText(parseOntology(await readFile(`examples/${name}`)).ontology, format)
+      const { ontology } = parseOntology(source, format)
+      const text = await KeptText.of(new SourceText(Buffer.from(source), 1), format)
+      for (let round = 0; round < 80; round++) {
+        const first = below(text.lineCount)
+        const removed = text.lines(first, 1 + below(4))
+        const other = text.lines(below(text.lineCount), 1)
+        const word = /[\w:]{4,}/.exec(other)?.[0] ?? "word"
+        const kinds = [
+          "",
+          removed + other,
+          removed.replace(/[\w:]{4,}/, word),
+          removed.replace(/"[^"<]*"/, '"other"'),
+        ]
+        const edits = [{ at: text.startOf(first), removed, added: kinds[below(kinds.length)]! }]
+        const expected = await readWhole(text.bytes, applyEdits(text.bytes, edits), format).catch(
+          () => undefined,
+        )
+        const found = await readEdits(text, edits, ontology, "functional").catch(() => undefined)
+        if (!expected) expect(found).toBeUndefined()
+        else if (isAboutItself(expected)) {
+          const added = expected.added.filter(axiom => !ontology.has(axiom))
+          expect(otherwise(found?.added, added)).toEqual([])
+          expect(otherwise(found?.removed, expected.removed)).toEqual([])
+          count++
+        }
+      }
+    }
+    expect(count).toBeGreaterThan(50)
+  },
+)
+
+/** Without its declaration a property means something else everywhere. Such an edit is refused anyway, as is a new head comment. */
+function isAboutItself({ added, removed }: AxiomChanges): boolean {
+  return ![...added, ...removed].some(
+    axiom =>
+      (axiom.type === "Declaration" && axiom.kind.endsWith("Property")) || axiom.type === "HeadComment",
+  )
+}
+
+/** What only one of them says; the order in "A and B" does not count. */
+function otherwise(some: readonly Axiom[] = [], others: readonly Axiom[]): Axiom[] {
+  const [one, other] = [Ontology.of(some), Ontology.of(others)]
+  return [...some.filter(axiom => !other.has(axiom)), ...others.filter(axiom => !one.has(axiom))]
+}

@@ -1,0 +1,59 @@
+import { randomUUID } from "node:crypto"
+import type { IncomingMessage } from "node:http"
+import { isProposed } from "../assistant/propose.ts"
+import type { Question } from "../assistant/Questions.ts"
+import type { Context } from "../assistant/readContext.ts"
+import { toldByAssistant } from "../assistant/refusals.ts"
+import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { User } from "../store/User.ts"
+import { patchers } from "../texts/patchers.ts"
+import { refuseUnread } from "./drafts.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/** What a question or proposal is about. */
+interface Subject {
+  readonly ontologyId: string
+  readonly isDraft: boolean
+}
+
+/** The copy of an ontology that the asker means, and its name: a private draft begins with the first edit. */
+export async function copyOf(
+  services: Services,
+  { ontologyId, isDraft }: Subject,
+  user: User,
+  isEdited = false,
+): Promise<{ readonly name: string; readonly open: OpenOntology }> {
+  const { projects, access, drafts, desktopMode } = services
+  const inDraft = isDraft && !desktopMode
+  const right = !isEdited ? "read" : inDraft ? "draft" : "edit"
+  access.require(projects.projectOf(ontologyId), user, right)
+  if (inDraft && isEdited) refuseUnread(services, ontologyId)
+  const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
+  const name = draft ?? ontologyId
+  return { name, open: await whenOpen(services, name) }
+}
+
+/** Refusals as the assistant tells them. */
+export async function answered<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await work()
+  } catch (error) {
+    throw toldByAssistant(error)
+  }
+}
+
+/** What a question reads: its own texts, and everything else as it stands. */
+export function contextOf({ questions, texts }: Services, question: Question, open: OpenOntology): Context {
+  const wanted = [question.selectedFormat, texts.shownFormat(open)]
+  return {
+    open,
+    textIn: format => questions.text(question, open, texts, format),
+    format: wanted.find(format => format && isProposed(format) && patchers[format]) ?? "turtle",
+  }
+}
+
+/** The same for a request that is sent again, and for no other. */
+export function keyOf(user: User, { headers, url }: IncomingMessage): string {
+  return [user.id, url, headers["idempotency-key"] ?? randomUUID()].join(" ")
+}
