@@ -43,6 +43,13 @@ export class Admission {
       throw new Refusal("forbidden", "This request belongs to another start of the application.")
   }
 
+  /** For the few requests that pages of other servers may send, too. */
+  admitAnyPage({ headers: { origin } }: IncomingMessage, response: ServerResponse): void {
+    response.setHeader("Vary", "Origin")
+    if (origin !== undefined)
+      for (const [name, value] of Object.entries(crossOriginHeaders(origin))) response.setHeader(name, value)
+  }
+
   #accepts(origin: string, host: string): boolean {
     const { allowedOrigins, desktopMode } = this.#rules
     if (allowedOrigins) return allowedOrigins.includes(origin)

@@ -55,6 +55,8 @@ export type NeededRight = "read" | "draft" | "review" | "edit"
 export interface RouteOptions {
   /** Answered without identity, also in web mode. */
   readonly open?: boolean
+  /** Takes requests of any page, wherever that comes from. */
+  readonly anyOrigin?: boolean
   /** Changes nothing, although it is no GET: whoever may read the ontology in the path may ask. */
   readonly reads?: boolean
   /** For a request that changes something else than the ontology that everybody sees. */

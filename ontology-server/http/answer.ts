@@ -53,10 +53,12 @@ export async function answer(
   const { method = "GET", url = "/" } = request
   const { admission, enter, hasOntology, checkOntology } = gate
   try {
-    admission.checkSender(request, response)
-    if (method === "OPTIONS") return admission.answerPreflight(response)
     const [, path = "", query] = /^([^?]*)\??(.*)$/s.exec(url) ?? []
-    const found = router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
+    const asked = method === "OPTIONS" ? (request.headers["access-control-request-method"] ?? "GET") : method
+    const found = findRoute(router, asked, path)
+    if (found?.route.anyOrigin) admission.admitAnyPage(request, response)
+    else admission.checkSender(request, response)
+    if (method === "OPTIONS") return admission.answerPreflight(response)
     const asker = admission.identify(request)
     const user = asker ?? nobody
     if (!asker) giveUpLater(request)
@@ -90,6 +92,11 @@ export async function answer(
   } catch (error) {
     refuse(request, response, error)
   }
+}
+
+/** The routing proxy takes the first word off, without a proxy the server does. */
+function findRoute(router: Router, method: string, path: string) {
+  return router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
 }
 
 /** The same request is being worked on already. */

@@ -21,6 +21,7 @@ import { generalAxiomRoutes } from "./generalAxioms.ts"
 import { headerRoutes } from "./header.ts"
 import { headerAnnotationRoutes } from "./headerAnnotations.ts"
 import { healthRoutes } from "./health.ts"
+import { helpRoutes } from "./help.ts"
 import { importRoutes } from "./imports.ts"
 import { invitationRoutes } from "./invitations.ts"
 import { liveRoutes } from "./live.ts"
@@ -87,6 +88,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   mergeRoutes,
   assistantRoutes,
   proposalRoutes,
+  helpRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

@@ -21,6 +21,11 @@ const open = [
   "POST /api/plugins/{id}/uninstall",
   "GET /api/plugins/{id}/stats",
   "GET /api/plugins/{id}/versions",
+  "POST /api/v1/issues/report",
+  "GET /api/downloads/info",
+  "GET /api/downloads/{platform}",
+  "POST /api/downloads/track",
+  "GET /api/downloads/updates/win/{file}",
 ]
 
 /** About the asker's own things, whatever the request names. */

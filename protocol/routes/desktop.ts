@@ -8,6 +8,4 @@ export interface DesktopRoutes {
   "POST /api/desktop/sync-fuseki/{id}": { answer: { synced: boolean; error?: string } }
   "GET /api/desktop/fuseki-status/{id}": { answer: { fusekiSyncPending: boolean } }
   "POST /api/desktop/schedule-fuseki-sync/{id}": { answer: Done }
-  /** The newest installers, where the server knows them. */
-  "GET /api/downloads/info": { answer: { latest: { "windows-x64"?: { version: string } } } }
 }

@@ -10,6 +10,7 @@ import type { EntityRoutes } from "./entities.ts"
 import type { ExportRoutes } from "./exports.ts"
 import type { FileRoutes } from "./files.ts"
 import type { HeaderRoutes } from "./header.ts"
+import type { HelpRoutes } from "./help.ts"
 import type { MergeRoutes } from "./merging.ts"
 import type { OpeningRoutes } from "./opening.ts"
 import type { PersonalRoutes } from "./personal.ts"
@@ -40,6 +41,7 @@ export interface Routes
     ExportRoutes,
     FileRoutes,
     HeaderRoutes,
+    HelpRoutes,
     InvitationRoutes,
     MergeRoutes,
     OpeningRoutes,

@@ -1,10 +1,10 @@
 import { ArrowLeftRight, LogOut, Plus, Settings, ShieldCheck } from "lucide-react"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { VersionBadge } from "../core/VersionBadge.tsx"
 import { AppLogo } from "../ui/AppLogo.tsx"
 import { Button } from "../ui/Button.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { ScreenHeader } from "./ScreenHeader.tsx"
-import { VersionBadge } from "./VersionBadge.tsx"
 
 interface ProjectDashboardHeaderProps {
   readonly title: string

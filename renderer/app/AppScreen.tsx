@@ -1,11 +1,9 @@
-import { Construction } from "lucide-react"
 import { Activity, type ReactNode, Suspense, useEffect } from "react"
 import { AdminSettingsPanel } from "../accounts/administration/AdminSettingsPanel.tsx"
 import { ProjectDashboard } from "../accounts/ProjectDashboard.tsx"
 import type { AppState } from "../core/appState.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthContextValue } from "../core/session.ts"
-import { FullPage } from "../ui/FullPage.tsx"
 import type { AppActions } from "./appActions.ts"
 import { MaintenancePage } from "./MaintenancePage.tsx"
 import type { ScreenName } from "./placeInApp.ts"
@@ -14,6 +12,7 @@ import { StartupScreen } from "./StartupScreen.tsx"
 import {
   Dashboard,
   DeploymentChooser,
+  DesktopDownloadPage,
   ForgotPasswordPage,
   InviteAcceptPage,
   LoginForm,
@@ -160,10 +159,6 @@ function renderScreen({ screen, app, auth, choice, actions }: Omit<AppScreenProp
         />
       )
     case "DesktopDownloadPage":
-      return (
-        <FullPage icon={<Construction size={28} />} title="Not available yet">
-          <p className="text-muted">The desktop application cannot be downloaded here yet.</p>
-        </FullPage>
-      )
+      return <DesktopDownloadPage onBack={actions.leaveDownloadPage} />
   }
 }

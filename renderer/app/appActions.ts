@@ -3,6 +3,7 @@ import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../core/a
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import type { WorkspaceGrant } from "../core/authRequests.ts"
 import { localStore } from "../core/browserStorage.ts"
+import { clearRoute } from "../core/feedbackRoutes.ts"
 import type { Session } from "../core/session.ts"
 import { createEntryActions } from "./entryActions.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
@@ -32,6 +33,11 @@ export function createAppActions(
 
     goToWorkspace(): void {
       navigateTo({ view: "workspace" })
+    },
+
+    leaveDownloadPage(): void {
+      if (store.getState().downloadRouteOpen) clearRoute()
+      store.setState({ downloadRouteOpen: false, downloadPageRequested: false })
     },
 
     openEditorWithoutFile(): void {

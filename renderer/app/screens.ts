@@ -32,3 +32,6 @@ export const InviteAcceptPage = screenOnDemand(
 export const WorkspaceSelection = screenOnDemand(
   async () => (await import("../accounts/workspaces/WorkspaceSelection.tsx")).WorkspaceSelection,
 )
+export const DesktopDownloadPage = screenOnDemand(
+  async () => (await import("../help/downloads/DesktopDownloadPage.tsx")).DesktopDownloadPage,
+)

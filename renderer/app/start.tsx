@@ -7,6 +7,8 @@ import "../editing/textFields.ts"
 import { AuthProvider } from "../core/AuthContext.tsx"
 import { EntityPreferencesProvider } from "../core/entityPreferences.tsx"
 import { ThemeProvider } from "../core/ThemeProvider.tsx"
+import { DesktopUpdateBanner } from "../help/DesktopUpdateBanner.tsx"
+import { FeedbackOverlay } from "../help/feedback/FeedbackOverlay.tsx"
 import { publishPluginGlobals } from "../tools/pluginGlobals.ts"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { AppContent } from "./AppContent.tsx"
@@ -22,6 +24,8 @@ export function startPage(root: Element): void {
           <EntityPreferencesProvider>
             <CollaborationProvider>
               <AppContent />
+              <FeedbackOverlay />
+              <DesktopUpdateBanner />
             </CollaborationProvider>
           </EntityPreferencesProvider>
         </AuthProvider>

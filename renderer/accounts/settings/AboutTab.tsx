@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
+import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersion.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../appVersion.ts"
 import { SettingsSection } from "./SettingsSection.tsx"
 
 export function AboutTab() {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react"
 import type { InvitedRole } from "../../../protocol/routes/workspaces.ts"
+import { validateEmail, validateRole } from "../../core/inputValidation.ts"
 import { readText } from "../../core/readField.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -7,7 +8,6 @@ import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { validateEmail, validateRole } from "../inputValidation.ts"
 
 interface InviteWorkspaceMemberModalProps {
   readonly isOpen: boolean

@@ -36,6 +36,11 @@ export function makeDesktopLocalUser(profile?: LocalProfile | null): AuthUser {
   }
 }
 
+/** Whether somebody could answer this user by mail. */
+export function isReachable({ email }: Pick<AuthUser, "email">): boolean {
+  return email !== "" && email !== DESKTOP_PLACEHOLDER_EMAIL
+}
+
 type Known = Partial<Omit<AuthUser, "token">>
 
 /**

@@ -33,7 +33,7 @@ export function ReleaseNotesModal({ isOpen, onClose }: ReleaseNotesModalProps) {
   const [running, setRunning] = useState("")
   useEffect(() => {
     if (!isOpen) return
-    import("../../accounts/appVersion.ts")
+    import("../../core/appVersion.ts")
       .then(({ getAppVersion }) => getAppVersion())
       .then(version => setRunning(comparable(version)))
       .catch(() => setRunning(""))

@@ -26,7 +26,7 @@ export const releaseNotesGroup: ScreenGroup<ReleaseNotesGroup> = {
     {
       reads: () => [],
       run(_model, store) {
-        import("../../accounts/appVersion.ts")
+        import("../../core/appVersion.ts")
           .then(({ getAppVersion }) => getAppVersion())
           .then(appVersion => {
             store.setState({ appVersion })

@@ -1,5 +1,5 @@
-import { apiClient } from "../core/apiClient.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { apiClient } from "./apiClient.ts"
+import { isDesktopApp } from "./hostEnvironment.ts"
 
 /** The version of the page; the newest release note carries it as its `webVersion`. */
 export const WEB_APP_VERSION = "1.2.9"

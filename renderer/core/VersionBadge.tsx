@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { classNames } from "../ui/classNames.ts"
 import { getAppVersion, getWebAppVersion } from "./appVersion.ts"
+import { isDesktopApp } from "./hostEnvironment.ts"
 
 export const versionBadgeVariants = {
   light: "border-line bg-hover text-muted",
