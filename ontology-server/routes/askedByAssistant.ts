@@ -3,7 +3,7 @@ import type { IncomingMessage } from "node:http"
 import { isProposed } from "../assistant/propose.ts"
 import type { Question } from "../assistant/Questions.ts"
 import type { Context } from "../assistant/readContext.ts"
-import { toldByAssistant } from "../assistant/refusals.ts"
+import { assistantRefusal, toldByAssistant } from "../assistant/refusals.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
@@ -32,6 +32,15 @@ export async function copyOf(
   const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
   const name = draft ?? ontologyId
   return { name, open: await whenOpen(services, name) }
+}
+
+/** Nobody proposes changes to what is left of a damaged ontology, before somebody has looked at it. */
+export function refuseDamaged(open: OpenOntology): void {
+  if ((open.base?.shared ?? open).damage)
+    throw assistantRefusal(
+      "PROJECT_RECOVERY_LOCKED",
+      "A part of this ontology is damaged. Restore or unlock it first.",
+    )
 }
 
 /** Refusals as the assistant tells them. */

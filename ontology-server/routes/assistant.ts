@@ -19,7 +19,7 @@ import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { answered, contextOf, copyOf, keyOf } from "./askedByAssistant.ts"
+import { answered, contextOf, copyOf, keyOf, refuseDamaged } from "./askedByAssistant.ts"
 import { answerOnly, type ReasoningQuestion } from "./askReasoner.ts"
 import { explainInconsistency } from "./explanations.ts"
 
@@ -54,6 +54,7 @@ export function assistantRoutes(router: Router, services: Services): void {
             throw new Refusal("missing", "This ontology does not exist any more.")
           const isDraft = body.flag("draft", false)
           const { open } = await copyOf(services, { ontologyId, isDraft }, user)
+          refuseDamaged(open)
           const question = questions.begin({
             ontologyId,
             userId: user.id,

@@ -18,7 +18,7 @@ import type { Router } from "../http/Router.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
-import { answered, contextOf, copyOf, keyOf } from "./askedByAssistant.ts"
+import { answered, contextOf, copyOf, keyOf, refuseDamaged } from "./askedByAssistant.ts"
 import { withImporters } from "./moveImports.ts"
 import { takeNamedStep } from "./undo.ts"
 
@@ -56,6 +56,7 @@ export function proposalRoutes(router: Router, services: Services): void {
               "Changes are proposed in “Local edit” only. Switch to it and ask again.",
             )
           const { open } = await copyOf(services, question, user, true)
+          refuseDamaged(open)
           const requested = body.records("groups").map(groupIn)
           const candidates = await propose(contextOf(services, question, open), requested)
           const groups = candidates.map(candidate => ({ ...candidate, id: randomUUID() }))
@@ -111,6 +112,7 @@ export function proposalRoutes(router: Router, services: Services): void {
       applied.once(keyOf(user, request), async () => {
         const { proposal, group, ontologyId } = await find(params.sessionId, params.serverGroupId, user)
         const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, true)
+        refuseDamaged(open)
         await apply(open, proposal, group, user, body.text("summary", ""))
         const format = texts.shownFormat(open) ?? group.format
         return {

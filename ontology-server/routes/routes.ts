@@ -36,6 +36,7 @@ import { proposalRoutes } from "./proposals.ts"
 import { pullRequestRoutes } from "./pullRequests.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
+import { recoveryRoutes } from "./recovery.ts"
 import { searchRoutes } from "./search.ts"
 import { shareRoutes } from "./shares.ts"
 import { sourceRoutes } from "./source.ts"
@@ -89,6 +90,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   assistantRoutes,
   proposalRoutes,
   helpRoutes,
+  recoveryRoutes,
 ]
 
 export function allRoutes(services: Services): Router {

@@ -20,8 +20,8 @@ export interface BodyPosition {
 export interface OpenedLog<Head extends object, Body extends object> {
   readonly log: AppendLog<Head, Body>
   readonly entries: LogEntry<Head>[]
-  /** Something in it could not be read. */
-  readonly isDamaged: boolean
+  /** The places of lines that could not be read. */
+  readonly damagedAt: readonly number[]
 }
 
 interface EncodedEntry {
@@ -73,18 +73,18 @@ export class AppendLog<Head extends object, Body extends object> {
   /** Opens the log at `path`, made by the first append, and gives what it holds. A half-written end is dropped. */
   static async open<Head extends object, Body extends object>(path: string): Promise<OpenedLog<Head, Body>> {
     const file = await openExisting(path)
-    if (!file) return { log: new AppendLog(path, 0, false), entries: [], isDamaged: false }
+    if (!file) return { log: new AppendLog(path, 0, false), entries: [], damagedAt: [] }
     try {
       const entries: LogEntry<Head>[] = []
       let length = 0
-      let isDamaged = false
+      const damagedAt: number[] = []
       for await (const { head, isWhole, body } of readLines(file)) {
         // A damaged line is skipped, so that it cannot take the changes behind it away.
         if (isWhole) entries.push({ head: JSON.parse(head), body })
-        else isDamaged = true
+        else damagedAt.push(body.offset)
         length = body.offset + body.length + lineEnd.length
       }
-      return { log: new AppendLog(path, length, true), entries, isDamaged }
+      return { log: new AppendLog(path, length, true), entries, damagedAt }
     } finally {
       await file.close()
     }

@@ -18,7 +18,10 @@ export interface HistoryEntry {
   readonly latest?: Pick<Exclude<HistoryStep, { readonly type: "change" }>, "time" | "user" | "reason">
 }
 
-export type HistoryRecord = Exclude<LogRecord, { readonly type: "saved" | "typed" | "begins" | "settles" }>
+export type HistoryRecord = Exclude<
+  LogRecord,
+  { readonly type: "saved" | "typed" | "checked" | "begins" | "settles" }
+>
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 
 /** How a request to undo or redo ended. */

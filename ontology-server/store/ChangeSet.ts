@@ -98,6 +98,8 @@ export type LogRecord =
       readonly refusal: RefusedRequest
       readonly time: string
     }
+  /** Somebody has looked at what is left of the log, whose lines before this one are damaged in part. */
+  | { readonly type: "checked"; readonly time: string }
   /** The stored file holds everything up to the step with this audit id. */
   | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */

@@ -101,7 +101,7 @@ export class DraftLife {
     const known = new Map<number, boolean>()
     for (const { head } of entries) {
       const content = contents.get(head)
-      if (head.type === "saved" || head.type === "typed") continue
+      if (head.type === "saved" || head.type === "typed" || head.type === "checked") continue
       if (head.type === "begins") {
         history.leave(() => true)
         version = head.version

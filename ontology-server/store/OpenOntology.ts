@@ -1,12 +1,14 @@
 import { randomUUID } from "node:crypto"
+import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
+import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
-import type { ReadOntology } from "../owl/readOntology.ts"
+import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
@@ -27,6 +29,14 @@ import { DraftBase, type Settling } from "./DraftBase.ts"
 import { type DraftHands, DraftLife, type SettlingNote } from "./DraftLife.ts"
 import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
+import {
+  checkedTo,
+  type Damage,
+  damageIn,
+  firstUnreadable,
+  forgetEarlierFile,
+  keepEarlierFile,
+} from "./damage.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { refuseFormer } from "./formerEntities.ts"
@@ -130,7 +140,7 @@ export class OpenOntology {
   readonly #followers = new Set<StepFollower>()
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
-  #isDamaged = false
+  #damage: Damage | undefined
   #isLogDeleted = false
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
@@ -219,9 +229,9 @@ export class OpenOntology {
     touched: (ontologyId: string) => void = () => {},
   ): Promise<OpenOntology> {
     const path = logIn(file.folder)
-    const { log, entries, isDamaged } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
     const open = new OpenOntology(file, stored, { path, log }, touched)
-    open.#isDamaged = isDamaged
+    open.#damage = damageIn(entries, damagedAt, file.path)
     await open.#replay(entries)
     await OntologyHeader.prepare(open.ontology)
     return open
@@ -236,7 +246,7 @@ export class OpenOntology {
     { folder, author, upTo }: Omit<DraftPlace, "ontologyId">,
   ): Promise<OpenOntology> {
     const path = logIn(folder)
-    const { log, entries, isDamaged } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
     // What a kill could still take away is no base to build on.
     await shared.settled()
     const ontology = OntologyHeader.copyOf(shared.ontology)
@@ -246,7 +256,7 @@ export class OpenOntology {
     draft.imports = imports
     draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
-    draft.#isDamaged = isDamaged
+    draft.#damage = damageIn(entries, damagedAt, path)
     await draft.#life?.goOn(entries.filter(({ head }) => upTo === undefined || head.time <= upTo))
     await draft.catchUp()
     return draft
@@ -293,7 +303,7 @@ export class OpenOntology {
         const { from, to } = head
         if (from && to) this.#text.remember({ from, to, edits: body })
       } else if (head.type === "typed") typed = { ...head, steps: steps.length }
-      else if (head.type !== "begins" && head.type !== "settles") {
+      else if (head.type !== "checked" && head.type !== "begins" && head.type !== "settles") {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
       }
@@ -307,7 +317,13 @@ export class OpenOntology {
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
       const bodies = steps.slice(from, to).map(({ body }) => body)
-      if (!(await makeAgain(this.ontology, this.#logPath, bodies))) this.#isDamaged = true
+      if (await makeAgain(this.ontology, this.#logPath, bodies)) return
+      const checked = checkedTo(entries)
+      const unread = await firstUnreadable(
+        this.#logPath,
+        bodies.filter(({ offset }) => offset > checked),
+      )
+      if (unread !== undefined) this.#damage ??= damageIn(entries, [unread], this.file.path)
     }
     if (typed) {
       await again(saved, typed.steps)
@@ -336,15 +352,41 @@ export class OpenOntology {
     return isSaved ? 0 : Math.max(1, this.#unsaved.size)
   }
 
-  /** Some changes could not be read from the log: this is what remains without them. */
-  get isDamaged(): boolean {
-    return this.#isDamaged
+  /** Some changes could not be read from the log: this is what remains without them. Only until somebody has looked at it. */
+  get damage(): Damage | undefined {
+    return this.#damage
+  }
+
+  /** Takes what is left of a damaged ontology for good. */
+  async acceptDamage(): Promise<void> {
+    await this.#log.append({ type: "checked", time: new Date().toISOString() }, undefined, () => {})
+    this.#damage = undefined
+    await forgetEarlierFile(this.file.path)
+  }
+
+  /** Makes the ontology say again what it said before the damage, by a change like any other: what came after stays in the history. */
+  async restoreEarlier(user: ChangeSet["user"]): Promise<AppliedChange | undefined> {
+    const { earlierFile, from } = this.#damage ?? {}
+    if (earlierFile === undefined || from === undefined)
+      throw new Refusal("conflict", "There is no version from before the damage.")
+    const source = await readFile(earlierFile)
+    const stored = { storedBytes: source.length, ...(await readOntology(source)) }
+    const path = this.#logPath
+    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    const earlier = new OpenOntology(this.file, stored, { path, log }, () => {})
+    await earlier.#replay(entries.filter(({ body }) => body.offset < from))
+    const label = "Restore the version from before the damage"
+    const operations = [{ operationType: "bulkGraphEdit", operationData: { label } }]
+    const note = { user, label, operations, source: "Recovery", forgets: true }
+    const change = await this.commit(differenceOf(this.ontology, earlier.ontology), note)
+    await this.acceptDamage()
+    return change
   }
 
   /** What people should know about how the ontology is kept. */
   get warnings(): readonly string[] {
     return [
-      ...(this.#isDamaged
+      ...(this.#damage
         ? [
             "A part of this ontology's change history is damaged. What could be read is here; please look it through.",
           ]
@@ -595,6 +637,7 @@ export class OpenOntology {
     await this.#log.settled()
     this.#refuseClosed()
     if (this.unsavedCount === 0) return false
+    if (this.#damage) this.#damage = await keepEarlierFile(this.#damage, this.file.path)
     let { auditId } = this.#lastStep
     let { fingerprint } = this.ontology
     let included = [...this.#unsaved]

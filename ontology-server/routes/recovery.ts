@@ -1,0 +1,30 @@
+import type { Router } from "../http/Router.ts"
+import type { Services } from "../Services.ts"
+import { withImporters } from "./moveImports.ts"
+import { whenOpen } from "./whenOpen.ts"
+
+/**
+ * An ontology whose change log is damaged holds what could be read of it. It stays locked for language models and for edits of its
+ * source until somebody has looked at it.
+ */
+export function recoveryRoutes(router: Router, services: Services): void {
+  router.on("GET /api/v1/code-assistant/projects/{pid}/recovery", async ({ params }) => {
+    const { damage } = await whenOpen(services, params.pid)
+    if (!damage) return { locked: false, canRestore: false }
+    return {
+      locked: true,
+      reason: "A part of the change history is damaged and could not be read.",
+      lockedAt: damage.foundAt,
+      canRestore: damage.earlierFile !== undefined,
+    }
+  })
+
+  router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/restore", async ({ params, user }) => {
+    const open = await whenOpen(services, params.pid)
+    await withImporters(services, open, user, () => open.restoreEarlier(user))
+  })
+
+  router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/clear", async ({ params }) => {
+    await (await whenOpen(services, params.pid)).acceptDamage()
+  })
+}
