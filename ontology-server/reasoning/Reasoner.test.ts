@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { Axiom, ClassExpression, OwlAxiom } from "../owl/axioms.ts"
+import { type Axiom, type ClassExpression, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
@@ -57,23 +57,34 @@ function concluded({ conclusions }: { readonly conclusions: PackedConclusions })
 
 const seeds = Array.from({ length: 30 }, (_, seed) => seed)
 
-test("classifying finds what single questions find, also after edits, in the ontology and a draft by turns", () => {
+test("after edits and queries follows what single questions find, in an ontology, its draft and an import", () => {
   for (const seed of seeds) {
-    const texts = randomAxioms(seed, 12)
-    const shared = Ontology.of([...declarations, ...axiomsIn(texts.slice(0, 8).join("\n"))])
+    const texts = randomAxioms(seed, 14)
+    const queries = axiomsIn(randomAxioms(seed + 500, 12).join("\n")).filter(
+      ({ type }) => type === "SubClassOf",
+    )
+    const imported = Ontology.of([])
+    const shared = Ontology.of([...declarations, ...axiomsIn(texts.slice(2, 10).join("\n"))])
     const draft = shared.copy()
-    let reasoner = new Reasoner([shared.snapshot()])
-    // One axiom comes, an older one goes.
-    for (let edit = 0; edit <= 4; edit++) {
-      const axioms = axiomsIn(texts.slice(edit, 8 + edit).join("\n"))
-      const stated = Ontology.of(axioms)
-      const ontology = edit % 2 === 0 ? shared : draft
+    const state = (ontology: Ontology, from: number, to: number) => {
+      const stated = Ontology.of(axiomsIn(texts.slice(from, to).join("\n")))
       for (const axiom of [...ontology.axioms()])
         if (axiom.type !== "Declaration" && !stated.has(axiom)) ontology.remove(axiom)
-      for (const axiom of axioms) ontology.add(axiom)
-      if (!reasoner.update([ontology.snapshot()])) reasoner = new Reasoner([ontology.snapshot()])
+      for (const axiom of stated.axioms()) ontology.add(axiom)
+    }
+    let reasoner = new Reasoner([shared.snapshot(), imported.snapshot()])
+    // One axiom comes, an older one goes, and sometimes the import changes.
+    for (let edit = 0; edit <= 4; edit++) {
+      const ontology = edit % 2 === 0 ? shared : draft
+      state(ontology, 2 + edit, 10 + edit)
+      if (edit % 3 === 2) state(imported, 0, edit - 1)
+      const snapshots = [ontology.snapshot(), imported.snapshot()]
+      if (!reasoner.update(snapshots)) reasoner = new Reasoner(snapshots)
+      const axioms = [ontology, imported].flatMap(each => [...each.axioms()]).filter(isLogicalAxiom)
       const expected = statements.filter(statement => entails(axioms, statement))
       expect(concluded(reasoner), `seed ${seed}, edit ${edit}`).toEqual(expected)
+      const query = queries[edit]
+      if (reasoner.conclusions.isConsistent && query?.type === "SubClassOf") reasoner.query(query.subClass)
     }
   }
 })
