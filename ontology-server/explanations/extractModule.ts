@@ -1,15 +1,8 @@
 import { nodeKinds } from "../owl/AxiomTable.ts"
-import {
-  type Axiom,
-  axiomFields,
-  expressionFields,
-  type Field,
-  type Iri,
-  isLogicalAxiom,
-  type OwlAxiom,
-} from "../owl/axioms.ts"
+import { type Iri, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { namesIn } from "../reasoning/namesIn.ts"
 import { Statements } from "../reasoning/Statements.ts"
 import { Locality, type Outside } from "./Locality.ts"
 
@@ -89,30 +82,4 @@ function keepRelevant(
     users.get(name)?.forEach(check)
   }
   return [...relevant]
-}
-
-const allFields: Readonly<Record<string, readonly Field[]>> = { ...expressionFields, ...axiomFields }
-const meaningful: ReadonlySet<Field[1]> = new Set([
-  "class",
-  "objectProperty",
-  "dataProperty",
-  "range",
-  "atom",
-  "facet",
-])
-
-/** The classes, properties and datatypes that an axiom or expression names, at whatever depth. */
-export function namesIn(part: Axiom | object | Iri): Iri[] {
-  const names = new Set<Iri>()
-  const collectFrom = (value: unknown): void => {
-    if (typeof value === "string") names.add(value)
-    else if (Array.isArray(value)) value.forEach(collectFrom)
-    else if (typeof value === "object" && value !== null && "type" in value) {
-      const record: Readonly<Record<string, unknown>> = { ...value }
-      for (const [name, role] of allFields[String(value.type)] ?? [])
-        if (meaningful.has(role)) collectFrom(record[name])
-    }
-  }
-  collectFrom(part)
-  return [...names]
 }

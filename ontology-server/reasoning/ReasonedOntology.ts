@@ -186,7 +186,7 @@ export class ReasonedOntology {
     if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
-      const complete = await findMissing(conclusions, inquiry, confirmed =>
+      const complete = await findMissing(conclusions, this.#axioms, inquiry, confirmed =>
         this.#classify([...this.ontologies, Ontology.of(confirmed)], signal),
       )
       const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []

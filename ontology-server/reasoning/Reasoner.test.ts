@@ -223,7 +223,7 @@ test.skipIf(!konclude)("with Konclude nothing is missing of what follows from ei
         new Reasoner([Ontology.of([...declarations, ...axioms, ...confirmed]).snapshot()]).conclusions,
       )
     const inquiry = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
-    const conclusions = packConclusions(await findMissing(await classify([]), inquiry, classify))
+    const conclusions = packConclusions(await findMissing(await classify([]), axioms, inquiry, classify))
     const single = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
     const answers = await Promise.all(statements.map(statement => single.follows(statement)))
     if (inquiry.isCut || answers.includes(undefined)) continue

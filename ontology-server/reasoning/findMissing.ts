@@ -1,6 +1,7 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { affectedBy } from "./affectedBy.ts"
 import { type Inquiry, nextQuestions, type Search } from "./Inquiry.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
@@ -14,12 +15,14 @@ const mostPairs = 2000
  */
 export async function findMissing(
   conclusions: Conclusions,
+  axioms: Iterable<OwlAxiom>,
   inquiry: Inquiry,
   classify: (confirmed: readonly OwlAxiom[]) => Promise<Conclusions>,
 ): Promise<Conclusions> {
+  const affected = affectedBy(conclusions.outside, axioms)
   let current = conclusions
   for (let round = 0; ; round++) {
-    const open = openStatements(current)
+    const open = openStatements(current, name => !affected || affected.has(name))
     const names = namesOf(current.individuals)
     const areDifferent: OwlAxiom[] =
       names.length > 1 ? [{ type: "DifferentIndividuals", individuals: names }] : []
@@ -27,8 +30,12 @@ export async function findMissing(
     const known = inquiry.confirmed.length
     if (round === 0) {
       const contradiction = subClass(owl("Thing"), owl("Nothing"))
-      if ((await inquiry.whichFollow([contradiction])).size > 0) return classify(inquiry.confirmed)
-      await inquiry.whichFollow(beyond(current, await inquiry.proposed()), true)
+      const [isInconsistent, proposed] = await Promise.all([
+        inquiry.whichFollow([contradiction]),
+        inquiry.proposed(),
+      ])
+      if (isInconsistent.size > 0) return classify(inquiry.confirmed)
+      await inquiry.whichFollow(beyond(current, proposed), true)
     }
     if (inquiry.confirmed.length === known) {
       const pairs = names.length * names.length < mostPairs * 2 ? pairsOf(names) : []
@@ -42,7 +49,21 @@ export async function findMissing(
 }
 
 /** What may follow beyond the conclusions, and would have to before anything else could. */
-function openStatements({ classes, objectProperties, dataProperties, individuals }: Conclusions): OwlAxiom[] {
+function openStatements(
+  { classes, objectProperties, dataProperties, individuals }: Conclusions,
+  isOpen: (name: Iri) => boolean,
+): OwlAxiom[] {
+  const downFrom = (
+    taxonomy: Taxonomy,
+    groups: Iterable<number>,
+    statement: Search["statement"],
+  ): Search => ({
+    taxonomy,
+    direction: "down",
+    found: allAbove(taxonomy, groups).add(TOP),
+    statement,
+    isExcluded: group => !taxonomy.members(group).some(isOpen),
+  })
   const below = (name: Iri) => (above: Iri) => subClass(name, above)
   const searches: Search[] = [...namedGroups(classes), [TOP, owl("Thing")] as const].map(([group, name]) =>
     downFrom(classes, [group], below(name)),
@@ -59,13 +80,11 @@ function openStatements({ classes, objectProperties, dataProperties, individuals
     for (const [group, subProperty] of namedGroups(properties))
       searches.push(downFrom(properties, [group], superProperty => ({ type, subProperty, superProperty })))
   return [
-    ...[...namedGroups(classes)].map(([, name]) => subClass(name, owl("Nothing"))),
+    ...(isOpen(owl("Nothing"))
+      ? [...namedGroups(classes)].map(([, name]) => subClass(name, owl("Nothing")))
+      : []),
     ...searches.flatMap(nextQuestions).map(({ statement }) => statement),
   ]
-}
-
-function downFrom(taxonomy: Taxonomy, groups: Iterable<number>, statement: Search["statement"]): Search {
-  return { taxonomy, direction: "down", found: allAbove(taxonomy, groups).add(TOP), statement }
 }
 
 function namesOf(individuals: Conclusions["individuals"]): Iri[] {

@@ -136,7 +136,7 @@ export function disjunctiveAxioms(seed: number, count: number): string[] {
     () => `SubClassOf(${aClass()} ObjectUnionOf(${aClass()} ${aClass()}))`,
     () => `SubClassOf(ObjectAllValuesFrom(${pick(names.properties)} ${aClass()}) ${aClass()})`,
     () => `SubClassOf(ObjectComplementOf(${aClass()}) ${aClass()})`,
-    () => `DisjointUnion(${aClass()} ${aClass()} ${aClass()})`,
+    () => `DisjointUnion(${aClass()} :D :E)`,
     () => `SubClassOf(${aClass()} ObjectOneOf(:a :b))`,
   ]
   return Array.from({ length: count }, () => forms[Math.floor(random() * forms.length)]!())
