@@ -1,4 +1,5 @@
 import type { WebServices } from "./accounts/WebServices.ts"
+import type { ManagedProvider } from "./assistant/ManagedProvider.ts"
 import type { Proposals } from "./assistant/Proposals.ts"
 import type { Questions } from "./assistant/Questions.ts"
 import type { LiveServices } from "./live/openLive.ts"
@@ -40,6 +41,8 @@ export interface Services {
   /** What language models are asked, and what they have proposed. */
   readonly questions: Questions
   readonly proposals: Proposals
+  /** The language model that everybody here asks; undefined when people bring keys of their own. */
+  readonly managedProvider: ManagedProvider | undefined
   readonly plugins: PluginCatalogue
   readonly underWay: UnderWay
   /** Ends everything that works on an ontology whose file is about to be deleted. */

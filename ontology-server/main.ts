@@ -3,6 +3,7 @@ import { mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { isOwnAccount } from "../protocol/isOwnAccount.ts"
 import { openWebServices, type WebSettings } from "./accounts/WebServices.ts"
+import type { ManagedProvider } from "./assistant/ManagedProvider.ts"
 import { Proposals } from "./assistant/Proposals.ts"
 import { Questions } from "./assistant/Questions.ts"
 import { Admission } from "./http/Admission.ts"
@@ -46,6 +47,8 @@ export interface ServerOptions {
   readonly web?: WebSettings
   readonly launchKey?: string
   readonly allowedOrigins?: readonly string[]
+  /** A language model for everybody who signs in. */
+  readonly managedProvider?: ManagedProvider
   /** Holds the bundles of the plugins that the editor shows as tabs. */
   readonly pluginFolder?: string
 }
@@ -147,6 +150,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       texts: new SourceTexts(),
       questions: new Questions(),
       proposals: new Proposals(id => projects.find(id)),
+      managedProvider: options.web && options.managedProvider,
       plugins,
       underWay,
       async release(id) {

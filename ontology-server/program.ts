@@ -3,6 +3,7 @@ import { cp, mkdir } from "node:fs/promises"
 import { createServer } from "node:http"
 import { basename, join } from "node:path"
 import type { WebSettings } from "./accounts/WebServices.ts"
+import { managedProviderIn } from "./assistant/ManagedProvider.ts"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
 import type { ServerOptions } from "./main.ts"
 import { startThread } from "./startThread.ts"
@@ -36,9 +37,11 @@ function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   const dataFolder = value("--kelvarin.data.dir")
   if (!dataFolder) fail("--kelvarin.data.dir is missing.")
   const pluginFolder = value("--kelvarin.desktop.plugins.bundled-dir")
+  const managedProvider = desktopMode ? undefined : managedProviderIn(process.env, fail)
   const options: ServerOptions = {
     dataFolder,
     ...(pluginFolder && { pluginFolder }),
+    ...(managedProvider && { managedProvider }),
     port: Number(value("--server.port") ?? 0),
     address: value("--server.address") ?? "127.0.0.1",
     ...(!desktopMode && { web: webSettings(value) }),

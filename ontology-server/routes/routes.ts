@@ -33,6 +33,7 @@ import { pluginRoutes } from "./plugins.ts"
 import { prefixRoutes } from "./prefixes.ts"
 import { projectRoutes } from "./projects.ts"
 import { proposalRoutes } from "./proposals.ts"
+import { providerCallRoutes } from "./providerCalls.ts"
 import { pullRequestRoutes } from "./pullRequests.ts"
 import { reasoningRoutes } from "./reasoning.ts"
 import { reasoningJobRoutes } from "./reasoningJobs.ts"
@@ -89,6 +90,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   mergeRoutes,
   assistantRoutes,
   proposalRoutes,
+  providerCallRoutes,
   helpRoutes,
   recoveryRoutes,
 ]

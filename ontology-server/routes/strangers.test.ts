@@ -37,6 +37,7 @@ const own = [
   "GET /api/ontology/check-duplicate",
   "POST /api/ontology/upload/{id}",
   "POST /api/ontology/upload-chunk/{id}",
+  "GET /api/v1/code-assistant/provider-config",
   "GET /api/import-queue/stats",
   "GET /api/auth/last-opened",
   "PUT /api/auth/last-opened",
