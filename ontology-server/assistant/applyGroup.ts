@@ -94,6 +94,7 @@ export async function linesOf(
       ? new Set([change.rename.to])
       : namesIn(ontology, { surplus: [], missing: [...added] }, false)
     const pieces = (text.blocks?.blocksAbout(names, ontology) ?? [])
+      .filter(({ subject }) => !isRename || subject === change.rename.to)
       .flatMap(({ pieces }) => pieces)
       .filter(({ axioms }) => isRename || axioms.some(axiom => added.has(axiom)))
       .toSorted((one, other) => one.start - other.start)

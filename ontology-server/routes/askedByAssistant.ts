@@ -22,11 +22,12 @@ export async function copyOf(
   services: Services,
   { ontologyId, isDraft }: Subject,
   user: User,
-  isEdited = false,
+  purpose: "read" | "propose" | "apply" = "read",
 ): Promise<{ readonly name: string; readonly open: OpenOntology }> {
   const { projects, access, drafts, desktopMode } = services
   const inDraft = isDraft && !desktopMode
-  const right = !isEdited ? "read" : inDraft ? "draft" : "edit"
+  const right = purpose === "read" ? "read" : inDraft ? "draft" : "edit"
+  const isEdited = purpose === "apply"
   access.require(projects.projectOf(ontologyId), user, right)
   if (inDraft && isEdited) refuseUnread(services, ontologyId)
   const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined

@@ -55,7 +55,7 @@ export function proposalRoutes(router: Router, services: Services): void {
               "PROPOSALS_NOT_ALLOWED",
               "Changes are proposed in “Local edit” only. Switch to it and ask again.",
             )
-          const { open } = await copyOf(services, question, user, true)
+          const { open } = await copyOf(services, question, user, "propose")
           refuseDamaged(open)
           const requested = body.records("groups").map(groupIn)
           const candidates = await propose(contextOf(services, question, open), requested)
@@ -111,7 +111,7 @@ export function proposalRoutes(router: Router, services: Services): void {
     answered(() =>
       applied.once(keyOf(user, request), async () => {
         const { proposal, group, ontologyId } = await find(params.sessionId, params.serverGroupId, user)
-        const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, true)
+        const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, "apply")
         refuseDamaged(open)
         await apply(open, proposal, group, user, body.text("summary", ""))
         const format = texts.shownFormat(open) ?? group.format

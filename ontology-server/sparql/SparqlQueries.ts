@@ -1,5 +1,4 @@
 import { once } from "node:events"
-import { setTimeout as wait } from "node:timers/promises"
 import type { Worker } from "node:worker_threads"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
@@ -82,26 +81,17 @@ class StoreThread {
     if (givenUp.aborted) throw tooMuch()
     clearTimeout(this.#idle)
     const thread = this.#thread ?? this.#start()
-    await this.#load(thread, open)
-    const answered = new AbortController()
-    const { signal } = answered
     try {
-      const reply = (once(thread, "message", { signal }) as Promise<[SparqlReply]>).catch(() => undefined)
-      this.#tell({ ...question, prefixes: knownPrefixes(open) })
-      const tooLong = wait(limit, undefined, { signal: AbortSignal.any([signal, givenUp]) }).catch(
-        () => undefined,
-      )
-      const ended = once(thread, "exit", { signal }).then(() => undefined)
-      ended.catch(() => {}) // Nobody listens any more.
-      const [answer] = (await Promise.race([reply, tooLong, ended])) ?? []
-      if (!answer) {
-        this.end()
-        throw tooMuch()
-      }
-      if ("error" in answer) throw new Refusal("invalid", answer.error)
-      return answer.result
+      const isLoaded = await this.#load(thread, open, givenUp)
+      // The limit is for the query alone.
+      const inTime = AbortSignal.any([givenUp, AbortSignal.timeout(limit)])
+      const request = { ...question, prefixes: knownPrefixes(open) }
+      const answer = isLoaded ? await replyOf(thread, request, inTime) : undefined
+      if (answer && "result" in answer) return answer.result
+      if (answer && "error" in answer) throw new Refusal("invalid", answer.error)
+      this.end()
+      throw tooMuch()
     } finally {
-      answered.abort()
       this.#idle = setTimeout(() => this.end(), keptFor).unref()
     }
   }
@@ -124,18 +114,38 @@ class StoreThread {
     return thread
   }
 
-  async #load(thread: Worker, open: OpenOntology): Promise<void> {
+  /** False when the thread has ended, or nobody waits any more. */
+  async #load(thread: Worker, open: OpenOntology, signal: AbortSignal): Promise<boolean> {
     const all = [open.ontology, ...open.imports.map(({ ontology }) => ontology)]
     const state = all.map(({ fingerprint }) => fingerprint).join(" ")
-    if (this.#loaded?.open === open && this.#loaded.state === state) return
+    if (this.#loaded?.open === open && this.#loaded.state === state) return true
     const triples: Uint8Array[] = []
     for (const ontology of all) triples.push(await writeOntology(ontology, "ntriples"))
-    thread.postMessage({ triples } satisfies SparqlRequest)
-    this.#loaded = { open, state }
+    const reply = await replyOf(thread, { triples }, signal)
+    if (reply) this.#loaded = { open, state }
+    return reply !== undefined
   }
+}
 
-  #tell(request: SparqlRequest): void {
-    this.#thread?.postMessage(request)
+/** What a thread answers; undefined when it ends before, or when nobody waits any more. */
+async function replyOf(
+  thread: Worker,
+  request: SparqlRequest,
+  signal: AbortSignal,
+): Promise<SparqlReply | undefined> {
+  const over = new AbortController()
+  const either = { signal: AbortSignal.any([signal, over.signal]) }
+  try {
+    const reply = once(thread, "message", either) as Promise<[SparqlReply]>
+    const ended = once(thread, "exit", either).then((): [undefined] => [undefined])
+    thread.postMessage(request)
+    const [answer] = await Promise.race([reply, ended])
+    return answer
+  } catch {
+    // Given up, or a fault that the thread has told already.
+    return undefined
+  } finally {
+    over.abort()
   }
 }
 

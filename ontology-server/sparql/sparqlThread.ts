@@ -14,8 +14,9 @@ export interface SparqlQuestion {
 
 /** First an ontology and what it imports as N-Triples, then questions, each answered before the next. */
 export type SparqlRequest = { readonly triples: readonly Uint8Array[] } | SparqlQuestion
-/** The result is a `SparqlResult` in JSON. */
-export type SparqlReply = { readonly result: Uint8Array } | { readonly error: string }
+/** The store is filled, or the result as a `SparqlResult` in JSON. */
+export type SparqlReply =
+  { readonly isLoaded: true } | { readonly result: Uint8Array } | { readonly error: string }
 
 const mostRows = 10_000
 
@@ -26,6 +27,7 @@ parentPort?.on("message", (request: SparqlRequest) => {
     store = new Store()
     for (const triples of request.triples)
       store.load(triples, { format: "application/n-triples", no_transaction: true, lenient: true })
+    parentPort?.postMessage({ isLoaded: true } satisfies SparqlReply)
     return
   }
   parentPort?.postMessage(ask(request))

@@ -376,9 +376,10 @@ export class OpenOntology {
     const earlier = new OpenOntology(this.file, stored, { path, log }, () => {})
     await earlier.#replay(entries.filter(({ body }) => body.offset < from))
     const label = "Restore the version from before the damage"
-    const operations = [{ operationType: "bulkGraphEdit", operationData: { label } }]
-    const note = { user, label, operations, source: "Recovery", forgets: true }
-    const change = await this.commit(differenceOf(this.ontology, earlier.ontology), note)
+    const changes = differenceOf(this.ontology, earlier.ontology)
+    const value = `${changes.added.length} axioms added, ${changes.removed.length} removed`
+    const operations = [{ operationType: "bulkGraphEdit", operationData: { label, value } }]
+    const change = await this.commit(changes, { user, label, operations, source: "Recovery", forgets: true })
     await this.acceptDamage()
     return change
   }

@@ -22,7 +22,6 @@ const kindWords: Readonly<Record<EntityKind, string>> = {
 const wholes: Readonly<Record<string, (operation: Readonly<Record<string, unknown>>) => string>> = {
   ontologyMerge: ({ value }) => `Merged ${value}`,
   editSource: () => "Edited the source text",
-  bulkGraphEdit: () => "Edited the source text",
 }
 
 /** `made` is missing after very many changes. */
