@@ -119,6 +119,7 @@ test("a proposal changes nothing until it is applied, is one step of the history
 
   const applied = await apply(added, "Add a calzone")
   expect(applied.body).toEqual({
+    change: expect.objectContaining({ changeSetId: added.serverGroupId, lists: ["classes"] }),
     appliedRanges: [{ format: "turtle", startLine: 15, lineCount: 2 }],
     remappedPendingGroups: [{ serverGroupId: renamed.serverGroupId, stale: false }],
   })

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import type { AppliedChange } from "../../protocol/changes.ts"
 import type {
   ApplyResult,
   ProposalGroup,
@@ -113,9 +114,10 @@ export function proposalRoutes(router: Router, services: Services): void {
         const { proposal, group, ontologyId } = await find(params.sessionId, params.serverGroupId, user)
         const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, "apply")
         refuseDamaged(open)
-        await apply(open, proposal, group, user, body.text("summary", ""))
+        const change = await apply(open, proposal, group, user, body.text("summary", ""))
         const format = texts.shownFormat(open) ?? group.format
         return {
+          ...(change && { change }),
           appliedRanges: group.change ? await linesOf(open, texts, format, group.change) : [],
           remappedPendingGroups: proposal.groups
             .filter(({ id }) => id !== group.id && !open.history.get(id))
@@ -132,9 +134,9 @@ export function proposalRoutes(router: Router, services: Services): void {
     group: ProposedGroup,
     user: User,
     summary: string,
-  ): Promise<void> {
+  ): Promise<AppliedChange | undefined> {
     const entry = open.history.get(group.id)
-    if (entry && entry.undone.size === 0) return
+    if (entry && entry.undone.size === 0) return undefined
     if (!group.consistency?.passed) {
       const text = group.consistency
         ? "This change would make the ontology inconsistent."
@@ -145,12 +147,13 @@ export function proposalRoutes(router: Router, services: Services): void {
       )
     }
     const others = groups.filter(({ id }) => id !== group.id)
-    await withImporters(services, open, user, async () => {
+    const { result } = await withImporters(services, open, user, async () => {
       if (!entry) return commitGroup(open, group, others, user, summary)
       const { change, skipped } = await takeNamedStep(open, "redo", group.id, { user })
       if (change || skipped.length === 0) return change
       throw assistantRefusal("CONFLICT", skipped[0]!.reason)
     })
+    return result
   }
 }
 

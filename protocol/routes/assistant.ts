@@ -1,3 +1,4 @@
+import type { AppliedChange } from "../changes.ts"
 import type { Done } from "./answers.ts"
 import type { Consistency, InconsistencyReport } from "./reasoning.ts"
 
@@ -218,6 +219,8 @@ export type ProposalCheckName =
   | "insertion_moved_past_sibling_edit"
 
 export interface ApplyResult {
+  /** What differs since; missing when the group was applied before. */
+  readonly change?: AppliedChange
   /** The lines that the group has brought, in the format that the source view shows. */
   readonly appliedRanges: readonly {
     readonly format: string

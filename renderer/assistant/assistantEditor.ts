@@ -19,7 +19,7 @@ export interface AssistantEditor {
   readonly markLines: (texts: readonly string[], ranges: ApplyResult["appliedRanges"]) => void
   readonly labels: () => EntityLabels
   /** Asks about unsaved work first. */
-  readonly signInAgain: () => void
+  readonly leaveSafely: (onLeave: () => void) => void
   readonly closePanel: () => void
 }
 
@@ -41,7 +41,7 @@ const noEditor: AssistantEditor = {
   showLine: nothing,
   markLines: nothing,
   labels: () => ({ labelMap: new Map(), prefixMappings: [] }),
-  signInAgain: nothing,
+  leaveSafely: onLeave => onLeave(),
   closePanel: nothing,
 }
 
@@ -53,6 +53,7 @@ export function tellAssistant(record: AssistantEditor = noEditor): void {
 }
 
 export const readEditor = editor.getState
+export const subscribeEditor = editor.subscribe
 
 export function useEditor<Slice>(read: (record: AssistantEditor) => Slice): Slice {
   return useStore(editor, useShallow(read))

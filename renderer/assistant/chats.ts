@@ -3,7 +3,7 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { isRecoveryLocked, noteRecoveryProblem } from "../editing/recoveryLock.ts"
 import { type AskAiRunResult, runAskAiRequest } from "./agentLoop.ts"
-import { readEditor } from "./assistantEditor.ts"
+import { readEditor, subscribeEditor } from "./assistantEditor.ts"
 import {
   answerEntry,
   type Chat,
@@ -82,6 +82,15 @@ onPageEvent("kelvarin:signed-out", () => {
   for (const timer of waitingSaves.values()) clearTimeout(timer)
   waitingSaves.clear()
   chats.clear()
+})
+
+// Other tabs of the editor end nothing: the panel is still open there.
+subscribeEditor((editor, { projectId, isPanelOpen }) => {
+  if (!projectId || !isPanelOpen) return
+  const isSwitched = editor.projectId !== projectId
+  if (!isSwitched && editor.isPanelOpen) return
+  const reason = "Cancelled because you switched to another project. Ask again to continue."
+  abandonQuestion(chatAbout(projectId), isSwitched && editor.projectId ? reason : undefined)
 })
 
 onPageEvent("ontologyRollback", ({ changeSetId, direction }) => {

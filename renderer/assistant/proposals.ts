@@ -1,4 +1,4 @@
-import { announceAppliedMutation } from "../core/committedChanges.ts"
+import { announceAnswer } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import { readField } from "../core/readField.ts"
 import { NoAnswerError } from "../editing/editorApi.ts"
@@ -87,7 +87,7 @@ async function applyReviewGroup(
     const result = await applyProposalGroup(sessionId, groupId, summaryLine(explanation)).catch(error =>
       wasAppliedAfterAll(projectId, groupId, error),
     )
-    const { appliedRanges = [], remappedPendingGroups = [] } = result
+    const { appliedRanges = [], remappedPendingGroups = [], change } = result
     console.log(
       `[CodeAssistant] [PERF] apply group=${groupId} response=${Math.round(performance.now() - start)}ms siblings=${remappedPendingGroups.length}`,
     )
@@ -96,7 +96,7 @@ async function applyReviewGroup(
     const diff = groups.find(({ serverGroupId }) => serverGroupId === groupId)?.diff ?? []
     changes.texts.push(...diff.map(({ after }) => after))
     changes.ranges.push(...appliedRanges)
-    announceAppliedMutation(projectId, [{ type: "codeAssistantApply" }], groupId, draft)
+    announceAnswer(projectId, { change, changeSetId: groupId }, [{ type: "codeAssistantApply" }], draft)
     return null
   } catch (error) {
     const failure = classifyApplyFailure(error)

@@ -85,15 +85,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       ]
         .filter(Boolean)
         .join(" ")}
-      aria-description={
-        [
-          instances && `${instances} instances`,
-          lockedBy && `locked by ${lockedBy}`,
-          ...(viewers ?? []).map(({ username }) => `${username} is viewing this item`),
-        ]
-          .filter(Boolean)
-          .join(", ") || undefined
-      }
+      aria-description={instances && `${instances} instances`}
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
       aria-checked={isChecked}
@@ -176,19 +168,20 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences {...inferences} />
       {instances && (
+        // Drawn by the style sheet, since it is no part of the name.
         <span
           title="Instances"
-          data-drawn={instances}
-          className={classNames(drawn, "ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums")}
+          data-count={instances}
+          className="ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums after:content-[attr(data-count)]"
         />
       )}
       {lockedBy !== undefined && (
         <span
           title={`Locked by ${lockedBy} — editing in progress`}
-          data-drawn={lockedBy}
-          className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs text-warning")}
+          className="flex shrink-0 items-center gap-1 text-xs text-warning"
         >
           <Lock size={11} aria-hidden />
+          {lockedBy}
         </span>
       )}
       {viewers?.map(viewer => (
@@ -196,18 +189,15 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           key={viewer.username}
           title={`${viewer.username} is viewing this item`}
           style={{ color: viewer.color }}
-          data-drawn={viewer.username}
-          className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs")}
+          className="flex shrink-0 items-center gap-1 text-xs"
         >
           <Eye size={11} aria-hidden />
+          {viewer.username}
         </span>
       ))}
     </div>
   )
 })
-
-/** What stands in a row without being part of its name is drawn by the style sheet. */
-const drawn = "after:content-[attr(data-drawn)]"
 
 /** Deep down the steps are small, so that names stay readable. */
 const WIDE_STEPS = 6

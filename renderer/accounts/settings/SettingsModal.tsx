@@ -1,4 +1,4 @@
-import { Building2, CircleCheck, CircleX, Info, Settings, Shield, User } from "lucide-react"
+import { Building2, CircleCheck, CircleX, Info, Settings, Shield, Sparkles, User } from "lucide-react"
 import { useEffect, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
@@ -9,6 +9,7 @@ import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { AboutTab } from "./AboutTab.tsx"
+import { LlmSettingsPanel } from "./LlmSettingsPanel.tsx"
 import { SecurityTab } from "./SecurityTab.tsx"
 import { type SettingsMessage, SettingsSection } from "./SettingsSection.tsx"
 
@@ -30,12 +31,13 @@ const tabs = [
   { id: "profile", label: "Profile", icon: <User size={15} /> },
   { id: "workspace", label: "Workspace", icon: <Building2 size={15} /> },
   { id: "security", label: "Security", icon: <Shield size={15} /> },
+  { id: "ai", label: "AI & Integrations", icon: <Sparkles size={15} /> },
   { id: "about", label: "About", icon: <Info size={15} /> },
 ] as const
 
 type TabId = (typeof tabs)[number]["id"]
 
-const inDesktop: readonly TabId[] = ["profile", "about"]
+const inDesktop: readonly TabId[] = ["profile", "ai", "about"]
 /** Ties the footer's button to the one tab that it saves. */
 const WORKSPACE_FORM = "workspace-settings"
 const MESSAGE_DURATION = 3000
@@ -181,6 +183,14 @@ function OpenSettings({
             </SettingsSection>
           )}
           {tab === "security" && <SecurityTab onMessage={setMessage} onLogout={onLogout} />}
+          {tab === "ai" && (
+            <SettingsSection
+              title="AI & Integrations"
+              text="Configure your LLM provider for AI-powered graph insights."
+            >
+              <LlmSettingsPanel onMessage={setMessage} onSaved={() => setIsSaved(true)} />
+            </SettingsSection>
+          )}
           {tab === "about" && <AboutTab />}
         </div>
       </div>

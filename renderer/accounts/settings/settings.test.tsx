@@ -45,7 +45,11 @@ const typeInto = async (placeholder: string, text: string) => {
 test("the desktop has no workspaces and no passwords", () => {
   inDesktop()
   render(dialog())
-  expect(screen.getAllByRole("tab").map(tab => tab.textContent)).toEqual(["Profile", "About"])
+  expect(screen.getAllByRole("tab").map(tab => tab.textContent)).toEqual([
+    "Profile",
+    "AI & Integrations",
+    "About",
+  ])
 })
 
 test("only its owner renames the workspace, and not to nothing", async () => {

@@ -77,8 +77,7 @@ export const draftTrackingService = {
   discardDrafts(projectId: string, userId?: string) {
     return apiClient.request("DELETE /api/ontology/{pid}/drafts", {
       params: { pid: projectId },
-      query: { draft: true, ...(userId && { userId }) },
-      edit: [{ type: "draftDiscard" }],
+      query: userId ? { userId } : {},
     })
   },
 

@@ -1,5 +1,6 @@
 import { RefreshCw } from "lucide-react"
 import { useEffect, useRef } from "react"
+import { RecoveryBanner } from "../../assistant/panel/RecoveryBanner.tsx"
 import { CodeHighlighter, type CodeHighlighterHandle } from "../../codeview/CodeHighlighter.tsx"
 import { codeViewFormats } from "../../codeview/codeFormats.ts"
 import { buildSearchScopeNote } from "../../codeview/contentPages.ts"
@@ -9,7 +10,9 @@ import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { isViewOnly } from "../model/access.ts"
+import { isFollowingAssistant } from "../model/codeView/codeViewAssistant.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { AskAiSidePanel, AskAiToggleButton } from "./AskAiSidePanel.tsx"
 import { PartialSourceNotice } from "./PartialSourceNotice.tsx"
 
 /** The open ontology as text. */
@@ -29,6 +32,7 @@ export function CodeViewTab() {
     syntaxError: model.syntaxError,
     highlightedLineNumbers: model.highlightedLineNumbers,
     isViewOnly: isViewOnly(model),
+    isFollowingAssistant: isFollowingAssistant(model),
   }))
   const { source, format, page, preview, highlightedLineNumbers } = view
   const model = store.getState()
@@ -40,85 +44,97 @@ export function CodeViewTab() {
   const reload = () => model.replaceSourceSafely(() => void model.fetchCodeViewContent(format, true))
 
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface">
-      <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5">
-        <div>
-          <h2 className="font-semibold">OWL/RDF Code View</h2>
-          <p className="text-sm text-muted">View the ontology in different serialization formats</p>
-        </div>
-        <fieldset aria-label="Format" className="ml-auto flex flex-wrap gap-0.5 rounded bg-hover p-0.5">
-          {codeViewFormats.map(({ id, label }) => (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={id === format}
-              className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink"}`}
-              onClick={() => {
-                const show = () => void model.fetchCodeViewContent(id)
-                if (id === format) show()
-                else model.replaceSourceSafely(show)
-              }}
-            >
-              {label}
-            </button>
-          ))}
-        </fieldset>
-        <Tooltip text="Reload content (preserves inserted citations)">
-          <Button size="small" icon={<RefreshCw size={13} />} busy={view.isLoading} onClick={reload}>
-            {view.isLoading ? "Refreshing..." : "Refresh"}
-          </Button>
-        </Tooltip>
-      </header>
-      {(page || (preview && !view.isLoading)) && (
-        <PartialSourceNotice page={page} preview={preview} format={format} />
-      )}
-      {view.failure && (
-        <Notice tone="error" className="m-2 shrink-0">
-          <pre className="font-mono text-sm whitespace-pre-wrap">{view.failure.join("\n")}</pre>
-        </Notice>
-      )}
-      {view.isOutdated && (
-        <Notice
-          tone="warning"
-          className="m-2 shrink-0"
-          actions={
-            <>
-              <Button size="small" onClick={() => void model.compareWithLatest()}>
-                Compare
-              </Button>
-              <Button size="small" onClick={reload}>
-                Reload
-              </Button>
-            </>
-          }
-        >
-          The ontology has changed since this text was loaded. Your edits are kept.
-        </Notice>
-      )}
-      {view.isLoading || !source ? (
-        <div className="flex flex-1 items-center justify-center gap-2 text-muted" role="status">
-          {view.isLoading && <Spinner />}
-          {view.isLoading ? "Loading ontology content..." : "// No content available"}
-        </div>
-      ) : (
-        <CodeHighlighter
-          ref={highlighter}
-          source={source}
-          history={view.history}
-          format={format}
-          readOnly={view.isViewOnly || page !== null || preview !== null}
-          isPartial={page !== null || preview !== null}
-          hasUnsavedChanges={view.hasUnsavedChanges}
-          syntaxError={view.syntaxError}
-          searchScopeNote={buildSearchScopeNote(page, preview)}
-          highlightedLineNumbers={highlightedLineNumbers}
-          onContentChange={model.handleCodeViewEdit}
-          onSaveContent={() => void model.saveWork()}
-          onSelectionChange={codeViewSelection => store.setState({ codeViewSelection })}
-        />
-      )}
-      <Issues onJumpToLine={line => highlighter.current?.goToLine(line)} />
-    </div>
+    <>
+      <div className="@container flex min-h-0 min-w-0 flex-1 flex-col bg-surface max-md:min-h-[60vh]">
+        <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5">
+          <div className="@max-[840px]:sr-only">
+            <h2 className="font-semibold">OWL/RDF Code View</h2>
+            <p className="text-sm text-muted @max-[1060px]:hidden">
+              View the ontology in different serialization formats
+            </p>
+          </div>
+          <fieldset aria-label="Format" className="ml-auto flex flex-wrap gap-0.5 rounded bg-hover p-0.5">
+            {codeViewFormats.map(({ id, label }) => (
+              <button
+                key={id}
+                type="button"
+                aria-pressed={id === format}
+                className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink"}`}
+                onClick={() => {
+                  const show = () => void model.fetchCodeViewContent(id)
+                  if (id === format) show()
+                  else model.replaceSourceSafely(show)
+                }}
+              >
+                {label}
+              </button>
+            ))}
+          </fieldset>
+          <Tooltip text="Reload content (preserves inserted citations)">
+            <Button size="small" icon={<RefreshCw size={13} />} busy={view.isLoading} onClick={reload}>
+              {view.isLoading ? "Refreshing..." : "Refresh"}
+            </Button>
+          </Tooltip>
+          <AskAiToggleButton />
+          {view.isFollowingAssistant && (
+            <p role="status" className="text-sm text-muted">
+              Updating after Ask AI change...
+            </p>
+          )}
+        </header>
+        <RecoveryBanner onRestored={() => model.refreshAfterBulkWrite("projectRestored")} />
+        {(page || (preview && !view.isLoading)) && (
+          <PartialSourceNotice page={page} preview={preview} format={format} />
+        )}
+        {view.failure && (
+          <Notice tone="error" className="m-2 shrink-0">
+            <pre className="font-mono text-sm whitespace-pre-wrap">{view.failure.join("\n")}</pre>
+          </Notice>
+        )}
+        {view.isOutdated && (
+          <Notice
+            tone="warning"
+            className="m-2 shrink-0"
+            actions={
+              <>
+                <Button size="small" onClick={() => void model.compareWithLatest()}>
+                  Compare
+                </Button>
+                <Button size="small" onClick={reload}>
+                  Reload
+                </Button>
+              </>
+            }
+          >
+            The ontology has changed since this text was loaded. Your edits are kept.
+          </Notice>
+        )}
+        {view.isLoading || !source ? (
+          <div className="flex flex-1 items-center justify-center gap-2 text-muted" role="status">
+            {view.isLoading && <Spinner />}
+            {view.isLoading ? "Loading ontology content..." : "// No content available"}
+          </div>
+        ) : (
+          <CodeHighlighter
+            ref={highlighter}
+            source={source}
+            history={view.history}
+            format={format}
+            readOnly={view.isViewOnly || page !== null || preview !== null}
+            isPartial={page !== null || preview !== null}
+            hasUnsavedChanges={view.hasUnsavedChanges}
+            syntaxError={view.syntaxError}
+            searchScopeNote={buildSearchScopeNote(page, preview)}
+            highlightedLineNumbers={highlightedLineNumbers}
+            onContentChange={model.handleCodeViewEdit}
+            onSaveContent={() => void model.saveWork()}
+            onSelectionChange={codeViewSelection => store.setState({ codeViewSelection })}
+          />
+        )}
+        <Issues onJumpToLine={line => highlighter.current?.goToLine(line)} />
+      </div>
+      <AskAiSidePanel />
+    </>
   )
 }
 

@@ -21,8 +21,7 @@ import { createClass, createDatatype, createIndividual, createProperty } from ".
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
 import { projectLibrary } from "./ProjectLibrary.tsx"
-import { pullFromPublic } from "./PullFromPublic.tsx"
-import { pullRequests, reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
+import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
 import { releaseNotes } from "./ReleaseNotes.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
@@ -56,8 +55,6 @@ export const screenDialogs = {
   addDlQueryClass,
   inconsistency,
   reasonerSettings,
-  pullFromPublic,
-  pullRequests,
   reapplyPullRequest,
   revertPullRequest,
   publishConflicts,

@@ -3,7 +3,7 @@ import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** What writes much of an ontology at once, past the page's own requests. */
-export type BulkWrite = "codeAssistantApply" | "projectRestored" | "spreadsheetImport" | "rollback"
+export type BulkWrite = "projectRestored" | "spreadsheetImport" | "rollback"
 
 export interface BulkWriteGroup {
   readonly operations: {

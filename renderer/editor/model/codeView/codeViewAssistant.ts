@@ -1,8 +1,11 @@
+import { type EntityLabels, tellAssistant } from "../../../assistant/assistantEditor.ts"
 import type { EditorSelection } from "../../../assistant/selectionContext.ts"
 import { type AppliedRange, changedLinesFor } from "../../../codeview/changedLines.ts"
 import { type CodeFormat, normalizeCodeFormat, sameCodeFormat } from "../../../codeview/codeFormats.ts"
 import type { ChangedLineMark } from "../../../codeview/lineMarks.ts"
 import type { CodeViewSelection } from "../../../codeview/selection.ts"
+import { followRecoveryLock } from "../../../editing/recoveryLock.ts"
+import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -15,10 +18,14 @@ export interface CodeViewAssistantGroup {
     /** What is to be highlighted as soon as the text has arrived. */
     readonly pendingHighlight: PendingHighlight | null
   }
+  readonly ofScreen: {
+    readonly askAiPanelOpen: boolean
+    /** In pixels. */
+    readonly askAiPanelWidth: number
+  }
   readonly operations: {
     /** The assistant has changed the ontology: shows the new text and where it has changed. */
     handleAskAiApplySuccess(texts: readonly string[], ranges: readonly AppliedRange[]): void
-    handleAskAiApplied(texts: readonly string[], ranges: readonly AppliedRange[]): void
     /** Shows a line, counted from 0 in the whole text of a format. */
     handleShowInCodeView(format: string, startLine: number): void
     highlightChangedLines(lines: ReadonlyMap<number, ChangedLineMark>): Promise<void>
@@ -36,13 +43,37 @@ type PendingHighlight =
 const ASK_AI_HIGHLIGHT_MS = 4000
 
 /** The selection as the assistant is told of it. */
-export function editorSelection(model: EditorScreenModel): EditorSelection | null {
+function editorSelection(model: EditorScreenModel): EditorSelection | null {
   const { codeViewSelection, codeViewFormat: format, codeViewPage } = model
   return codeViewSelection && { ...codeViewSelection, format, pageStartLine: codeViewPage?.startLine ?? 0 }
 }
 
+/** Whether the text is read again because of the assistant. */
+export function isFollowingAssistant(model: EditorScreenModel): boolean {
+  return model.isCodeViewRefreshing && model.pendingHighlight !== null && "texts" in model.pendingHighlight
+}
+
+let knownLabels: { readonly lists: readonly unknown[]; readonly labels: EntityLabels } | undefined
+
+/** What the editor can call the entities that it has read so far. Each line of a proposal asks for it. */
+function entityLabels(model: EditorScreenModel): EntityLabels {
+  const { classHierarchy, objectProperties, dataProperties, annotationProperties, individuals, datatypes } =
+    model
+  const prefixMappings = model.ontologyPrefixes
+  const flat = [objectProperties, dataProperties, annotationProperties, individuals, datatypes]
+  const lists = [classHierarchy, prefixMappings, ...flat]
+  if (!knownLabels?.lists.every((list, index) => list === lists[index])) {
+    const labelMap = new Map<string, string>()
+    for (const { id, label } of [...flattenTree(classHierarchy), ...flat.flat()])
+      if (id && label) labelMap.set(id, label)
+    knownLabels = { lists, labels: { labelMap, prefixMappings } }
+  }
+  return knownLabels.labels
+}
+
 export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
   ofOntology: { codeViewSelection: null, highlightedLineNumbers: null, pendingHighlight: null },
+  ofScreen: { askAiPanelOpen: false, askAiPanelWidth: 420 },
   operations: (set, get) => ({
     handleAskAiApplySuccess(texts, ranges) {
       const { hasUnsavedCodeViewChanges, codeViewPage, codeViewFormat } = get()
@@ -53,11 +84,6 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
       set({ pendingHighlight: { texts, ranges, startedAt: performance.now() } })
       if (codeViewPage) void get().loadCodeViewPage(codeViewPage.startLine, true)
       else void get().fetchCodeViewContent(codeViewFormat, true, true)
-    },
-
-    handleAskAiApplied(texts, ranges) {
-      get().handleAskAiApplySuccess(texts, ranges)
-      get().refreshAfterBulkWrite("codeAssistantApply")
     },
 
     handleShowInCodeView(name, startLine) {
@@ -79,6 +105,38 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
     },
   }),
   effects: [
+    {
+      reads: model => [
+        model.currentProjectId,
+        model.activeFileName,
+        model.askAiPanelOpen,
+        model.codeViewSelection,
+        model.hasUnsavedCodeViewChanges,
+      ],
+      run(model, store) {
+        tellAssistant({
+          projectId: model.currentProjectId,
+          documentPath: model.activeFileName,
+          isPanelOpen: model.askAiPanelOpen,
+          selection: editorSelection(model),
+          hasUnsavedSource: model.hasUnsavedCodeViewChanges,
+          dropSelection: () => store.setState({ codeViewSelection: null }),
+          showLine: model.handleShowInCodeView,
+          markLines: model.handleAskAiApplySuccess,
+          labels: () => entityLabels(store.getState()),
+          leaveSafely: model.leaveSafely,
+          closePanel: () => store.setState({ askAiPanelOpen: false }),
+        })
+      },
+    },
+    {
+      reads: () => [],
+      run: () => () => tellAssistant(),
+    },
+    {
+      reads: model => [model.currentProjectId],
+      run: ({ currentProjectId }) => (currentProjectId ? followRecoveryLock(currentProjectId) : undefined),
+    },
     {
       reads: model => [model.codeViewContent, model.codeViewFormat],
       run({ codeViewSelection }, store) {

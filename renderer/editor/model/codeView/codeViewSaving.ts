@@ -13,6 +13,7 @@ import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus } from "../../../core/serverAnswers.ts"
+import { isRecoveryLocked } from "../../../editing/recoveryLock.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -28,8 +29,6 @@ export interface CodeViewSavingGroup {
     readonly pendingSaveText: SourceText | null
     /** Classes that can have no members and were reported after an earlier save. */
     readonly reportedUnsatisfiable: ReadonlySet<string>
-    /** The project waits for the user to settle what a broken write has left. */
-    readonly recoveryLocked: boolean
   }
   readonly operations: {
     /** Saves the text, or the given one, after those saves that are under way. Tells whether it is saved. */
@@ -55,7 +54,6 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     issuesAreSaveWarnings: false,
     pendingSaveText: null,
     reportedUnsatisfiable: new Set(),
-    recoveryLocked: false,
   },
   operations: (set, get) => {
     let lastSave: Promise<boolean> = Promise.resolve(false)
@@ -65,9 +63,9 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
 
     /** Why nothing can be saved now; null when it can. */
     function obstacle(): readonly [title: string, message: string] | null {
-      const { currentProjectId, recoveryLocked, codeViewPage, codeViewPreview } = get()
+      const { currentProjectId, codeViewPage, codeViewPreview } = get()
       if (!currentProjectId) return ["Save Failed", "No project selected"]
-      if (recoveryLocked)
+      if (isRecoveryLocked(currentProjectId))
         return [
           "Save Disabled",
           "This project is locked for recovery. Restore the previous version or confirm it looks right before saving.",

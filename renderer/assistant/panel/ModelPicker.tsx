@@ -1,0 +1,274 @@
+import { Check, RotateCcw } from "lucide-react"
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
+import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
+import { Button } from "../../ui/Button.tsx"
+import { CheckBox } from "../../ui/CheckBox.tsx"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
+import { Tabs } from "../../ui/Tabs.tsx"
+import { TextButton } from "../../ui/TextButton.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
+import { useEditor } from "../assistantEditor.ts"
+import { keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
+import { refreshProviderModels } from "../models.ts"
+import { isGeminiProModel } from "../providers/gemini.ts"
+import { ASSISTANT_PROVIDERS, assistantProviderIds } from "../providers/providers.ts"
+import {
+  getAssistantModel,
+  getAssistantProvider,
+  getCachedModels,
+  getLabelOverlayEnabled,
+  retrievalAttempts,
+  saveAssistantModel,
+  saveAssistantProvider,
+  saveLabelOverlayEnabled,
+  sessionTokenBudget,
+  useAssistantSettings,
+} from "../settings.ts"
+import { NumberSettingRow } from "./NumberSettingRow.tsx"
+
+const tabs = assistantProviderIds.map(id => ({ id, label: ASSISTANT_PROVIDERS[id].label }))
+
+/** Switches provider, key and model, and sets what a question may cost. */
+export function ModelPicker({ onClose }: { readonly onClose: () => void }) {
+  useAssistantSettings()
+  const [provider, setProvider] = useState(getAssistantProvider)
+  return (
+    <div
+      role="dialog"
+      aria-label="Select a model"
+      className="absolute inset-x-2 bottom-full z-50 mb-1 flex max-h-[70vh] flex-col gap-3 overflow-y-auto rounded-lg border border-line-strong bg-raised p-3 shadow-raised"
+    >
+      <h3 className="font-semibold">Select a model</h3>
+      <Tabs look="segments" label="Provider" tabs={tabs} selected={provider} onSelect={setProvider} />
+      {/* What another provider answers late has nowhere to go. */}
+      <ProviderChoice key={provider} provider={provider} onClose={onClose} />
+      <hr className="border-line" />
+      <NumberSettingRow
+        label="Session budget (tokens)"
+        hint="Between 2,000 and 50,000 tokens. Applies to your next message, not the current one."
+        step={1000}
+        setting={sessionTokenBudget}
+      />
+      <NumberSettingRow
+        label="Retrieval attempts"
+        hint="Between 2 and 30 tool calls (read_context, run_sparql, etc.) per session. Applies to your next message."
+        step={1}
+        setting={retrievalAttempts}
+      />
+      <LabelOverlayToggle />
+    </div>
+  )
+}
+
+function LabelOverlayToggle() {
+  const labels = useEditor(({ labels }) => labels)
+  if (labels().labelMap.size === 0) return null
+  return (
+    <CheckBox
+      role="switch"
+      aria-label="Toggle readable labels in diffs"
+      label="Show readable labels in diffs"
+      hint="Hover a label to see its raw IRI."
+      checked={getLabelOverlayEnabled()}
+      onChange={event => saveLabelOverlayEnabled(event.target.checked)}
+    />
+  )
+}
+
+interface ProviderChoiceProps {
+  readonly provider: AssistantProvider
+  readonly onClose: () => void
+}
+
+function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
+  const [isLoading, setIsLoading] = useState(false)
+  const [error, setError] = useState("")
+  const [isChangingKey, setIsChangingKey] = useState(false)
+  const isShown = useIsShown()
+  const key = readAssistantKey(provider)
+  const isChosen = key !== "" && provider === getAssistantProvider()
+
+  const refresh = async () => {
+    setIsLoading(true)
+    setError("")
+    const { models, live } = await refreshProviderModels(provider, key)
+    if (!isShown.current) return
+    setIsLoading(false)
+    const [first] = models
+    if (!live)
+      setError(
+        first
+          ? "Could not reach the provider — showing the last known models."
+          : "Could not reach the provider, and no models are available yet. Check your API key.",
+      )
+    else if (first && isGeminiProModel(provider, getAssistantModel())) saveAssistantModel(first.id)
+  }
+  const refreshAtStart = useEffectEvent(() => {
+    if (isChosen) void refresh()
+  })
+  useEffect(() => refreshAtStart(), [])
+
+  const saveKey = async (typed: string) => {
+    const fault = keyFault(typed)
+    setError(fault ?? "")
+    if (fault) return
+    setIsLoading(true)
+    const { models, live } = await refreshProviderModels(provider, typed.trim())
+    const [first] = models
+    saveAssistantProvider(provider)
+    storeAssistantKey(typed, provider)
+    if (first) saveAssistantModel(first.id)
+    setIsLoading(false)
+    setIsChangingKey(false)
+    if (!live)
+      setError(
+        first
+          ? "Could not verify the key with the provider — saved anyway, showing the last known models."
+          : "Could not verify the key with the provider, and no models are available yet — saved anyway.",
+      )
+  }
+
+  const note = error && (
+    <p role="alert" className="text-sm text-error">
+      {error}
+    </p>
+  )
+  if (!isChosen || isChangingKey)
+    return (
+      <ApiKeyForm
+        provider={provider}
+        isLoading={isLoading}
+        onSave={typed => void saveKey(typed)}
+        onCancel={isChosen ? () => setIsChangingKey(false) : undefined}
+      >
+        {note}
+      </ApiKeyForm>
+    )
+  return (
+    <ModelList
+      provider={provider}
+      isLoading={isLoading}
+      onRetry={() => void refresh()}
+      onSelect={model => {
+        saveAssistantProvider(provider)
+        saveAssistantModel(model)
+        onClose()
+      }}
+    >
+      {note}
+      <div className="flex gap-3 text-sm">
+        <TextButton onClick={() => setIsChangingKey(true)}>Change key</TextButton>
+        <TextButton onClick={() => storeAssistantKey("")}>Clear key</TextButton>
+      </div>
+    </ModelList>
+  )
+}
+
+function useIsShown(): RefObject<boolean> {
+  const isShown = useRef(true)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+  return isShown
+}
+
+interface ModelListProps {
+  readonly provider: AssistantProvider
+  readonly isLoading: boolean
+  readonly onRetry: () => void
+  readonly onSelect: (model: string) => void
+  readonly children: ReactNode
+}
+
+function ModelList({ provider, isLoading, onRetry, onSelect, children }: ModelListProps) {
+  const models = getCachedModels(provider)
+  const chosen = getAssistantModel()
+  return (
+    <div className="flex flex-col gap-2">
+      {isLoading && (
+        <p role="status" className="flex items-center gap-2 text-sm text-muted">
+          <Spinner size={13} />
+          Refreshing models...
+        </p>
+      )}
+      {!isLoading && models.length === 0 && (
+        <div className="flex items-center gap-2 text-muted">
+          Couldn't load available models for this provider. Check your API key, or try again.
+          <IconButton label="Retry" icon={<RotateCcw />} onClick={onRetry} />
+        </div>
+      )}
+      <ul className="max-h-48 overflow-y-auto">
+        {models.map(({ id, label }) => (
+          <li key={id}>
+            <button
+              type="button"
+              aria-pressed={id === chosen}
+              className="flex h-6 w-full items-center gap-2 rounded-sm px-1 text-left hover:bg-hover"
+              onClick={() => onSelect(id)}
+            >
+              <span className="min-w-0 flex-1 truncate">{label}</span>
+              {id === chosen && <Check size={13} aria-hidden className="shrink-0 text-accent" />}
+            </button>
+          </li>
+        ))}
+      </ul>
+      {children}
+    </div>
+  )
+}
+
+interface ApiKeyFormProps {
+  readonly provider: AssistantProvider
+  readonly isLoading: boolean
+  readonly onSave: (key: string) => void
+  readonly onCancel: (() => void) | undefined
+  readonly children: ReactNode
+}
+
+function ApiKeyForm({ provider, isLoading, onSave, onCancel, children }: ApiKeyFormProps) {
+  const [typed, setTyped] = useState("")
+  const { label, keyPage } = ASSISTANT_PROVIDERS[provider]
+  return (
+    <form
+      noValidate
+      className="flex flex-col gap-2"
+      onSubmit={event => {
+        event.preventDefault()
+        if (typed.trim() && !isLoading) onSave(typed)
+      }}
+    >
+      {onCancel && (
+        <TextButton className="self-start text-sm" onClick={onCancel}>
+          ← Cancel
+        </TextButton>
+      )}
+      <TextInput
+        type="password"
+        autoFocus
+        aria-label={`${label} API key`}
+        placeholder={`Paste your ${label} API key`}
+        value={typed}
+        onChange={event => setTyped(event.target.value)}
+      />
+      <div className="flex items-center justify-between gap-2">
+        <a
+          href={keyPage}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="text-sm text-accent underline underline-offset-2"
+        >
+          Get a key →
+        </a>
+        <Button look="primary" type="submit" disabled={!typed.trim() || isLoading}>
+          {isLoading ? "Checking..." : "Save key"}
+        </Button>
+      </div>
+      {children}
+      <p className="text-sm text-faint">Stored only in your browser, never sent to Kelvarin servers.</p>
+    </form>
+  )
+}

@@ -1,0 +1,45 @@
+import { Badge } from "../../ui/Badge.tsx"
+import { Button } from "../../ui/Button.tsx"
+import type { RunningQuestion } from "../chat.ts"
+import { cancelQuestion } from "../chats.ts"
+import { useOntologyChat } from "./ChatContext.ts"
+import { useNow } from "./useNow.ts"
+
+const LONG_STAGE_MS = 3000
+
+/** What the assistant is doing, and what it may still read. */
+export function StatusLine({
+  statusText,
+  stageStartedAt,
+  budget,
+}: Pick<RunningQuestion, "statusText" | "stageStartedAt" | "budget">) {
+  const chat = useOntologyChat()
+  const elapsed = useNow(true) - stageStartedAt
+  return (
+    <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-muted">
+      <span aria-hidden className="flex gap-0.5 pt-1">
+        {[0, 150, 300].map(delay => (
+          <span
+            key={delay}
+            className="size-1 animate-bounce rounded-full bg-muted"
+            style={{ animationDelay: `${delay}ms` }}
+          />
+        ))}
+      </span>
+      <span role="status" className="min-w-0 wrap-break-word">
+        {statusText || "Working..."}
+      </span>
+      {elapsed >= LONG_STAGE_MS && <span className="tabular-nums">({Math.round(elapsed / 1000)}s)</span>}
+      <span className="ml-auto flex items-center gap-2">
+        {budget && (
+          <Badge>
+            {`${budget.retrievalAttemptsRemaining} calls left · ${budget.tokenBudgetRemaining.toLocaleString("en-US")} tokens left`}
+          </Badge>
+        )}
+        <Button size="small" onClick={() => cancelQuestion(chat)}>
+          Cancel
+        </Button>
+      </span>
+    </div>
+  )
+}

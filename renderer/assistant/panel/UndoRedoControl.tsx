@@ -1,0 +1,72 @@
+import { CircleAlert, Redo2, Undo2 } from "lucide-react"
+import { Badge } from "../../ui/Badge.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Tooltip } from "../../ui/Tooltip.tsx"
+import type { GroupUndoState } from "../chat.ts"
+import { cancelUndo, confirmUndo, previewUndo } from "../proposalUndo.ts"
+import { useOntologyChat } from "./ChatContext.ts"
+import { Mark } from "./Mark.tsx"
+
+/** Takes an applied group back, or does it again, once the user has seen what that would do. */
+export function UndoRedoControl({
+  entryId,
+  groupId,
+  state: { undone = false, busy = false, preview, error },
+  lockedReason,
+}: {
+  readonly entryId: string
+  readonly groupId: string
+  readonly state: GroupUndoState
+  readonly lockedReason: string | null
+}) {
+  const chat = useOntologyChat()
+  const isUndo = (preview?.direction ?? (undone ? "REDO" : "UNDO")) === "UNDO"
+  const verb = isUndo ? "Undo" : "Redo"
+  const icon = isUndo ? <Undo2 /> : <Redo2 />
+  const isLocked = busy || lockedReason !== null
+  const changes = preview?.count === 1 ? "1 change" : `${preview?.count} changes`
+  return (
+    <div className="flex flex-col gap-1">
+      {preview ? (
+        <fieldset aria-label={`Confirm ${verb.toLowerCase()}`} className="flex flex-wrap items-center gap-2">
+          <span>{`This ${verb.toLowerCase()}es ${changes}.`}</span>
+          {preview.skipped && <span className="text-warning">{preview.skipped}</span>}
+          <Button size="small" disabled={busy} onClick={() => cancelUndo(chat, entryId, groupId)}>
+            Cancel
+          </Button>
+          <Tooltip text={lockedReason}>
+            <Button
+              size="small"
+              icon={icon}
+              busy={busy}
+              aria-disabled={isLocked}
+              onClick={() => void confirmUndo(chat, entryId, groupId)}
+            >
+              {`${verb} ${changes}`}
+            </Button>
+          </Tooltip>
+        </fieldset>
+      ) : (
+        <div className="flex items-center gap-2">
+          {undone && <Badge>Undone</Badge>}
+          <Tooltip text={lockedReason}>
+            <Button
+              size="small"
+              icon={icon}
+              busy={busy}
+              aria-disabled={isLocked}
+              onClick={() => void previewUndo(chat, entryId, groupId)}
+            >
+              {verb}
+            </Button>
+          </Tooltip>
+        </div>
+      )}
+      {error && (
+        <Mark tone="error" icon={<CircleAlert />}>
+          {error}
+        </Mark>
+      )}
+    </div>
+  )
+}

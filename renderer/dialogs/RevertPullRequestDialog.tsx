@@ -1,0 +1,166 @@
+import { useEffect, useState } from "react"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import type { DraftPrChangeSet } from "../../protocol/routes/pullRequests.ts"
+import {
+  type DraftPrRevertMode,
+  type DraftPrRevertResult,
+  previewDraftPrRevert,
+  runDraftPrRevert,
+  summarizeChangeSets,
+} from "../editing/drafts/draftPrRevert.ts"
+import { Button } from "../ui/Button.tsx"
+import { Field } from "../ui/Field.tsx"
+import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { Spinner } from "../ui/Spinner.tsx"
+import { TextArea } from "../ui/TextArea.tsx"
+
+const texts = {
+  revert: {
+    title: "Revert pull request",
+    checking: "Checking what this would remove...",
+    doing: "reverting",
+    confirm: "Confirm revert",
+    changes: "These changes will be removed from the shared ontology:",
+    nothing: "Nothing is left to remove from the shared ontology.",
+    alreadyDone: "already undone or already gone.",
+    announcedAs: "draftPrReverted",
+  },
+  reapply: {
+    title: "Apply pull request again",
+    checking: "Checking what this would apply...",
+    doing: "applying",
+    confirm: "Apply again",
+    changes: "These changes will be added to the shared ontology again:",
+    nothing: "Nothing is left to apply.",
+    alreadyDone: "already in place.",
+    announcedAs: "draftPrReapplied",
+  },
+}
+
+/** Shows what reverting or applying a merged pull request again would do, and does it. */
+export function RevertPullRequestDialog({
+  projectId,
+  prId,
+  title,
+  mode = "revert",
+  onClose,
+  onDone,
+}: {
+  readonly projectId: string
+  readonly prId: string
+  readonly title?: string
+  readonly mode?: DraftPrRevertMode
+  readonly onClose: () => void
+  readonly onDone: () => void
+}) {
+  const [preview, setPreview] = useState<DraftPrRevertResult>()
+  const [reason, setReason] = useState("")
+  const [isRunning, setIsRunning] = useState(false)
+  const [error, setError] = useState("")
+  const text = texts[mode]
+
+  useEffect(() => {
+    let isCurrent = true
+    setPreview(undefined)
+    previewDraftPrRevert(projectId, prId, mode).then(result => {
+      if (isCurrent) setPreview(result)
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [projectId, prId, mode])
+
+  const needsReason = mode === "revert" && reason.trim() === ""
+  const confirm = async () => {
+    if (isRunning || needsReason) return
+    setError("")
+    setIsRunning(true)
+    const result = await runDraftPrRevert(projectId, prId, reason, mode)
+    setIsRunning(false)
+    if (!result.ok) {
+      setError(result.message)
+      return
+    }
+    firePageEvent("ontology:mutated", { projectId, ops: [text.announcedAs] })
+    onDone()
+  }
+
+  return (
+    <ModalFrame
+      title={title ? `${text.title}: ${title}` : text.title}
+      label={text.title}
+      onClose={onClose}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button look="danger" busy={isRunning} disabled={!preview?.ok || needsReason} onClick={confirm}>
+            {text.confirm}
+          </Button>
+        </>
+      }
+    >
+      {preview ? (
+        <Notice tone={preview.ok ? "warning" : "error"} title={preview.message}>
+          {preview.changeSets.length > 0 && (
+            <RevertChangeSetSummary changeSets={preview.changeSets} mode={mode} />
+          )}
+          <p className="mt-2">
+            Checked: the statements this pull request added and removed, and whether later changes use them.
+            Not checked: logical consistency. Run the reasoner after {text.doing}.
+          </p>
+        </Notice>
+      ) : (
+        <p role="status" className="flex items-center gap-2 text-muted">
+          <Spinner size={14} />
+          {text.checking}
+        </p>
+      )}
+      {mode === "revert" && (
+        <Field label="Reason (required)">
+          {attributes => (
+            <TextArea
+              {...attributes}
+              rows={2}
+              value={reason}
+              onChange={event => setReason(event.target.value)}
+            />
+          )}
+        </Field>
+      )}
+      {error && <Notice tone="error">{error}</Notice>}
+    </ModalFrame>
+  )
+}
+
+function RevertChangeSetSummary({
+  changeSets,
+  mode,
+}: {
+  readonly changeSets: readonly DraftPrChangeSet[]
+  readonly mode: DraftPrRevertMode
+}) {
+  const { changes, blocked, alreadyUndone } = summarizeChangeSets(changeSets)
+  const text = texts[mode]
+  return (
+    <div className="flex flex-col gap-1">
+      {changes.length > 0 && (
+        <>
+          <p>{text.changes}</p>
+          <ul className="list-disc pl-5">
+            {changes.map(({ label, count }) => (
+              <li key={label}>{count > 1 ? `${label} (${count} changes)` : label}</li>
+            ))}
+          </ul>
+        </>
+      )}
+      {changes.length === 0 && blocked.length === 0 && <p>{text.nothing}</p>}
+      {alreadyUndone > 0 && (
+        <p>
+          {alreadyUndone} {alreadyUndone > 1 ? "parts were" : "part was"} {text.alreadyDone}
+        </p>
+      )}
+      {blocked.length > 0 && <p>Blocked: {blocked.join("; ")}</p>}
+    </div>
+  )
+}
