@@ -8,6 +8,8 @@ export interface ShippedPackage {
   readonly license: string
   readonly homepage: string | undefined
   readonly folder: string
+  /** The package that brings it along; none for what the sources import themselves. */
+  readonly neededBy: string | undefined
 }
 
 const notShipped = /^(electron$|vitest$|playwright|@playwright\/|@testing-library\/|@types\/)/
@@ -22,13 +24,16 @@ const isBuildFile = (path: string) =>
 /** Every package that the sources import, and what those need in turn. */
 export function shippedPackages(): readonly ShippedPackage[] {
   const found = new Map<string, ShippedPackage>()
-  const waiting = shippedFolders.flatMap(folder => importsIn(join(root, folder)))
-  for (const name of waiting) {
+  const waiting = shippedFolders
+    .flatMap(folder => importsIn(join(root, folder)))
+    .map(name => ({ name, neededBy: undefined as string | undefined }))
+  for (const { name, neededBy } of waiting) {
     const folder = join(root, "node_modules", name)
     if (found.has(name) || notShipped.test(name) || !existsSync(folder)) continue
     const {
       version,
       license,
+      licenses,
       homepage,
       repository,
       dependencies = {},
@@ -36,11 +41,12 @@ export function shippedPackages(): readonly ShippedPackage[] {
     found.set(name, {
       name,
       version,
-      license: typeof license === "string" ? license : (license?.type ?? ""),
+      license: typeof license === "string" ? license : (license?.type ?? licenses?.[0]?.type ?? ""),
       homepage: homepage ?? addressOf(repository),
       folder,
+      neededBy,
     })
-    waiting.push(...Object.keys(dependencies))
+    waiting.push(...Object.keys(dependencies).map(each => ({ name: each, neededBy: name })))
   }
   return [...found.values()].sort((one, other) => one.name.localeCompare(other.name))
 }
@@ -57,6 +63,7 @@ function importsIn(folder: string): string[] {
 
 function addressOf(repository: unknown): string | undefined {
   const address = typeof repository === "string" ? repository : Object(repository).url
-  const [, place] = /github\.com[/:](.+?)(?:\.git)?$/.exec(String(address ?? "")) ?? []
+  const [, place] =
+    /^(?:github:|.*github\.com[/:])?([\w-]+\/[\w.-]+?)(?:\.git)?$/.exec(String(address ?? "")) ?? []
   return place && `https://github.com/${place}`
 }

@@ -1,6 +1,8 @@
+import { createHash } from "node:crypto"
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { PublishedPlugins } from "../store/PublishedPlugins.ts"
 import { temporaryFolder, testServer } from "../testServer.ts"
 
 test("only bundles of the manifest are handed out, and installs are counted", async () => {
@@ -28,4 +30,28 @@ test("only bundles of the manifest are handed out, and installs are counted", as
     activeInstalls: 1,
   })
   expect((await ask("POST", "/api/plugins/graph/rate", { stars: 5 })).status).toBe(401)
+})
+
+test("a version stays to be had when the next one comes, and one that is out cannot be changed", async () => {
+  const { ask, dataFolder } = await testServer({})
+  const published = new PublishedPlugins(dataFolder)
+  const plugin = { pluginId: "graph", name: "Graph", shortDescription: "", description: "", category: "" }
+  const publish = (version: string, bundle: string) =>
+    published.publish({ ...plugin, version, changelog: `Brings ${version}` }, Buffer.from(bundle), {
+      replace: false,
+    })
+  expect(await publish("1.9.0", "old")).toBe(false)
+  expect(await publish("1.10.0", "new")).toBe(false)
+  expect(await publish("1.9.0", "other")).toBe(true)
+  await expect(publish("../1", "")).rejects.toThrow()
+  await ask("POST", "/api/plugins/graph/install?version=1.9.0")
+  expect((await ask("GET", "/api/plugins/graph/versions")).body).toMatchObject([
+    { version: "1.10.0", downloads: 0, changelog: "Brings 1.10.0" },
+    {
+      version: "1.9.0",
+      downloads: 1,
+      integrity: `sha256-${createHash("sha256").update("old").digest("base64")}`,
+    },
+  ])
+  expect((await ask("GET", "/api/plugins")).body).toMatchObject([{ latestVersion: "1.10.0" }])
 })

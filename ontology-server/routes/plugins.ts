@@ -2,14 +2,14 @@ import type { PluginRating } from "../../protocol/routes/plugins.ts"
 import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { CataloguedPlugin } from "../store/PluginCatalogue.ts"
+import type { CataloguedPlugin } from "../store/PublishedPlugins.ts"
 
 const author = "Kelvarin Studio"
 
 /** Plugins are loaded by script elements, which carry no token: all but the ratings is open. */
 export function pluginRoutes(router: Router, { plugins, desktopMode }: Services): void {
-  const find = async (id: string) => {
-    const plugin = await plugins.find(id)
+  const find = async (id: string, version?: string) => {
+    const plugin = await plugins.find(id, version)
     if (!plugin) throw new Refusal("missing", "This server has no such plugin.")
     return plugin
   }
@@ -42,9 +42,7 @@ export function pluginRoutes(router: Router, { plugins, desktopMode }: Services)
   router.on(
     "GET /api/plugins/{id}/download",
     async ({ params, query, response, request }) => {
-      const plugin = await find(params.id)
-      const isPresent = query.text("version", plugin.version) === plugin.version
-      const bundle = isPresent && (await plugins.bundle(plugin))
+      const bundle = await plugins.bundle(await find(params.id, query.text("version", "") || undefined))
       if (!bundle) throw new Refusal("missing", "This server has no such bundle.")
       response.writeHead(200, {
         "Content-Type": "text/javascript; charset=utf-8",
@@ -59,7 +57,8 @@ export function pluginRoutes(router: Router, { plugins, desktopMode }: Services)
 
   router.on(
     "POST /api/plugins/{id}/install",
-    async ({ params }) => plugins.countInstall(await find(params.id)),
+    async ({ params, query }) =>
+      plugins.countInstall(await find(params.id, query.text("version", "") || undefined)),
     { open: true },
   )
   router.on(
@@ -72,7 +71,7 @@ export function pluginRoutes(router: Router, { plugins, desktopMode }: Services)
   })
   router.on(
     "GET /api/plugins/{id}/versions",
-    async ({ params }) => [{ version: (await find(params.id)).version }],
+    async ({ params }) => plugins.versions((await find(params.id)).pluginId),
     { open: true },
   )
   // These name people.

@@ -1,23 +1,16 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { PluginRating, PluginStats } from "../../protocol/routes/plugins.ts"
+import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
+import { type CataloguedPlugin, type PublishedPlugin, PublishedPlugins } from "./PublishedPlugins.ts"
 import { replaceFile } from "./replaceFile.ts"
 import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
-/** One entry of `plugins-manifest.json`, which the build puts beside the bundles. */
-export interface CataloguedPlugin {
-  readonly pluginId: string
-  readonly name: string
-  readonly shortDescription: string
-  readonly description: string
-  readonly version: string
-  readonly category: string
-}
-
 interface Figures {
   readonly downloads: number
   readonly installs: number
+  /** Downloads of each version. */
+  readonly versions?: Readonly<Record<string, number>>
   /** By user, one each. */
   readonly ratings: Readonly<Record<string, PluginRating & { readonly username: string }>>
 }
@@ -26,41 +19,51 @@ const noFigures: Figures = { downloads: 0, installs: 0, ratings: {} }
 
 /** The plugins that this server offers, and how they are received. */
 export class PluginCatalogue {
-  readonly #folder: string | undefined
+  readonly #bundledFolder: string | undefined
+  readonly #published: PublishedPlugins
   readonly #file: string
   readonly #turns = new Turns()
+  #bundledAreIn: Promise<boolean> | undefined
 
-  constructor(dataFolder: string, folder: string | undefined) {
-    this.#folder = folder
+  constructor(dataFolder: string, bundledFolder: string | undefined) {
+    this.#bundledFolder = bundledFolder
+    this.#published = new PublishedPlugins(dataFolder)
     this.#file = join(dataFolder, "plugins.json")
   }
 
-  async #readManifest(): Promise<ReadonlyMap<string, CataloguedPlugin>> {
-    if (!this.#folder) return new Map()
-    try {
-      const text = await readFile(join(this.#folder, "plugins-manifest.json"), "utf8")
-      const list: readonly CataloguedPlugin[] = JSON.parse(text)
-      return new Map(list.map(plugin => [plugin.pluginId, plugin]))
-    } catch (error) {
-      console.warn("There are no plugins to offer:", error instanceof Error ? error.message : error)
-      return new Map()
-    }
+  /** The newest version of each. */
+  async all(): Promise<readonly PublishedPlugin[]> {
+    await this.#takeInBundled()
+    const ids = await this.#published.ids()
+    const newest = await Promise.all(ids.map(async id => (await this.#published.versions(id))[0]))
+    return newest.filter(plugin => plugin !== undefined)
   }
 
-  async all(): Promise<readonly CataloguedPlugin[]> {
-    return [...(await this.#readManifest()).values()]
+  /** The newest, or the version that is asked for. */
+  async find(id: string, version?: string): Promise<PublishedPlugin | undefined> {
+    await this.#takeInBundled()
+    const versions = await this.#published.versions(id)
+    return version === undefined ? versions[0] : versions.find(plugin => plugin.version === version)
   }
 
-  /** Only what the manifest names: ids come from requests and would else be paths. */
-  async find(id: string): Promise<CataloguedPlugin | undefined> {
-    return (await this.#readManifest()).get(id)
+  bundle(plugin: PublishedPlugin): Promise<Buffer | undefined> {
+    return this.#published.bundle(plugin)
   }
 
-  async bundle({ pluginId }: CataloguedPlugin): Promise<Buffer | undefined> {
-    return readFile(join(this.#folder ?? "", pluginId, "index.js")).catch(() => undefined)
+  async versions(id: string): Promise<readonly PluginVersionInfo[]> {
+    const downloads = (await this.#read())[id]?.versions ?? {}
+    return (await this.#published.versions(id)).map(
+      ({ version, publishedAt, integrity, changelog = "" }) => ({
+        version,
+        publishedAt,
+        integrity,
+        changelog,
+        downloads: downloads[version] ?? 0,
+      }),
+    )
   }
 
-  async stats({ pluginId }: CataloguedPlugin): Promise<PluginStats> {
+  async stats({ pluginId }: PublishedPlugin): Promise<PluginStats> {
     const { downloads, installs, ratings } = (await this.#read())[pluginId] ?? noFigures
     const stars = Object.values(ratings).map(rating => rating.stars)
     return {
@@ -71,32 +74,58 @@ export class PluginCatalogue {
     }
   }
 
-  async ratings({ pluginId }: CataloguedPlugin): Promise<Figures["ratings"]> {
+  async ratings({ pluginId }: PublishedPlugin): Promise<Figures["ratings"]> {
     return (await this.#read())[pluginId]?.ratings ?? {}
   }
 
-  countInstall(plugin: CataloguedPlugin): Promise<void> {
-    return this.#change(plugin, ({ downloads, installs }) => ({
+  countInstall(plugin: PublishedPlugin): Promise<void> {
+    return this.#change(plugin, ({ downloads, installs, versions = {} }) => ({
       downloads: downloads + 1,
       installs: installs + 1,
+      versions: { ...versions, [plugin.version]: (versions[plugin.version] ?? 0) + 1 },
     }))
   }
 
-  countUninstall(plugin: CataloguedPlugin): Promise<void> {
+  countUninstall(plugin: PublishedPlugin): Promise<void> {
     return this.#change(plugin, ({ installs }) => ({ installs: Math.max(0, installs - 1) }))
   }
 
-  rate(plugin: CataloguedPlugin, user: User, rating: PluginRating): Promise<void> {
+  rate(plugin: PublishedPlugin, user: User, rating: PluginRating): Promise<void> {
     return this.#change(plugin, ({ ratings }) => ({
       ratings: { ...ratings, [user.id]: { ...rating, username: user.name } },
     }))
+  }
+
+  /**
+   * What came with this server joins what it has offered before. The build may still be laying it out, and then the
+   * next request tries again.
+   */
+  async #takeInBundled(): Promise<void> {
+    this.#bundledAreIn ??= this.#publishBundled()
+    if (!(await this.#bundledAreIn)) this.#bundledAreIn = undefined
+  }
+
+  async #publishBundled(): Promise<boolean> {
+    const folder = this.#bundledFolder
+    if (!folder) return true
+    try {
+      const text = await readFile(join(folder, "plugins-manifest.json"), "utf8")
+      for (const plugin of JSON.parse(text) as readonly CataloguedPlugin[]) {
+        const bundle = await readFile(join(folder, plugin.pluginId, "index.js"))
+        await this.#published.publish(plugin, bundle, { replace: true })
+      }
+      return true
+    } catch (error) {
+      console.warn("A plugin cannot be offered:", error instanceof Error ? error.message : error)
+      return false
+    }
   }
 
   async close(): Promise<void> {
     await this.#turns.finished()
   }
 
-  #change({ pluginId }: CataloguedPlugin, change: (figures: Figures) => Partial<Figures>): Promise<void> {
+  #change({ pluginId }: PublishedPlugin, change: (figures: Figures) => Partial<Figures>): Promise<void> {
     return this.#turns.run(async () => {
       const all = await this.#read()
       const figures = all[pluginId] ?? noFigures

@@ -10,7 +10,7 @@ export interface PluginRoutes {
   "POST /api/plugins/{id}/install": { query: { version?: string }; answer: Done }
   "POST /api/plugins/{id}/uninstall": { answer: Done }
   "GET /api/plugins/{id}/stats": { answer: PluginStats }
-  "GET /api/plugins/{id}/versions": { answer: readonly { readonly version: string }[] }
+  "GET /api/plugins/{id}/versions": { answer: readonly PluginVersionInfo[] }
   "POST /api/plugins/{id}/rate": { body: PluginRating; answer: Done }
   "GET /api/plugins/{id}/my-rating": { answer: PluginRating }
   "GET /api/plugins/{id}/ratings": { answer: readonly (PluginRating & { readonly username: string })[] }
@@ -24,6 +24,15 @@ export interface PluginEntry {
   readonly author: string
   readonly category: string
   readonly verified: boolean
+}
+
+export interface PluginVersionInfo {
+  readonly version: string
+  readonly publishedAt: string
+  readonly downloads: number
+  readonly changelog: string
+  /** Of the bundle, as a script element's `integrity` takes it: only the bundle that it names is run. */
+  readonly integrity: string
 }
 
 export interface PluginManifest {

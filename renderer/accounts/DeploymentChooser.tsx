@@ -1,6 +1,7 @@
 import { Check, Cloud, Server } from "lucide-react"
 import { useState } from "react"
 import type { DeploymentType } from "../core/apiAddress.ts"
+import { ReportIssueButton } from "../help/ReportIssueButton.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 
@@ -77,6 +78,7 @@ export function DeploymentChooser({ onSelect }: { readonly onSelect: (type: Depl
           <p className="text-sm text-faint">You can change this later in settings</p>
         </div>
       </div>
+      <ReportIssueButton />
     </main>
   )
 }

@@ -7,6 +7,7 @@ import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
 import { clearSessionCache } from "../core/sessionCleanup.ts"
 import { Spinner } from "../ui/Spinner.tsx"
+import { screenOnDemand } from "../ui/screenOnDemand.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
 import { AdminSettingsPanel } from "./administration/AdminSettingsPanel.tsx"
 import { ConfirmModal } from "./ConfirmModal.tsx"
@@ -31,6 +32,10 @@ import { InviteWorkspaceMemberModal } from "./workspaces/InviteWorkspaceMemberMo
 import { useMemberInvitation } from "./workspaces/useMemberInvitation.ts"
 import { useWorkspaceMemberActions } from "./workspaces/useWorkspaceMemberActions.ts"
 import { WorkspaceMembersSection } from "./workspaces/WorkspaceMembersSection.tsx"
+
+const UserGuideDialog = screenOnDemand(
+  async () => (await import("../help/guide/UserGuideDialog.tsx")).UserGuideDialog,
+)
 
 interface ProjectDashboardProps {
   readonly onSelectProject: (projectId: string, projectName: string) => void
@@ -90,6 +95,7 @@ export function ProjectDashboard({
   const [isCreating, setIsCreating] = useState(false)
   const [isInviting, setIsInviting] = useState(false)
   const [isSettingUp, setIsSettingUp] = useState(false)
+  const [isReadingGuide, setIsReadingGuide] = useState(false)
   const [isAdministering, setIsAdministering] = useState(false)
   const closeSettings = useCallback(() => setIsSettingUp(false), [])
   const closeInvitation = useCallback(() => setIsInviting(false), [])
@@ -119,6 +125,7 @@ export function ProjectDashboard({
         onSwitchWorkspace={switchWorkspace}
         onAdminSettings={user?.isAdmin ? () => setIsAdministering(true) : undefined}
         onSettings={() => setIsSettingUp(true)}
+        onUserGuide={() => setIsReadingGuide(true)}
         onLogout={logout}
       />
       <PendingFileBanner
@@ -209,6 +216,7 @@ export function ProjectDashboard({
       )}
       {/* Beside the page, so that what was typed outlasts its reloads. */}
       <CreateProjectModal isOpen={isCreating} onClose={() => setIsCreating(false)} onSuccess={loadData} />
+      {isReadingGuide && <UserGuideDialog isOpen onClose={() => setIsReadingGuide(false)} />}
       <AdminSettingsPanel isOpen={isAdministering} onClose={() => setIsAdministering(false)} />
       <SettingsModal
         isOpen={isSettingUp}

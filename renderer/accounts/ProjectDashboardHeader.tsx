@@ -1,4 +1,16 @@
-import { ArrowLeftRight, LogOut, Plus, Settings, ShieldCheck } from "lucide-react"
+import {
+  ArrowLeftRight,
+  BookOpen,
+  Bug,
+  Download,
+  Lightbulb,
+  LogOut,
+  Plus,
+  Settings,
+  ShieldCheck,
+} from "lucide-react"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { openFeedbackPage } from "../core/feedbackRoutes.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { VersionBadge } from "../core/VersionBadge.tsx"
 import { AppLogo } from "../ui/AppLogo.tsx"
@@ -18,6 +30,7 @@ interface ProjectDashboardHeaderProps {
   /** Only for administrators. */
   readonly onAdminSettings: (() => void) | undefined
   readonly onSettings: () => void
+  readonly onUserGuide: () => void
   readonly onLogout: () => void
 }
 
@@ -31,6 +44,7 @@ export function ProjectDashboardHeader({
   onSwitchWorkspace,
   onAdminSettings,
   onSettings,
+  onUserGuide,
   onLogout,
 }: ProjectDashboardHeaderProps) {
   const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
@@ -52,6 +66,20 @@ export function ProjectDashboardHeader({
           label="Switch Workspace"
           icon={<ArrowLeftRight size={16} />}
           onClick={onSwitchWorkspace}
+        />
+      )}
+      <IconButton label="User Guide" icon={<BookOpen size={16} />} onClick={onUserGuide} />
+      <IconButton label="Report Issue" icon={<Bug size={16} />} onClick={() => openFeedbackPage("bug")} />
+      <IconButton
+        label="Request a Feature"
+        icon={<Lightbulb size={16} />}
+        onClick={() => openFeedbackPage("feature")}
+      />
+      {!isDesktopApp() && (
+        <IconButton
+          label="Download Desktop App"
+          icon={<Download size={16} />}
+          onClick={() => firePageEvent("navigate-desktop-download")}
         />
       )}
       {onAdminSettings && (

@@ -1,12 +1,23 @@
-import type { PluginManifest } from "../../protocol/routes/plugins.ts"
+import type { PluginManifest, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { type PluginComponent, PluginRegistry } from "./PluginRegistry.ts"
+import {
+  builtInCategory,
+  type InstalledPlugin,
+  type PluginComponent,
+  PluginRegistry,
+} from "./PluginRegistry.ts"
 import { publishIconSet } from "./pluginGlobals.ts"
 import { isBuiltIn, PLUGIN_GLOBAL_NAMES } from "./pluginIds.ts"
-import { askPluginService, offeredPlugins, readPlugin, recordPlugin } from "./pluginService.ts"
+import {
+  askPluginService,
+  offeredPlugins,
+  readPlugin,
+  readPluginVersions,
+  recordPlugin,
+} from "./pluginService.ts"
 
 const RETRY_MS = 1500
 
@@ -17,8 +28,11 @@ export class PluginLoader extends PluginRegistry {
       const manifest = isBuiltIn(id)
         ? await this.#builtInManifest(id)
         : await this.#downloadedManifest(id, version)
+      const isReplaced = this.isPluginInstalled(id)
       this.register(id, version ? { ...manifest, version } : manifest)
       this.saveToStorage()
+      // It counts as installed once.
+      if (isReplaced) await recordPlugin(routeAddress("POST /api/plugins/{id}/uninstall", { params: { id } }))
       const query = { version: version ?? manifest.version }
       await recordPlugin(routeAddress("POST /api/plugins/{id}/install", { params: { id }, query }))
       this.notifyListeners()
@@ -54,13 +68,15 @@ export class PluginLoader extends PluginRegistry {
         settle({ isMissing: true })
         return null
       }
+      const { version, integrity } = await this.#versionToRun(plugin)
       await publishIconSet()
-      const address = routeAddress("GET /api/plugins/{id}/download", { params: { id } })
-      await this.#runBundle(id, getGatewayUrl() + address)
+      const address = routeAddress("GET /api/plugins/{id}/download", { params: { id }, query: { version } })
+      await this.#runBundle(id, getGatewayUrl() + address, integrity)
       const library: unknown = Reflect.get(window, globalName)
       if (!library) throw new Error(`Plugin ${id} library not found on window`)
       const component = componentOf(library)
-      settle({ component, loaded: true })
+      settle({ component, loaded: true, manifest: { ...plugin.manifest, version } })
+      this.saveToStorage()
       return component
     } catch (error) {
       console.error(`[PluginLoader] Failed to load plugin ${id}:`, error)
@@ -69,10 +85,13 @@ export class PluginLoader extends PluginRegistry {
     }
   }
 
-  loadScriptFromUrl(url: string): Promise<void> {
+  loadScriptFromUrl(url: string, integrity: string): Promise<void> {
     return new Promise((resolve, reject) => {
       const script = document.createElement("script")
       script.src = url
+      // A bundle that is not the one in the catalogue does not run. Another origin's is only checked when it consents.
+      script.integrity = integrity
+      script.crossOrigin = "anonymous"
       script.addEventListener("load", () => resolve())
       script.addEventListener("error", () => reject(new Error(`Failed to load script: ${url}`)))
       document.head.append(script)
@@ -96,13 +115,22 @@ export class PluginLoader extends PluginRegistry {
     return manifestIn(await readPlugin(id))
   }
 
-  async #runBundle(id: string, address: string): Promise<void> {
-    const addresses = isDesktopApp() ? [address] : [address, `${address}?_t=`]
+  /** The installed version; the newest when nobody has chosen one, or the server no longer has it. */
+  async #versionToRun({ id, manifest }: InstalledPlugin): Promise<PluginVersionInfo> {
+    const versions = await readPluginVersions(id)
+    const isChosen = manifest.category !== builtInCategory
+    const found = (isChosen && versions.find(({ version }) => version === manifest.version)) || versions[0]
+    if (!found?.integrity) throw new Error(`The server does not say which bundle of ${id} is the right one`)
+    return found
+  }
+
+  async #runBundle(id: string, address: string, integrity: string): Promise<void> {
+    const addresses = isDesktopApp() ? [address] : [address, `${address}&_t=`]
     for (const [index, url] of addresses.entries()) {
       console.log(`[PluginLoader] Loading ${id}, attempt ${index + 1} of ${addresses.length}: ${url}`)
       try {
         // A second attempt gets past an answer that was kept.
-        return await this.loadScriptFromUrl(index === 0 ? url : url + Date.now())
+        return await this.loadScriptFromUrl(index === 0 ? url : url + Date.now(), integrity)
       } catch (error) {
         if (index === addresses.length - 1) throw error
         await delay(RETRY_MS)

@@ -17,6 +17,9 @@ export interface InstalledPlugin {
   readonly isMissing?: boolean
 }
 
+/** Of plugins that came with the application; installing one by hand gives it the category of the catalogue. */
+export const builtInCategory = "Built-in"
+
 const storageKey = "kelvarin_installed_plugins"
 
 /** Which plugins are installed, here and after the next start. */
@@ -33,7 +36,7 @@ export class PluginRegistry {
       version: "1.0.0",
       description: "Built-in plugin",
       main: "./index.js",
-      category: "Built-in",
+      category: builtInCategory,
       author: "Kelvarin Studio",
     }
   }
@@ -89,12 +92,12 @@ export class PluginRegistry {
     if (isDesktopApp()) this.ensureDefaultBuiltInPlugins()
   }
 
-  /** Takes over what the server says of a plugin that came with the application. */
-  adoptManifest(id: string, manifest: PluginManifest): void {
-    const plugin = this.#plugins.get(id)
-    if (!plugin) return
-    this.#plugins.set(id, { ...plugin, manifest })
+  /** Puts an entry back as it was, with its component. */
+  restore(plugin: InstalledPlugin): void {
+    this.register(plugin.id, plugin.manifest)
+    this.#plugins.set(plugin.id, plugin)
     this.saveToStorage()
+    this.notifyListeners()
   }
 
   protected register(id: string, manifest: PluginManifest): void {

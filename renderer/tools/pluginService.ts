@@ -1,4 +1,4 @@
-import type { PluginRating, PluginStats } from "../../protocol/routes/plugins.ts"
+import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
 import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
@@ -27,6 +27,14 @@ async function read<Answer>(what: string, address: RouteAddress<Answer>): Promis
 
 export function readPlugin(id: string) {
   return read("fetch manifest", routeAddress("GET /api/plugins/{id}", { params: { id } }))
+}
+
+export async function readPluginVersions(id: string): Promise<readonly PluginVersionInfo[]> {
+  const address = routeAddress("GET /api/plugins/{id}/versions", { params: { id } })
+  const answer = await askPluginService(address)
+  if (!answer.ok) throw new Error(`Failed to fetch versions (HTTP ${answer.status})`)
+  const versions: unknown = await answer.json()
+  return Array.isArray(versions) ? versions : []
 }
 
 let offered: Promise<ReadonlySet<string> | undefined> | undefined

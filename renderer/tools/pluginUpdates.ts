@@ -1,7 +1,7 @@
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { pluginLoader } from "./PluginLoader.ts"
-import { isBuiltIn } from "./pluginIds.ts"
+import { builtInCategory } from "./PluginRegistry.ts"
 import { offeredPlugins, readPlugin } from "./pluginService.ts"
 
 export interface PluginUpdateInfo {
@@ -49,9 +49,12 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
   const cache = readPluginUpdateCache()
   if (!forced && cache && Date.now() - cache.checkedAt < KEPT_MS) return cache.updates
   const updates: PluginUpdateInfo[] = []
-  const all = pluginLoader.getInstalledPlugins()
-  const offered = all.length > 0 ? await offeredPlugins() : undefined
-  const installed = all.filter(({ id }) => !offered || offered.has(id))
+  // What came with the application is always the newest.
+  const chosen = pluginLoader
+    .getInstalledPlugins()
+    .filter(({ manifest }) => manifest.category !== builtInCategory)
+  const offered = chosen.length > 0 ? await offeredPlugins() : undefined
+  const installed = chosen.filter(({ id }) => !offered || offered.has(id))
   let answered = installed.length === 0
   await Promise.all(
     installed.map(async ({ id, manifest }) => {
@@ -61,11 +64,6 @@ export async function checkPluginUpdates(forced = false): Promise<readonly Plugi
       if (!record) return
       answered = true
       const latestVersion = record.latestVersion ?? record.manifest?.version
-      if (isBuiltIn(id) && manifest.category === "Built-in") {
-        // It came with the application and has never been another than the one served.
-        if (record.manifest) pluginLoader.adoptManifest(id, record.manifest)
-        return
-      }
       if (!latestVersion || !manifest.version) return
       if (compareDottedVersions(latestVersion, manifest.version) !== 1) return
       const name = record.name ?? manifest.displayName ?? id

@@ -1,12 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { PluginLoader, pluginLoader } from "./PluginLoader.ts"
 import { BUILT_IN_PLUGIN_IDS } from "./pluginIds.ts"
-import { checkPluginUpdates, compareDottedVersions } from "./pluginUpdates.ts"
+import { checkPluginUpdates, clearPluginUpdateCache, compareDottedVersions } from "./pluginUpdates.ts"
 
 const scripts: string[] = []
 const asked: string[] = []
 const answers: Record<string, Response | undefined> = {}
 let failures = 0
+
+const versionsOf = (id: string, ...versions: readonly string[]) => {
+  answers[`GET /api/plugins/${id}/versions`] = Response.json(
+    versions.map(version => ({ version, integrity: `sha256-${version}` })),
+  )
+}
 
 beforeEach(() => {
   localStorage.clear()
@@ -14,6 +20,7 @@ beforeEach(() => {
   asked.length = 0
   failures = 0
   for (const name of Object.keys(answers)) delete answers[name]
+  versionsOf("sparql-editor", "1.1.0", "1.0.0")
   for (const level of ["log", "warn", "error", "info"] as const)
     vi.spyOn(console, level).mockImplementation(() => {})
   vi.stubGlobal("fetch", async (url: string, { method = "GET" }: RequestInit = {}) => {
@@ -24,7 +31,7 @@ beforeEach(() => {
   // jsdom runs no scripts: this is what a bundle would do.
   vi.spyOn(document.head, "append").mockImplementation(element => {
     const script = element as HTMLScriptElement
-    scripts.push(script.src.replace(/.*(?=\/api)/, ""))
+    scripts.push(`${script.src.replace(/.*(?=\/api)/, "")} ${script.integrity}`)
     Object.assign(window, { KelvarinSparqlEditor: { default: () => null } })
     queueMicrotask(() => script.dispatchEvent(new Event(failures-- > 0 ? "error" : "load")))
   })
@@ -46,12 +53,27 @@ function loaderWith(stored: unknown): PluginLoader {
 const entry = (loader: PluginLoader, id: string) => loader.getInstalledPlugins().find(each => each.id === id)
 
 test("a bundle runs once and gives its component; entries that cannot be read are passed over", async () => {
-  const loader = loaderWith([{ id: "sparql-editor", manifest: { version: "1" } }, { id: "broken" }, null, 3])
+  const loader = loaderWith([
+    { id: "sparql-editor", manifest: { version: "1.0.0" } },
+    { id: "broken" },
+    null,
+    3,
+  ])
   expect(loader.getInstalledPlugins()).toHaveLength(1)
   const component = await loader.loadPlugin("sparql-editor")
   expect(component).toBeTypeOf("function")
   expect(await loader.loadPlugin("sparql-editor")).toBe(component)
-  expect(scripts).toEqual(["/api/plugins/sparql-editor/download"])
+  expect(scripts).toEqual(["/api/plugins/sparql-editor/download?version=1.0.0 sha256-1.0.0"])
+})
+
+test("a bundle without a checksum does not run; a version that is gone gives way to the newest", async () => {
+  const loader = loaderWith([{ id: "sparql-editor", manifest: { version: "0.9.0" } }])
+  answers["GET /api/plugins/sparql-editor/versions"] = Response.json([{ version: "1.1.0" }])
+  expect(await loader.loadPlugin("sparql-editor")).toBeNull()
+  expect(scripts).toEqual([])
+  versionsOf("sparql-editor", "1.1.0")
+  expect(await loader.loadPlugin("sparql-editor")).not.toBeNull()
+  expect(entry(loader, "sparql-editor")?.manifest.version).toBe("1.1.0")
 })
 
 test("whatever could never be shown does not run", async () => {
@@ -68,7 +90,7 @@ test("a browser tries a second time, past an answer that was kept", async () => 
   const loaded = loader.loadPlugin("sparql-editor")
   await vi.advanceTimersByTimeAsync(2000)
   expect(await loaded).not.toBeNull()
-  expect(scripts[1]).toMatch(/download\?_t=\d+$/)
+  expect(scripts[1]).toMatch(/download\?version=1.1.0&_t=\d+ sha/)
 })
 
 test("one request tells which plugins the server lacks; they neither run nor fail", async () => {
@@ -79,8 +101,8 @@ test("one request tells which plugins the server lacks; they neither run nor fai
   loader.loadFromStorage()
   expect(loader.getInstalledPlugins().map(({ id }) => id)).toEqual(BUILT_IN_PLUGIN_IDS)
   await Promise.all(BUILT_IN_PLUGIN_IDS.map(id => loader.loadPlugin(id)))
-  expect(asked).toEqual(["GET /api/plugins"])
-  expect(scripts).toEqual(["/api/plugins/sparql-editor/download"])
+  expect(asked).toEqual(["GET /api/plugins", "GET /api/plugins/sparql-editor/versions"])
+  expect(scripts).toEqual(["/api/plugins/sparql-editor/download?version=1.1.0 sha256-1.1.0"])
   expect(entry(loader, "ontology-graph")).toMatchObject({ isMissing: true, loaded: false })
   expect(entry(loader, "ontology-graph")?.error).toBeUndefined()
   // Somebody has added it meanwhile.
@@ -101,12 +123,17 @@ test.each([
 test("only what somebody installed can be out of date, and a start without a connection tells nothing", async () => {
   pluginLoader.ensureDefaultBuiltInPlugins()
   expect(await checkPluginUpdates()).toEqual([])
+  expect(asked).toEqual([])
+  clearPluginUpdateCache()
+  const manifest = { version: "1.0.0", category: "Reasoning" }
+  answers["GET /api/plugins/owl-reasoner"] = Response.json({ manifest })
+  await pluginLoader.installPlugin("owl-reasoner")
+  delete answers["GET /api/plugins/owl-reasoner"]
+  expect(await checkPluginUpdates()).toEqual([])
   expect(localStorage.getItem("kelvarin:pluginUpdateCheck")).toBeNull()
-  const record = (version: string) => Response.json({ latestVersion: version, manifest: { version } })
-  answers["GET /api/plugins/owl-reasoner"] = record("1.0.1")
-  expect(await checkPluginUpdates()).toEqual([])
-  expect(entry(pluginLoader, "owl-reasoner")?.manifest.version).toBe("1.0.1")
-  answers["GET /api/plugins/owl-reasoner"] = record("1.2.0")
-  expect(await checkPluginUpdates()).toEqual([])
-  expect(await checkPluginUpdates(true)).toMatchObject([{ pluginId: "owl-reasoner", latestVersion: "1.2.0" }])
+  answers["GET /api/plugins/owl-reasoner"] = Response.json({ latestVersion: "1.2.0" })
+  expect(await checkPluginUpdates()).toMatchObject([{ pluginId: "owl-reasoner", latestVersion: "1.2.0" }])
+  answers["GET /api/plugins/owl-reasoner"] = Response.json({ latestVersion: "1.3.0" })
+  expect(await checkPluginUpdates()).toMatchObject([{ latestVersion: "1.2.0" }])
+  expect(await checkPluginUpdates(true)).toMatchObject([{ latestVersion: "1.3.0" }])
 })

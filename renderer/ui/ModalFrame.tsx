@@ -16,6 +16,8 @@ export interface ModalFrameProps {
   /** What closes the dialog besides its own buttons. */
   readonly closesOnBackdrop?: boolean
   readonly closesOnEscape?: boolean
+  /** At the right end of the head. */
+  readonly actions?: ReactNode
   readonly hasCross?: boolean
   readonly crossLabel?: string
   /** The panel's width; the height follows the content up to the window's. */
@@ -45,6 +47,7 @@ export function ModalFrame({
   onSubmit,
   closesOnBackdrop = true,
   closesOnEscape = true,
+  actions,
   hasCross = true,
   crossLabel = "Close",
   width = "medium",
@@ -157,6 +160,7 @@ export function ModalFrame({
             </h2>
             {subtitle && <div className="text-muted">{subtitle}</div>}
           </div>
+          {actions}
           {hasCross && (
             <IconButton label={crossLabel} icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
           )}

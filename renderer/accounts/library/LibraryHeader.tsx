@@ -1,4 +1,5 @@
-import { ArrowLeft, FilePlus, Network } from "lucide-react"
+import { ArrowLeft, Bug, FilePlus, Lightbulb, Network } from "lucide-react"
+import type { FeedbackKind } from "../../core/feedbackRoutes.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
@@ -14,6 +15,8 @@ interface LibraryHeaderProps {
   readonly onBack: () => void
   readonly onNewFile: () => void
   readonly onOpenEditor?: (() => void) | undefined
+  /** The text says what to do first when there is no connection. */
+  readonly onFeedback: (kind: FeedbackKind, whenOffline: string) => void
   readonly onFiles: (files: readonly File[]) => void
 }
 
@@ -25,6 +28,7 @@ export function LibraryHeader({
   onBack,
   onNewFile,
   onOpenEditor,
+  onFeedback,
   onFiles,
 }: LibraryHeaderProps) {
   return (
@@ -44,6 +48,17 @@ export function LibraryHeader({
           Editor
         </Button>
       )}
+      <IconButton
+        label="Report Issue"
+        icon={<Bug size={16} />}
+        onClick={() => onFeedback("bug", "Connect to the internet to report an issue.")}
+      />
+      <IconButton
+        label="Feature Request"
+        tooltip="Request a Feature"
+        icon={<Lightbulb size={16} />}
+        onClick={() => onFeedback("feature", "Connect to the internet to submit a feature request.")}
+      />
       <UploadButton look="primary" canUpload={canUpload} isUploading={isUploading} onFiles={onFiles}>
         {isUploading ? "Uploading..." : "Upload File"}
       </UploadButton>

@@ -6,6 +6,7 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../../core/apiErrorText.ts"
 import type { ArrivingFile } from "../../core/appState.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../../core/desktopActiveFile.ts"
+import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../../core/hostEnvironment.ts"
 import { toFile } from "../../core/pickOntologyFile.ts"
 import { NewFilePrompt } from "../../dialogs/NewFilePrompt.tsx"
@@ -220,6 +221,11 @@ function Library(props: ProjectLibraryProps) {
         onBack={onBack}
         onNewFile={createNewOntologyFile}
         onOpenEditor={onOpenEditor}
+        onFeedback={(kind, whenOffline) =>
+          navigator.onLine === false
+            ? showLibraryNotice(whenOffline, "error")
+            : openFeedbackPage(kind, { projectName, projectId })
+        }
         onFiles={uploadFiles}
       />
       <div className="flex min-h-0 flex-1 flex-col gap-3 px-5 pt-3">

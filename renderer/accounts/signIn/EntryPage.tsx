@@ -1,5 +1,6 @@
 import { ArrowLeft } from "lucide-react"
 import type { ReactNode } from "react"
+import { ReportIssueButton } from "../../help/ReportIssueButton.tsx"
 import { Button } from "../../ui/Button.tsx"
 
 interface EntryPageProps {
@@ -26,6 +27,7 @@ export function EntryPage({ banner, icon, title, text, children }: EntryPageProp
           {children}
         </div>
       </div>
+      <ReportIssueButton />
     </main>
   )
 }

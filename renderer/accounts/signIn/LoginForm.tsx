@@ -1,4 +1,6 @@
+import { Monitor } from "lucide-react"
 import { useState } from "react"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -115,6 +117,14 @@ export function LoginForm({
         Don't have an account? <TextButton onClick={onToggleForm}>Sign up</TextButton>
       </p>
       {onBackToInvitation && <BackButton onClick={onBackToInvitation}>Back to Invitation</BackButton>}
+      <Button
+        look="quiet"
+        icon={<Monitor size={14} />}
+        className="border-t-line pt-2 h-auto rounded-none"
+        onClick={() => firePageEvent("navigate-desktop-download")}
+      >
+        Download Desktop App (Windows / Mac / Linux)
+      </Button>
     </EntryPage>
   )
 }

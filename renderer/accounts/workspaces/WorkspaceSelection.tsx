@@ -1,10 +1,12 @@
-import { Mail, Plus } from "lucide-react"
+import { Bug, Download, Lightbulb, Mail, Plus } from "lucide-react"
 import { useState } from "react"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { WorkspaceRecord } from "../../../protocol/routes/workspaces.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import type { WorkspaceGrant } from "../../core/authRequests.ts"
+import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { Button } from "../../ui/Button.tsx"
@@ -14,6 +16,7 @@ import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
+import { Tooltip } from "../../ui/Tooltip.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
 import { useDashboardNotices } from "../useDashboardNotices.ts"
 import { findOwnMember } from "../workspaceMembers.ts"
@@ -26,6 +29,22 @@ interface WorkspaceSelectionProps {
   readonly onWorkspaceSelected: (grant: WorkspaceGrant) => Promise<void> | void
   readonly onLogout: () => void
 }
+
+const helpButtons = [
+  { name: "Report Issue", tooltip: "Report a bug", icon: Bug, open: () => openFeedbackPage("bug") },
+  {
+    name: "Feature Request",
+    tooltip: "Request a feature",
+    icon: Lightbulb,
+    open: () => openFeedbackPage("feature"),
+  },
+  {
+    name: "Desktop App",
+    tooltip: "Download Kelvarin Studio",
+    icon: Download,
+    open: () => firePageEvent("navigate-desktop-download"),
+  },
+]
 
 /** After signing in: which workspace to work in. */
 export function WorkspaceSelection({ username, onWorkspaceSelected, onLogout }: WorkspaceSelectionProps) {
@@ -78,6 +97,15 @@ export function WorkspaceSelection({ username, onWorkspaceSelected, onLogout }: 
   const page = (
     <main className="flex h-full flex-col items-center overflow-y-auto p-4">
       <div className="my-auto flex w-full max-w-[560px] shrink-0 flex-col gap-4">
+        <div className="flex flex-wrap justify-center gap-1">
+          {helpButtons.map(({ name, tooltip, icon: Icon, open }) => (
+            <Tooltip key={name} text={tooltip}>
+              <Button look="quiet" size="small" icon={<Icon size={13} />} onClick={open}>
+                {name}
+              </Button>
+            </Tooltip>
+          ))}
+        </div>
         <header className="flex flex-col items-center gap-2 text-center">
           <AppLogo size={56} />
           <VersionBadge />

@@ -9,6 +9,7 @@ import { publishConflicts } from "./DraftConflicts.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
 import { entityPreferences } from "./EntityPreferences.tsx"
 import { entitySearch } from "./EntitySearch.tsx"
+import { openSourceLibraries, userGuide } from "./Guides.tsx"
 import {
   generalClassAxiom,
   ontologyAnnotation,
@@ -20,6 +21,7 @@ import { mergeOntologies } from "./MergeOntologies.tsx"
 import { createClass, createDatatype, createIndividual, createProperty } from "./NewEntityDialogs.tsx"
 import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
+import { pluginMarketplace } from "./PluginMarketplace.tsx"
 import { projectLibrary } from "./ProjectLibrary.tsx"
 import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
@@ -52,6 +54,9 @@ export const screenDialogs = {
   mergeOntologies,
   entitySearch,
   themeSettings,
+  pluginMarketplace,
+  userGuide,
+  openSourceLibraries,
   addDlQueryClass,
   inconsistency,
   reasonerSettings,

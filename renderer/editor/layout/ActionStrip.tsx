@@ -1,4 +1,5 @@
-import { ArrowLeft, Eye, FileText, LogOut, Undo2 } from "lucide-react"
+import { ArrowLeft, Download, Eye, FileText, LogOut, Undo2 } from "lucide-react"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -75,6 +76,19 @@ export function ActionStrip() {
             onClick={() => void store.getState().handleBackToProjects()}
           >
             <span className="max-w-40 truncate">{projectName || "Projects"}</span>
+          </Button>
+        </Tooltip>
+      )}
+      {!isDesktopApp() && (
+        <Tooltip text="Download Kelvarin Studio">
+          <Button
+            look="quiet"
+            size="small"
+            icon={<Download size={13} />}
+            aria-label="Desktop"
+            onClick={() => firePageEvent("navigate-desktop-download")}
+          >
+            <span className="hidden xl:inline">Desktop</span>
           </Button>
         </Tooltip>
       )}

@@ -13,6 +13,7 @@ import { HeaderSearchBox } from "./HeaderSearchBox.tsx"
 import { HelpMenu } from "./HelpMenu.tsx"
 import { closedMenuPanels, type MenuPanels, type MenuProps } from "./menuPanels.ts"
 import { ReasonerMenu } from "./ReasonerMenu.tsx"
+import { ToolsMenu } from "./ToolsMenu.tsx"
 import { ViewMenu } from "./ViewMenu.tsx"
 import { WindowMenu } from "./WindowMenu.tsx"
 
@@ -22,6 +23,7 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
   { title: "Edit", Menu: EditMenu },
   { title: "View", Menu: ViewMenu },
   { title: "Reasoner", Menu: ReasonerMenu },
+  { title: "Tools", Menu: ToolsMenu },
   { title: "Window", Menu: WindowMenu },
   { title: "Help", Menu: HelpMenu },
 ]
@@ -32,6 +34,7 @@ const TITLES = ".kelvarin-top-menu-button"
 export function TopMenuBar() {
   const [openMenu, setOpenMenu] = useState<string | null>(null)
   const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
+  const hasPluginUpdates = useEditorScreen(model => model.hasPluginUpdates)
   const bar = useRef<HTMLDivElement>(null)
   /** The menu that opened because the pointer came over its title: a press there is meant to open it. */
   const slidTo = useRef<string | null>(null)
@@ -107,6 +110,14 @@ export function TopMenuBar() {
             )}
           >
             {title}
+            {title === "Tools" && hasPluginUpdates && (
+              <span
+                role="img"
+                title="Plugin updates available"
+                aria-label="Plugin updates available"
+                className="ml-1 inline-block size-1.5 animate-pulse rounded-full bg-accent align-middle"
+              />
+            )}
           </button>
           {openMenu === title && (
             <Menu close={close} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />

@@ -1,4 +1,21 @@
-import { Code, FolderOpen, GitMerge, Info, LayoutDashboard, Palette, Save, Search, Users } from "lucide-react"
+import {
+  Blocks,
+  BookOpen,
+  Bug,
+  Code,
+  FolderOpen,
+  GitMerge,
+  Info,
+  LayoutDashboard,
+  Lightbulb,
+  Palette,
+  Save,
+  Scale,
+  Search,
+  Users,
+} from "lucide-react"
+import { localStore } from "../../core/browserStorage.ts"
+import { type FeedbackContext, openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
 import { draftMode, isViewOnly } from "./access.ts"
@@ -94,6 +111,33 @@ export const editorCommands = {
     isOffered: isDesktopApp,
     run: () => window.vscode?.postMessage({ type: "toggleDevTools" }),
   },
+  pluginMarketplace: {
+    name: "Plugin Marketplace",
+    icon: Blocks,
+    note: model => (model.hasPluginUpdates ? "Updates available" : undefined),
+    run: model => model.openDialog("pluginMarketplace"),
+  },
+  userGuide: {
+    name: "User Guide",
+    icon: BookOpen,
+    isOffered: () => localStore.get("deploymentType") !== "self-hosted",
+    run: model => model.openDialog("userGuide"),
+  },
+  reportBug: {
+    name: "Report Bug",
+    icon: Bug,
+    run: model => openFeedbackPage("bug", feedbackContext(model)),
+  },
+  requestFeature: {
+    name: "Request Feature",
+    icon: Lightbulb,
+    run: model => openFeedbackPage("feature", feedbackContext(model)),
+  },
+  openSourceLicenses: {
+    name: "Open Source Licenses",
+    icon: Scale,
+    run: model => model.openDialog("openSourceLibraries"),
+  },
   releaseNotes: {
     name: ({ appVersion }) => `Version ${appVersion || "…"}`,
     tooltip: "View release notes",
@@ -106,3 +150,10 @@ export const editorCommands = {
     run: model => model.openDialog("themeSettings"),
   },
 } satisfies Record<string, EditorCommand>
+
+function feedbackContext({ currentProjectId, activeFileName }: EditorScreenModel): FeedbackContext {
+  return {
+    ...(currentProjectId && { projectName: currentProjectId, projectId: currentProjectId }),
+    ...(activeFileName && { ontologyFilePath: activeFileName }),
+  }
+}

@@ -58,21 +58,26 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
 
     return {
       async installPluginTab(id, version) {
+        const former = pluginLoader.getPlugin(id)
         setState(id, { loading: true })
         try {
           await pluginLoader.installPlugin(id, version)
-          await pluginLoader.loadPlugin(id)
+          const isLoaded = await pluginLoader.loadPlugin(id)
+          if (!isLoaded) throw new Error(outcomeOf(id).error ?? "The server does not have it.")
         } catch (error) {
           const reason = error instanceof Error && error.message
           console.error(`[Dashboard] Failed to install plugin ${id}:`, error)
-          setState(id, { loading: false, error: reason || "Unknown error" })
+          setState(id, { loading: false, ...(!former?.component && { error: reason || "Unknown error" }) })
           notificationService.error(
             "Plugin Installation Failed",
             `Failed to install ${id}. ${reason || "Please check console for details"}`,
           )
-          await pluginLoader
-            .uninstallPlugin(id)
-            .catch(failure => console.error("[Dashboard] A failed install left its entry:", failure))
+          // A failed update leaves what has worked until now.
+          if (former) pluginLoader.restore(former)
+          else
+            await pluginLoader
+              .uninstallPlugin(id)
+              .catch(failure => console.error("[Dashboard] A failed install left its entry:", failure))
           throw error
         }
         readInstalled()

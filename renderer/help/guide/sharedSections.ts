@@ -1,0 +1,266 @@
+import { Code, FilePlus, MessageSquareWarning } from "lucide-react"
+import type { GuideSection } from "./guideContent.ts"
+
+/** The sections that both editions have. */
+
+export const projectPractice = [
+  ["Where to start", "Press [New Project] on the start screen."],
+  ["Name it", "Give it a name under [Project Name] that tells it apart from the others in a year's time."],
+  ["Describe it", "A line under [Description] says what it is for. It stands on the project's card."],
+] as const
+
+export const projectPitfalls = [
+  ["No name", "❌ A project without a name cannot be created."],
+  ["The same name twice", "❌ Two projects of one name look alike in every list."],
+  ["A name that says nothing", "❌ “Test” or “New” is of no help to whoever comes next."],
+] as const
+
+export const projectPossibilities = [
+  "Have as many projects as you like, each with its own files.",
+  "Change name and description later with [Rename] in the menu of its card, or in [Project Settings].",
+  "Remove a project with [Delete Project]. Its files go with it.",
+] as const
+
+export const projectExample = {
+  kind: "example",
+  caption: "Example",
+  lines: [
+    "Name: Food allergens",
+    "Description: Ingredients and what they may trigger",
+    "Tags, at the end of the description: food, allergy",
+  ],
+} as const
+
+export const createFile: GuideSection = {
+  key: "createFile",
+  anchorId: "section-file",
+  navigationLabel: "Create a New File",
+  headerTitle: "How to Create a New File",
+  icon: FilePlus,
+  content: [
+    {
+      kind: "practice",
+      title: "Ways to a new file",
+      groups: [
+        {
+          title: "📚 From the project library",
+          items: [
+            ["Start afresh", "Open the project and press [New File]. It opens in the editor."],
+            ["Bring a file along", "Press [Upload File], or drop the file on the page."],
+          ],
+        },
+        {
+          title: "✏️ From within the editor",
+          items: [
+            ["Open a file of this project", "Choose [File] and there [Open]."],
+            ["Take one from your computer", "Press [Open Local File...] there."],
+            ["Start afresh", "Press [Create New File] there."],
+          ],
+        },
+      ],
+      box: {
+        kind: "tip",
+        caption: "Tip",
+        lines: ["A new file always goes into the project that is open."],
+      },
+    },
+    {
+      kind: "pitfalls",
+      title: "What goes wrong easily",
+      items: [
+        ["The wrong project", "❌ Look at the name beside the arrow at the top before you upload."],
+        [
+          "No extension",
+          "❌ Without one, such as .owl or .ttl, other programs do not know what the file is.",
+        ],
+        ["The same name twice", "⚠️ You are asked whether to replace the file that is there or to keep both."],
+        ["Characters for folders", "❌ Slashes, colons and question marks cannot stand in a file's name."],
+        ["Leaving without saving", "❌ In the desktop application an edit reaches the file when you save."],
+        ["A format that holds less", "⚠️ OBO cannot hold everything that OWL can say."],
+      ],
+      box: {
+        kind: "warning",
+        caption: "Save your work",
+        lines: ["Choose [File] and there [Save], or press Ctrl+S, before you close the application."],
+      },
+    },
+    {
+      kind: "possibilities",
+      title: "What is possible",
+      items: [
+        "A project holds as many files as you like.",
+        "Files may be .owl, .rdf, .ttl, .n3, .nt, .jsonld, .omn, .ofn, .owx or .obo, or a .zip with one of them.",
+        "Files lie side by side: there are no folders, so every name is there once.",
+      ],
+      box: {
+        kind: "recommendation",
+        caption: "Which way when",
+        lines: [
+          "Use the library for several files at once, and the [File] menu while you are at work in one.",
+        ],
+      },
+    },
+  ],
+}
+
+export const reportIssue: GuideSection = {
+  key: "reportIssue",
+  anchorId: "section-report",
+  navigationLabel: "Report an Issue",
+  headerTitle: "How to Report an Issue",
+  icon: MessageSquareWarning,
+  content: [
+    {
+      kind: "practice",
+      title: "From the problem to the report",
+      groups: [
+        {
+          title: "🚪 Open the form",
+          items: [
+            ["On the start screen", "Press [Report Issue] or [Request a Feature]."],
+            ["In the editor", "Choose [Help] and there [Report Bug] or [Request Feature]."],
+          ],
+        },
+        {
+          title: "✍️ Fill it in",
+          items: [
+            ["Kind", "Choose [Report a Bug] or [Request a Feature] at the top."],
+            ["Priority", "Under [Priority] say how much it holds you up. A feature request has none."],
+            ["Title", "Say it in one line under [Title]."],
+            ["Description", "Under [Description] tell what happened and what you had expected."],
+            ["Steps", "Under [Steps to Reproduce] list what to press, from the beginning."],
+          ],
+        },
+        {
+          title: "📎 Attach files",
+          items: [
+            ["Add them", "Drop them on [Choose files to upload], or press it."],
+            ["What is taken", "Pictures, videos, PDF, Word, texts, logs and ontologies."],
+            ["Look again", "Each file shows a look into it. [Remove file] takes it away."],
+          ],
+        },
+        {
+          title: "📨 Send it",
+          items: [
+            ["Submit", "Press [Submit Bug Report] or [Submit Feature Request]."],
+            [
+              "Confirmation",
+              "The page says that the report has arrived, and takes you back to where you were.",
+            ],
+          ],
+        },
+      ],
+    },
+    {
+      kind: "pitfalls",
+      title: "What to avoid",
+      items: [
+        ["“It does not work”", "❌ Nobody can find a fault without knowing what you did."],
+        ["Several things in one report", "❌ One report each: they are mended one by one."],
+        ["Secrets", "❌ Take passwords and personal data out of pictures and logs."],
+      ],
+    },
+    {
+      kind: "possibilities",
+      title: "What is possible",
+      items: [
+        "Go back at any time with [Back to app]. Your ontology stays as you left it.",
+        "Report from within a project: its name goes along with the report.",
+      ],
+      box: {
+        kind: "recommendation",
+        caption: "What helps most",
+        lines: ["A small file that shows the fault, and the steps to it."],
+      },
+    },
+  ],
+}
+
+export function codeView(): GuideSection {
+  return {
+    key: "codeView",
+    anchorId: "section-codeview",
+    navigationLabel: "Code View",
+    headerTitle: "Code View",
+    icon: Code,
+    content: [
+      {
+        kind: "practice",
+        title: "Working with the source text",
+        groups: [
+          {
+            title: "🗂️ Open it and choose a format",
+            items: [
+              ["Open", "Press the tab [Code View] in the editor."],
+              [
+                "Formats",
+                "[Turtle], [RDF/XML], [N-Triples], [OWL/XML], [Manchester], [Functional] and [JSON-LD] show the same ontology.",
+              ],
+            ],
+          },
+          {
+            title: "👁️ Read or edit",
+            items: [
+              ["Edit", "Press [Edit] to type, and [View] to read again."],
+              [
+                "Save",
+                "Press [Save]. Text with a fault in it is not taken over, and the fault's line is shown.",
+              ],
+            ],
+          },
+          {
+            title: "🔍 Find your way",
+            items: [
+              [
+                "Search",
+                "Type into [Search in code]; [Next match] and [Previous match] go from one to the next.",
+              ],
+              ["Capitals", "[Case sensitive] tells “Pizza” from “pizza”."],
+              ["All at once", "The list of matches takes you to each line."],
+              ["Line", "Type a number after [Go to:] and press [Go]."],
+            ],
+          },
+          {
+            title: "📐 Fold",
+            items: [["Fold", "The arrow beside a line hides what belongs to it, and shows it again."]],
+          },
+          {
+            title: "📋 Take it along",
+            items: [
+              ["Copy", "[Copy All] puts the whole text on the clipboard."],
+              ["Download", "[Download] gives it as a file in the format that is shown."],
+              ["Long lines", "[Toggle Word Wrap] breaks them at the window's edge."],
+            ],
+          },
+        ],
+      },
+      {
+        kind: "pitfalls",
+        title: "What to avoid",
+        items: [
+          ["Two places at once", "❌ Save the text before you edit the same class in its form."],
+          [
+            "Half a statement",
+            "❌ A text that cannot be read is not saved; what you typed stays where it is.",
+          ],
+        ],
+      },
+      {
+        kind: "possibilities",
+        title: "What is possible",
+        items: [
+          "Read files of any size: a very large text is shown in pages.",
+          "Compare formats: the view stays at the same class when you change to another one.",
+          "Press a line's number to go there.",
+        ],
+        box: {
+          kind: "recommendation",
+          caption: "When to use it",
+          lines: [
+            "For many edits of one kind, and to see what a form has written. For one class its form is quicker.",
+          ],
+        },
+      },
+    ],
+  }
+}
