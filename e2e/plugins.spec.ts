@@ -1,3 +1,6 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { PublishedPlugins } from "../ontology-server/store/PublishedPlugins.ts"
 import { expect, openNewFile, test } from "./application.ts"
 
 const menu = `
@@ -44,4 +47,54 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   await page.getByRole("button", { name: "All tabs" }).click()
   await page.getByRole("menuitemcheckbox", { name: "Graph" }).click()
   await expect(page.getByText("Plugin not available")).toBeVisible()
+})
+
+test("another version of a plugin can be chosen; one whose bundle is not the published one does not run", async ({
+  window: page,
+  server,
+  folder,
+}) => {
+  const dataFolder = join(folder, "server")
+  const bundle = await readFile(join(process.env.KELVARIN_PLUGIN_FOLDER ?? "", "sparql-editor/index.js"))
+  const publish = (version: string) =>
+    new PublishedPlugins(dataFolder).publish(
+      {
+        pluginId: "sparql-editor",
+        name: "SPARQL",
+        shortDescription: "Asks",
+        description: "",
+        category: "Query",
+        version,
+      },
+      Buffer.concat([bundle, Buffer.from(`window.ranVersion = "${version}"`)]),
+      { replace: false },
+    )
+  await publish("0.8.0")
+  await publish("0.9.0")
+  await mkdir(join(dataFolder, "plugins/sparql-editor/0.8.0"), { recursive: true })
+  await writeFile(join(dataFolder, "plugins/sparql-editor/0.8.0/index.js"), "window.ranVersion = 'changed'")
+  await openNewFile(page, server, "Menu", "menu.ttl", menu)
+
+  await page.getByRole("button", { name: "Tools" }).click()
+  await page.getByRole("menuitem", { name: "Plugin Marketplace" }).click()
+  const card = page
+    .getByRole("listitem")
+    .filter({ has: page.getByRole("heading", { name: "SPARQL Query Editor" }) })
+  await expect(card.getByText("✓ Up to date")).toBeVisible()
+  await page.screenshot({ path: "test-results/shots/marketplace.png" })
+  await card.getByRole("button", { name: "Version History" }).click()
+  await page.screenshot({ path: "test-results/shots/versions.png" })
+  const version = (name: string) =>
+    page.getByRole("listitem").filter({ has: page.getByRole("heading", { name }) })
+  await version("v0.8.0").getByRole("button").click()
+  await expect(page.getByRole("alert").filter({ hasText: "Failed to load script" }).first()).toBeVisible()
+  await version("v0.9.0").getByRole("button").click()
+  await expect(card.getByText("Installed: v0.9.0")).toBeVisible()
+  expect(await page.evaluate("window.ranVersion")).toBe("0.9.0")
+  await page.getByRole("button", { name: "Close", exact: true }).click()
+  await page.getByRole("tab", { name: "SPARQL Query" }).click()
+  await expect(page.getByRole("textbox", { name: "Query" })).toBeVisible()
+
+  await page.reload()
+  await expect.poll(() => page.evaluate("window.ranVersion")).toBe("0.9.0")
 })

@@ -25,7 +25,7 @@ interface Release {
   readonly publishedAt?: string
 }
 
-interface ReleaseList extends Partial<Record<ReleasePlatform, Release>> {
+export interface ReleaseList extends Partial<Record<ReleasePlatform, Release>> {
   readonly systemRequirements?: SystemRequirements
 }
 

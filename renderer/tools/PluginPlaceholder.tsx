@@ -61,28 +61,33 @@ export function PluginPlaceholder(props: PluginPlaceholderProps) {
               <div className="text-sm break-words text-muted">{text}</div>
             </div>
           </div>
-          {!canBeHad ? null : isInstalled ? (
+          {isInstalled ? (
             <Button
               look="primary"
               size="large"
               icon={<Play size={14} />}
               busy={isLoading}
+              disabled={!canBeHad}
               onClick={props.onRetryLoad}
             >
               {isLoading ? "Loading..." : "Load Plugin"}
             </Button>
           ) : (
-            <Button look="primary" size="large" icon={<Download size={14} />} onClick={props.onInstall}>
+            <Button
+              look="primary"
+              size="large"
+              icon={<Download size={14} />}
+              disabled={!canBeHad}
+              onClick={props.onInstall}
+            >
               Install from Marketplace
             </Button>
           )}
         </div>
       </article>
-      {canBeHad && (
-        <p className="mt-3 text-sm text-faint">
-          Tip: Access all plugins from the <strong>Settings → Plugin Marketplace</strong>
-        </p>
-      )}
+      <p className="mt-3 text-sm text-faint">
+        Tip: Access all plugins from the <strong>Settings → Plugin Marketplace</strong>
+      </p>
     </div>
   )
 }

@@ -6,6 +6,7 @@ import {
   CircleCheck,
   Sparkles,
   TriangleAlert,
+  X,
 } from "lucide-react"
 import { type ReactNode, useState } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
@@ -142,7 +143,9 @@ function SubsectionView({
       {items && <Items items={items} />}
       {groups?.map(group => (
         <div key={group.title} className="ml-1 border-l-2 border-line pl-3">
-          <h5 className="mb-0.5 font-medium">{group.title}</h5>
+          <h5 className="mb-0.5 flex items-center gap-1.5 font-medium">
+            <group.icon size={14} aria-hidden className="text-faint" /> {group.title}
+          </h5>
           <Items items={group.items} />
         </div>
       ))}
@@ -191,13 +194,19 @@ function Box({ box: { kind, caption, lines } }: { readonly box: GuideBox }) {
   )
 }
 
-/** The names of things on the screen, which stand in brackets. */
+const signs: Readonly<Record<string, ReactNode>> = {
+  "❌": <X size={13} aria-label="Avoid" className="mr-1 mb-0.5 inline text-error" />,
+  "⚠️": <TriangleAlert size={13} aria-label="Unwise" className="mr-1 mb-0.5 inline text-warning" />,
+}
+
 function marked(text: GuideText): ReactNode[] {
-  return text.split(/\[(.+?)\]/).map((part, index) =>
-    index % 2 === 1 ? (
+  return text.split(/\[(.+?)\]|(❌|⚠️) /).map((part, index) =>
+    index % 3 === 1 && part ? (
       <strong key={index} className="font-medium text-ink">
         {part}
       </strong>
+    ) : index % 3 === 2 && part ? (
+      <span key={index}>{signs[part]}</span>
     ) : (
       part
     ),

@@ -1,6 +1,9 @@
 import type { LucideIcon } from "lucide-react"
 
-/** What a guide says. In its texts [square brackets] enclose the names that stand on the screen; they become bold. */
+/**
+ * What a guide says. In its texts [square brackets] enclose the names that stand on the screen; they become bold.
+ * "❌" and "⚠️" at the beginning are drawn as icons, since not every computer has these signs.
+ */
 export type GuideText = string
 
 /** A lead-in with its explanation, or the explanation alone. */
@@ -13,6 +16,7 @@ export interface GuideBox {
 }
 
 export interface StepGroup {
+  readonly icon: LucideIcon
   readonly title: string
   readonly items: readonly GuideItem[]
 }

@@ -1,4 +1,19 @@
-import { Code, FilePlus, MessageSquareWarning } from "lucide-react"
+import {
+  Code,
+  Copy,
+  DoorOpen,
+  Eye,
+  FilePlus,
+  Files,
+  Library,
+  ListTree,
+  MessageSquareWarning,
+  Paperclip,
+  Pencil,
+  PenLine,
+  Search,
+  Send,
+} from "lucide-react"
 import type { GuideSection } from "./guideContent.ts"
 
 /** The sections that both editions have. */
@@ -43,14 +58,16 @@ export const createFile: GuideSection = {
       title: "Ways to a new file",
       groups: [
         {
-          title: "📚 From the project library",
+          icon: Library,
+          title: "From the project library",
           items: [
             ["Start afresh", "Open the project and press [New File]. It opens in the editor."],
             ["Bring a file along", "Press [Upload File], or drop the file on the page."],
           ],
         },
         {
-          title: "✏️ From within the editor",
+          icon: Pencil,
+          title: "From within the editor",
           items: [
             ["Open a file of this project", "Choose [File] and there [Open]."],
             ["Take one from your computer", "Press [Open Local File...] there."],
@@ -68,7 +85,10 @@ export const createFile: GuideSection = {
       kind: "pitfalls",
       title: "What goes wrong easily",
       items: [
-        ["The wrong project", "❌ Look at the name beside the arrow at the top before you upload."],
+        [
+          "The wrong project",
+          "❌ The file is where nobody looks for it. The project's name stands at the top.",
+        ],
         [
           "No extension",
           "❌ Without one, such as .owl or .ttl, other programs do not know what the file is.",
@@ -115,14 +135,16 @@ export const reportIssue: GuideSection = {
       title: "From the problem to the report",
       groups: [
         {
-          title: "🚪 Open the form",
+          icon: DoorOpen,
+          title: "Open the form",
           items: [
             ["On the start screen", "Press [Report Issue] or [Request a Feature]."],
             ["In the editor", "Choose [Help] and there [Report Bug] or [Request Feature]."],
           ],
         },
         {
-          title: "✍️ Fill it in",
+          icon: PenLine,
+          title: "Fill it in",
           items: [
             ["Kind", "Choose [Report a Bug] or [Request a Feature] at the top."],
             ["Priority", "Under [Priority] say how much it holds you up. A feature request has none."],
@@ -132,7 +154,8 @@ export const reportIssue: GuideSection = {
           ],
         },
         {
-          title: "📎 Attach files",
+          icon: Paperclip,
+          title: "Attach files",
           items: [
             ["Add them", "Drop them on [Choose files to upload], or press it."],
             ["What is taken", "Pictures, videos, PDF, Word, texts, logs and ontologies."],
@@ -140,7 +163,8 @@ export const reportIssue: GuideSection = {
           ],
         },
         {
-          title: "📨 Send it",
+          icon: Send,
+          title: "Send it",
           items: [
             ["Submit", "Press [Submit Bug Report] or [Submit Feature Request]."],
             [
@@ -156,8 +180,11 @@ export const reportIssue: GuideSection = {
       title: "What to avoid",
       items: [
         ["“It does not work”", "❌ Nobody can find a fault without knowing what you did."],
-        ["Several things in one report", "❌ One report each: they are mended one by one."],
-        ["Secrets", "❌ Take passwords and personal data out of pictures and logs."],
+        [
+          "Several things in one report",
+          "❌ One may be mended and the others forgotten. Send a report for each.",
+        ],
+        ["Secrets", "❌ Passwords in pictures and logs are seen by whoever reads the report."],
       ],
     },
     {
@@ -189,7 +216,8 @@ export function codeView(): GuideSection {
         title: "Working with the source text",
         groups: [
           {
-            title: "🗂️ Open it and choose a format",
+            icon: Files,
+            title: "Open it and choose a format",
             items: [
               ["Open", "Press the tab [Code View] in the editor."],
               [
@@ -199,7 +227,8 @@ export function codeView(): GuideSection {
             ],
           },
           {
-            title: "👁️ Read or edit",
+            icon: Eye,
+            title: "Read or edit",
             items: [
               ["Edit", "Press [Edit] to type, and [View] to read again."],
               [
@@ -209,7 +238,8 @@ export function codeView(): GuideSection {
             ],
           },
           {
-            title: "🔍 Find your way",
+            icon: Search,
+            title: "Find your way",
             items: [
               [
                 "Search",
@@ -221,11 +251,13 @@ export function codeView(): GuideSection {
             ],
           },
           {
-            title: "📐 Fold",
+            icon: ListTree,
+            title: "Fold",
             items: [["Fold", "The arrow beside a line hides what belongs to it, and shows it again."]],
           },
           {
-            title: "📋 Take it along",
+            icon: Copy,
+            title: "Take it along",
             items: [
               ["Copy", "[Copy All] puts the whole text on the clipboard."],
               ["Download", "[Download] gives it as a file in the format that is shown."],
@@ -238,7 +270,10 @@ export function codeView(): GuideSection {
         kind: "pitfalls",
         title: "What to avoid",
         items: [
-          ["Two places at once", "❌ Save the text before you edit the same class in its form."],
+          [
+            "Two places at once",
+            "❌ Whoever edits a class in its form while its text is not saved must choose one of the two.",
+          ],
           [
             "Half a statement",
             "❌ A text that cannot be read is not saved; what you typed stays where it is.",

@@ -1,4 +1,15 @@
-import { Building2, FolderPlus, MailOpen, UserPlus, UsersRound, Waypoints } from "lucide-react"
+import {
+  AppWindow,
+  Building2,
+  FolderPlus,
+  History,
+  MailOpen,
+  Pencil,
+  UserPlus,
+  Users,
+  UsersRound,
+  Waypoints,
+} from "lucide-react"
 import type { GuideEdition, GuideSection } from "./guideContent.ts"
 import {
   codeView,
@@ -93,7 +104,7 @@ const inviteMembers: GuideSection = {
           "Inviting again and again",
           "⚠️ One invitation is enough. Ask whether the mail is in the spam folder.",
         ],
-        ["The wrong workspace", "❌ Look at the name at the top first."],
+        ["The wrong workspace", "❌ Others than you meant come in. The name stands at the top."],
         ["Old invitations", "⚠️ Cancel those that nobody will accept."],
       ],
       box: {
@@ -143,12 +154,12 @@ const acceptInvitation: GuideSection = {
       kind: "pitfalls",
       title: "What goes wrong easily",
       items: [
-        ["An expired link", "❌ Ask for a new invitation after seven days."],
-        ["Another account", "❌ Sign out first if you are signed in with another address."],
+        ["An expired link", "❌ It ends after seven days. Ask for a new one."],
+        ["Another account", "❌ The invitation is refused. Sign out, and in with the invited address."],
         ["No mail", "⚠️ Look into the spam folder."],
         ["You are in already", "⚠️ Then simply sign in."],
-        ["Waiting too long", "❌ Accept within the week."],
-        ["Pressing again and again", "❌ Once is enough. It may take a moment."],
+        ["Waiting too long", "❌ After a week the invitation is gone."],
+        ["Pressing again and again", "❌ It does not go any quicker."],
       ],
       box: { kind: "warning", caption: "The link is yours alone", lines: ["Do not pass it on to others."] },
     },
@@ -243,7 +254,7 @@ const assignMembers: GuideSection = {
       kind: "pitfalls",
       title: "What goes wrong easily",
       items: [
-        ["People from outside", "❌ Invite them into the workspace first."],
+        ["People from outside", "❌ They cannot be chosen before they are in the workspace."],
         ["No right to do it", "❌ Only owners and admins can share a project."],
         ["Too much or too little", "⚠️ Whoever only reads needs no more than [Viewer]."],
         ["Too many owners", "❌ An owner can delete the project."],
@@ -280,7 +291,8 @@ const collaboration: GuideSection = {
       title: "Working on one ontology together",
       groups: [
         {
-          title: "👥 Who is there",
+          icon: Users,
+          title: "Who is there",
           items: [
             [
               "The list",
@@ -292,11 +304,13 @@ const collaboration: GuideSection = {
           ],
         },
         {
-          title: "✏️ Editing together",
+          icon: Pencil,
+          title: "Editing together",
           items: [["At once", "Whatever anybody changes, in a form or a tree, reaches all others at once."]],
         },
         {
-          title: "📜 What has changed",
+          icon: History,
+          title: "What has changed",
           items: [
             ["The feed", "[Activity & Review] lists additions, removals and edits, each in its colour."],
             ["In detail", "Press an entry to see the old and the new value, by whom and when."],
@@ -304,7 +318,8 @@ const collaboration: GuideSection = {
           ],
         },
         {
-          title: "🪟 The panel itself",
+          icon: AppWindow,
+          title: "The panel itself",
           items: [["Its place", "Drag it where you like. It stays there until you move it again."]],
         },
       ],
@@ -314,7 +329,7 @@ const collaboration: GuideSection = {
       title: "What to avoid",
       items: [
         ["Not looking who is there", "❌ Two people who tidy up the same branch undo each other's work."],
-        ["Editing while offline", "❌ Wait until you are connected again."],
+        ["Editing while offline", "❌ The others do not see your edits, nor you theirs."],
       ],
     },
     {

@@ -116,7 +116,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
   return (
     <ModalFrame
       flush
-      width="full"
+      width="large"
       title="Plugin Marketplace"
       icon={<Blocks size={18} />}
       closesOnBackdrop={false}
@@ -137,7 +137,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
               size="small"
               look="quiet"
               aria-pressed={choice.category === category}
-              className={choice.category === category ? "bg-accent-tint text-ink" : undefined}
+              className={choice.category === category ? "bg-accent-tint! text-ink!" : undefined}
               onClick={() => setChoice({ ...choice, category })}
             >
               {category}
