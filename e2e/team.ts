@@ -17,6 +17,10 @@ export interface Team {
   readonly server: Server
   /** The page as somebody opens it in a browser of their own; one of the `people` is signed in already. */
   openPage(path?: string, person?: string): Promise<Page>
+  /** Asks the server in somebody's name. */
+  ask(person: string, method: string, path: string, body?: object): Promise<Response>
+  /** Puts a text as a file into a new project that all members share; gives the ontology's id. */
+  shareFile(owner: string, projectName: string, fileName: string, content: string): Promise<string>
   /** The link in the newest mail to an address, as soon as there is one that is not `former`. */
   linkMailedTo(address: string, former?: string): Promise<string>
 }
@@ -38,8 +42,31 @@ export const test = base.extend<Fixtures>({
       environment: { JWT_SECRET: tokenSecret, APP_ADMIN_PASSWORD: administratorPassword },
     })
     const browser = await chromium.launch({ executablePath: findChromium() })
+    const ask: Team["ask"] = async (person, method, path, body) => {
+      const answer = await fetch(server.address + path, {
+        method,
+        headers: { "Content-Type": "application/json", Authorization: `Bearer ${tokenFor(person)}` },
+        ...(body && { body: JSON.stringify(body) }),
+      })
+      if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
+      return answer
+    }
     await use({
       address: server.address,
+      ask,
+      async shareFile(owner, name, fileName, content) {
+        const project = { workspaceId: "lab", name, shareWith: "all" }
+        const created = await (await ask(owner, "POST", "/api/projects", project)).json()
+        const { projectId } = created.project
+        const file = {
+          fileName,
+          fileData: `data:text/turtle;base64,${Buffer.from(content).toString("base64")}`,
+          fileSize: Buffer.byteLength(content),
+          fileType: "owl",
+        }
+        const stored = await ask(owner, "POST", `/api/projects/${projectId}/files`, file)
+        return `${projectId}--${(await stored.json()).fileId}`
+      },
       server,
       administratorPassword,
       async openPage(path = "/", person) {
@@ -51,7 +78,7 @@ export const test = base.extend<Fixtures>({
         if (person)
           await context.addInitScript(
             token => localStorage.setItem("authToken", token),
-            tokenFor(person, tokenSecret, 0, "lab"),
+            tokenFor(person, tokenSecret, 0, "lab", people[person]),
           )
         const page = await context.newPage()
         await passReleaseNotes(page)

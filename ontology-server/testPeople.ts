@@ -35,9 +35,19 @@ export async function writePeople(
 }
 
 /** As the server would give it to somebody who signs in now. */
-export function tokenFor(userId: string, secret = tokenSecret, age = 0, workspaceId?: string): string {
+export function tokenFor(
+  userId: string,
+  secret = tokenSecret,
+  age = 0,
+  workspaceId?: string,
+  workspaceRole?: WorkspaceRole | null,
+): string {
   const iat = Date.now() / 1000 - age
-  const workspace = workspaceId && { workspaceId, workspaceName: "Lab" }
+  const workspace = workspaceId && {
+    workspaceId,
+    workspaceName: "Lab",
+    ...(workspaceRole && { workspaceRole }),
+  }
   const user = { userId, sub: userId, email: `${userId}@x.org`, roles: [], isAdmin: false, ...workspace }
   return signToken({ ...user, iat, exp: iat + 3600 }, secret)
 }

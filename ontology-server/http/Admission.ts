@@ -11,7 +11,7 @@ export interface AdmissionRules {
   readonly userOfToken: (token: string) => User | undefined
   /** The only pages that may ask. Without it: any page of this machine, in the web settings also the server's own. */
   readonly allowedOrigins?: readonly string[]
-  /** Known to the desktop process that started this server. */
+  /** Known to the desktop process that started this server, and to its page, which sends it where language models are at work. */
   readonly launchKey?: string
 }
 
@@ -27,7 +27,7 @@ export class Admission {
    * Refuses what comes from a foreign page or under a foreign name of this machine, and lets an accepted page
    * read the answer. Holds for every request, upgrades to a live connection included.
    */
-  checkSender({ headers }: IncomingMessage, response?: ServerResponse): void {
+  checkSender({ headers, url = "" }: IncomingMessage, response?: ServerResponse): void {
     const { desktopMode, launchKey } = this.#rules
     const { origin, host = "" } = headers
     response?.setHeader("Vary", "Origin")
@@ -39,7 +39,8 @@ export class Admission {
       for (const [name, value] of Object.entries(crossOriginHeaders(origin))) response?.setHeader(name, value)
     }
     const key = headers["x-kelvarin-desktop-key"]
-    if (launchKey && key !== undefined && !same(String(key), launchKey))
+    const isNeeded = url.startsWith("/api/v1/code-assistant/")
+    if (launchKey && (isNeeded || key !== undefined) && !same(String(key), launchKey))
       throw new Refusal("forbidden", "This request belongs to another start of the application.")
   }
 

@@ -44,6 +44,8 @@ test("a draft is pulled, reviewed, published, reverted, restored and published a
   expect(request).toMatchObject({ status: "OPEN", changeCount: 2, draftChanged: false })
   expect((await post("dora", "draft-prs")).status).toBe(409)
   await edit("dora", inDraft, create("Fish"))
+  const outdated = { revision: "an older one" }
+  expect((await post("eve", `draft-prs/${request.id}/approve`, outdated)).body.error).toContain("up to date")
   const key = `?userId=${request.snapshotKey}`
   expect(await list("eve")).toMatchObject([{ changeCount: 2, currentChangeCount: 3, draftChanged: true }])
   const { drafts } = await get("eve", `draft-prs/${request.id}/changes`)

@@ -126,6 +126,11 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       inTurn(context.params.pid, async () => {
         const { params, body, user } = context
         const { request, shared } = await requestThatIs("OPEN", context)
+        if (body.text("revision", request.upTo) !== request.upTo)
+          throw new Refusal(
+            "conflict",
+            "The author has brought this pull request up to date meanwhile. Look at its changes again.",
+          )
         const copy = await copyOf(services, params.pid, request)
         const note = body.text("reviewNote", "").trim()
         const { author, title, upTo, id } = request
@@ -289,6 +294,7 @@ function recordOf(
     draftChanged: status === "OPEN" && draft?.base?.steps.changedSince(upTo).size !== 0,
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
+    revision: upTo,
     reviewNote: rejected?.note ?? merged?.set.publishes?.note,
     revertReason: status === "REVERTED" ? merged?.latest?.reason : undefined,
     restoredAt: status === "REVERTED" ? draft?.restoredAt(id) : undefined,

@@ -57,7 +57,27 @@ export interface DraftOperation {
   readonly id: string
   readonly operationType: string
   /** Only the fields that apply. */
-  readonly operationData: Readonly<Record<string, unknown>>
+  readonly operationData: Readonly<Record<string, unknown>> & { readonly mergeSummary?: MergeSummary }
+}
+
+/** What a merge has brought. */
+export interface MergeSummary {
+  /** The name of the merged file. */
+  readonly description?: string
+  readonly kinds?: readonly MergedKind[]
+}
+
+/** Names of entities of one kind; the counts tell more than the names where those were too many to keep. */
+export interface MergedKind {
+  readonly kind: string
+  readonly added?: readonly string[]
+  readonly changed?: readonly string[]
+  readonly removed?: readonly string[]
+  readonly copies?: readonly string[]
+  readonly addedCount?: number
+  readonly changedCount?: number
+  readonly removedCount?: number
+  readonly copiesCount?: number
 }
 
 /** How each conflict between a draft and the shared ontology is settled, by entity. */

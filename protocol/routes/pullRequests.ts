@@ -15,7 +15,13 @@ export interface PullRequestRoutes {
   "GET /api/ontology/{pid}/draft-prs/{prId}/changes": { answer: { drafts: readonly DraftOperation[] } }
   /** Refused with `conflicts`, a `DraftDiff` that holds nothing else, while one has no choice. */
   "POST /api/ontology/{pid}/draft-prs/{prId}/approve": {
-    body: { reviewerId?: string; reviewNote?: string; resolutions?: ConflictChoices }
+    body: {
+      reviewerId?: string
+      reviewNote?: string
+      resolutions?: ConflictChoices
+      /** What was reviewed; refused when the author has brought the request up to date since. */
+      revision?: string
+    }
     answer: Settled
   }
   "POST /api/ontology/{pid}/draft-prs/{prId}/reject": {
@@ -50,6 +56,8 @@ export interface DraftPullRequest {
   readonly needsCopy: boolean
   /** Stands for the draft as it was when it was raised, in requests that name one as `userId`. */
   readonly snapshotKey: string
+  /** Another one each time that the author brings the request up to date. */
+  readonly revision: string
   readonly reviewNote?: string
   readonly revertReason?: string
   /** When the author took the reverted changes back into the draft. */

@@ -16,11 +16,14 @@ export function DifferenceCard({
   readonly title?: string
   readonly detail?: ReactNode
   /** What has been chosen, in words. */
-  readonly outcome?: string | undefined
+  readonly outcome?: ReactNode
   readonly children: ReactNode
 }) {
   return (
-    <section aria-label={name} className="rounded border border-line">
+    <section
+      aria-label={name}
+      className={classNames("rounded border", outcome ? "border-success" : "border-line")}
+    >
       <header className="flex items-center gap-2 border-b border-line px-3 py-1.5">
         <h3 title={title} className="truncate font-medium">
           {name}

@@ -29,7 +29,7 @@ export function announceAnswer(
   draft: boolean,
 ): void {
   if (change && change.direction !== "APPLY")
-    publishCommittedChange({ projectId, draft, ...recordOf(change) })
+    publishCommittedChange({ projectId, draft, opTypes: edit?.map(({ type }) => type), ...recordOf(change) })
   else if (change || edit)
     announceAppliedMutation(projectId, edit ?? [], change?.changeSetId ?? changeSetId, draft, change)
 }

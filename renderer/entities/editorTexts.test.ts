@@ -6,7 +6,6 @@ import { testToken } from "../core/testToken.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import type { AxiomEntry } from "../ontology/classItem.ts"
 import { annotationRows, keepPlaces } from "./annotationRows.ts"
-import { formatIriRef, formatLiteral, formatValue } from "./annotationTexts.ts"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { copyIriToClipboard } from "./CopyIriButtons.tsx"
 import { conflictIriCacheKey } from "./classes/conflictIriCache.ts"
@@ -82,13 +81,7 @@ test("annotations are listed once, and those that differ in language or datatype
   expect(rows.map(({ literal }) => literal)).toEqual(literals)
 })
 
-test("notes about changes quote values and name what is missing", () => {
-  expect([
-    formatLiteral("chat", "fr"),
-    formatLiteral("chat", " "),
-    formatValue([]),
-    formatIriRef(""),
-  ]).toEqual(['"chat"@fr', '"chat"', "(none)", "(none)"])
+test("a remembered contradiction belongs to one reasoner and one copy of the ontology", () => {
   expect(conflictIriCacheKey("ELK", "C", true, "u1")).toBe("ELK::draft:u1::C")
   expect(conflictIriCacheKey("ELK", "C", false, undefined)).toBe("ELK::published::C")
 })

@@ -85,7 +85,15 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       ]
         .filter(Boolean)
         .join(" ")}
-      aria-description={instances && `${instances} instances`}
+      aria-description={
+        [
+          instances && `${instances} instances`,
+          lockedBy && `locked by ${lockedBy}`,
+          ...(viewers ?? []).map(({ username }) => `${username} is viewing this item`),
+        ]
+          .filter(Boolean)
+          .join(", ") || undefined
+      }
       aria-selected={isSelected}
       aria-expanded={node.hasChildren ? props.isExpanded : undefined}
       aria-checked={isChecked}
@@ -168,20 +176,19 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences {...inferences} />
       {instances && (
-        // Drawn by the style sheet, since it is no part of the name.
         <span
           title="Instances"
-          data-count={instances}
-          className="ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums after:content-[attr(data-count)]"
+          data-drawn={instances}
+          className={classNames(drawn, "ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums")}
         />
       )}
       {lockedBy !== undefined && (
         <span
           title={`Locked by ${lockedBy} — editing in progress`}
-          className="flex shrink-0 items-center gap-1 text-xs text-warning"
+          data-drawn={lockedBy}
+          className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs text-warning")}
         >
           <Lock size={11} aria-hidden />
-          {lockedBy}
         </span>
       )}
       {viewers?.map(viewer => (
@@ -189,15 +196,18 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           key={viewer.username}
           title={`${viewer.username} is viewing this item`}
           style={{ color: viewer.color }}
-          className="flex shrink-0 items-center gap-1 text-xs"
+          data-drawn={viewer.username}
+          className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs")}
         >
           <Eye size={11} aria-hidden />
-          {viewer.username}
         </span>
       ))}
     </div>
   )
 })
+
+/** What stands in a row without being part of its name is drawn by the style sheet. */
+const drawn = "after:content-[attr(data-drawn)]"
 
 /** Deep down the steps are small, so that names stay readable. */
 const WIDE_STEPS = 6

@@ -1,4 +1,4 @@
-import { Lock } from "lucide-react"
+import { Lock, LockOpen } from "lucide-react"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Tooltip } from "../../ui/Tooltip.tsx"
@@ -28,7 +28,9 @@ export function DraftModeToggle({
   const isLive = control === "liveToggle" && syncMode === "public"
   return (
     <div className="flex shrink-0 items-center gap-1.5">
-      <span className={classNames("text-sm font-medium whitespace-nowrap", inks[tone])}>{label}</span>
+      <span className={classNames("text-sm font-medium whitespace-nowrap max-lg:sr-only", inks[tone])}>
+        {label}
+      </span>
       {control === "switchToDraft" && (
         <Tooltip text="Start your private draft copy to make edits">
           <Button size="small" onClick={onSwitchToDraftMode}>
@@ -57,11 +59,15 @@ export function DraftModeToggle({
           <Button
             look="quiet"
             size="small"
-            icon={requireDraftForMembers && <Lock aria-hidden />}
+            icon={
+              requireDraftForMembers ? <Lock aria-hidden /> : <LockOpen aria-hidden className="lg:hidden" />
+            }
             className={classNames(requireDraftForMembers && "text-warning")}
             onClick={onToggleRequireDraftForMembers}
           >
-            {requireDraftForMembers ? "Draft required" : "Allow public"}
+            <span className="max-lg:sr-only">
+              {requireDraftForMembers ? "Draft required" : "Allow public"}
+            </span>
           </Button>
         </Tooltip>
       )}

@@ -51,6 +51,7 @@ async function send(
       params: { pid: projectId, prId },
       query: dryRun ? { dryRun } : {},
       body: { ...resolveUserIdentity(), ...body },
+      edit: dryRun ? undefined : [{ type: mode === "revert" ? "draftPrReverted" : "draftPrReapplied" }],
     })
     return { ok: true, message: answer.message || done, changeSets: answer.changeSets ?? [] }
   } catch (error) {

@@ -77,7 +77,8 @@ export const draftTrackingService = {
   discardDrafts(projectId: string, userId?: string) {
     return apiClient.request("DELETE /api/ontology/{pid}/drafts", {
       params: { pid: projectId },
-      query: userId ? { userId } : {},
+      query: { draft: true, ...(userId && { userId }) },
+      edit: [{ type: "draftDiscard" }],
     })
   },
 

@@ -12,6 +12,7 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { isExchange } from "../drafts/exchanges.ts"
 import { isDialogOpen, isTextField } from "../textFields.ts"
 import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
@@ -40,9 +41,6 @@ export interface UndoMenuModel {
 }
 
 const titles = { undo: "Undo", redo: "Redo" }
-
-/** Steps that change the shared ontology's history as a whole. */
-const historyChanges = ["draftPublish", "draftPrApproved", "draftPrReverted", "draftPrReapplied"]
 
 /** The undo of ontology changes in the editor screen, by menu, by key and by the page's host. */
 export function useOntologyUndo({
@@ -74,7 +72,7 @@ export function useOntologyUndo({
     const subscriptions = [
       onPageEvent("ontologyChangesSaved", refresh),
       onPageEvent("ontology:mutated", ({ projectId, ops }) => {
-        if (projectId !== history.projectId || !ops.some(op => historyChanges.includes(op))) return
+        if (projectId !== history.projectId || !isExchange(ops)) return
         undoRunController.reset()
         refresh()
       }),
@@ -87,10 +85,10 @@ export function useOntologyUndo({
   }, [history, refresh])
 
   useCommittedChangeRefresh(projectId, changes => {
-    const latest = changes.at(-1)?.change
-    if (latest?.direction === "APPLY") {
+    const { change, opTypes = [] } = changes.at(-1) ?? {}
+    if (change?.direction === "APPLY" && !isExchange(opTypes)) {
       newestRead.current++
-      setState(stateAfter(latest))
+      setState(stateAfter(change))
     } else void refresh()
   })
 

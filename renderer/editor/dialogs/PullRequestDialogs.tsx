@@ -1,6 +1,10 @@
+import { useEffect } from "react"
 import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
-import { RevertPullRequestDialog } from "../../dialogs/RevertPullRequestDialog.tsx"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { DraftPullRequestsModal } from "../../collaboration/pullRequests/DraftPullRequestsModal.tsx"
+import { RevertPullRequestDialog } from "../../collaboration/pullRequests/RevertPullRequestDialog.tsx"
+import { canRaisePR, canReview } from "../model/access.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { currentUserId } from "../model/readParameters.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 function pullRequestDialog(mode: "revert" | "reapply"): ScreenDialog<PullRequestReference> {
@@ -20,6 +24,32 @@ function pullRequestDialog(mode: "revert" | "reapply"): ScreenDialog<PullRequest
       )
     },
   }
+}
+
+export const pullRequests: ScreenDialog = {
+  Dialog({ onClose }) {
+    const store = useEditorScreenStore()
+    const { projectId, ...props } = useEditorScreen(model => ({
+      projectId: model.currentProjectId,
+      userId: currentUserId(model),
+      username: model.user?.username || model.user?.email || "",
+      canReview: canReview(model),
+      canRaisePR: canRaisePR(model),
+      draftCount: model.draftCount,
+    }))
+    const { updateDraftCount, handlePullRequestApproved } = store.getState()
+    useEffect(() => void updateDraftCount(), [updateDraftCount])
+    if (!projectId) return null
+    return (
+      <DraftPullRequestsModal
+        {...props}
+        projectId={projectId}
+        onPRApproved={() => handlePullRequestApproved(projectId)}
+        onCount={openPrCount => store.setState({ openPrCount })}
+        onClose={onClose}
+      />
+    )
+  },
 }
 
 /** Takes back what an approved pull request has brought. */

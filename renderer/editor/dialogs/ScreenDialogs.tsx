@@ -23,7 +23,8 @@ import { openFile } from "./OpenFile.tsx"
 import { picker } from "./Picker.tsx"
 import { pluginMarketplace } from "./PluginMarketplace.tsx"
 import { projectLibrary } from "./ProjectLibrary.tsx"
-import { reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
+import { pullFromPublic } from "./PullFromPublic.tsx"
+import { pullRequests, reapplyPullRequest, revertPullRequest } from "./PullRequestDialogs.tsx"
 import { inconsistency, reasonerSettings } from "./ReasonerDialogs.tsx"
 import { releaseNotes } from "./ReleaseNotes.tsx"
 import type { DialogName, DialogRequests, ScreenDialog } from "./ScreenDialog.ts"
@@ -60,6 +61,8 @@ export const screenDialogs = {
   addDlQueryClass,
   inconsistency,
   reasonerSettings,
+  pullFromPublic,
+  pullRequests,
   reapplyPullRequest,
   revertPullRequest,
   publishConflicts,

@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, Eye, FileText, LogOut, Undo2 } from "lucide-react"
+import { ArrowLeft, Download, Eye, FileText, LogOut } from "lucide-react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
@@ -6,7 +6,7 @@ import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
-import { draftMode, isProjectViewer } from "../model/access.ts"
+import { isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
 import { isUnsaved } from "../model/drafts/unsavedChanges.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -17,20 +17,22 @@ export function ActionStrip() {
   const store = useEditorScreenStore()
   const { appearance } = editorCommands
   const { user, logout } = useAuth()
-  const { activeFileName, hasEdits, projectName, canGoBack, isViewer, hasDraft } = useEditorScreen(model => ({
+  const { activeFileName, hasEdits, projectName, canGoBack, isViewer } = useEditorScreen(model => ({
     activeFileName: model.activeFileName,
     hasEdits: isUnsaved(model),
     projectName: model.projectName,
     canGoBack: model.onBackToProjects !== undefined,
     isViewer: isProjectViewer(model),
-    hasDraft: draftMode(model) && model.currentProjectId !== null,
   }))
   return (
     <div className="flex min-w-0 shrink-0 items-center gap-1.5">
       <CollaborationButton />
       <span className="hidden text-sm text-muted xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
-        <Badge title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}>
+        <Badge
+          title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}
+          className="max-[50rem]:hidden"
+        >
           <span aria-hidden className="relative">
             <FileText size={13} />
             {hasEdits && (
@@ -49,19 +51,6 @@ export function ActionStrip() {
           Public View
         </Badge>
       )}
-      {hasDraft && (
-        <Tooltip text="Discard all your draft changes and start again from the current public version">
-          <Button
-            look="quiet"
-            size="small"
-            icon={<Undo2 size={13} />}
-            aria-label="Discard"
-            onClick={store.getState().confirmDiscardDraft}
-          >
-            <span className="hidden lg:inline">Discard</span>
-          </Button>
-        </Tooltip>
-      )}
       <IconButton
         label="Theme Settings"
         icon={<appearance.icon size={15} />}
@@ -75,7 +64,7 @@ export function ActionStrip() {
             icon={<ArrowLeft size={13} />}
             onClick={() => void store.getState().handleBackToProjects()}
           >
-            <span className="max-w-40 truncate">{projectName || "Projects"}</span>
+            <span className="max-w-40 truncate max-lg:sr-only">{projectName || "Projects"}</span>
           </Button>
         </Tooltip>
       )}
@@ -97,9 +86,10 @@ export function ActionStrip() {
           look="quiet"
           size="small"
           icon={<LogOut size={13} />}
+          title="Logout"
           onClick={() => store.getState().leaveSafely(() => void logout())}
         >
-          Logout
+          <span className="max-lg:sr-only">Logout</span>
         </Button>
       )}
     </div>

@@ -1,4 +1,6 @@
 import { Search } from "lucide-react"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { classNames } from "../../ui/classNames.ts"
 import { commandTooltip, keyLabel } from "../../ui/command.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
@@ -15,7 +17,13 @@ export function HeaderSearchBox() {
   const open = (seed?: string) => store.getState().openEntitySearch(seed)
   return (
     <>
-      <div className="relative hidden lg:block">
+      {/* Elsewhere it shares the header with what concerns drafts. */}
+      <div
+        className={classNames(
+          "@container relative hidden w-52 min-w-28",
+          isDesktopApp() ? "lg:block" : "min-[90rem]:block",
+        )}
+      >
         <TextInput
           // The keyboard has the key for it; whoever only passes by with Tab wants no dialog.
           tabIndex={-1}
@@ -34,14 +42,13 @@ export function HeaderSearchBox() {
             open()
           }}
           onChange={event => open(event.target.value)}
-          className="w-52"
         />
-        <kbd className="pointer-events-none absolute inset-y-0 right-2 flex items-center font-sans text-xs text-faint">
+        <kbd className="pointer-events-none absolute inset-y-0 right-2 hidden items-center @min-[12rem]:flex font-sans text-xs text-faint">
           {keyLabel(key).replace("+", " ")}
         </kbd>
       </div>
       <IconButton
-        className="lg:hidden"
+        className={isDesktopApp() ? "lg:hidden" : "min-[90rem]:hidden"}
         label={searchOntology.name}
         tooltip={commandTooltip(searchOntology, store.getState())}
         icon={<searchOntology.icon size={15} />}

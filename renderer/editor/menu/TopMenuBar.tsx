@@ -7,6 +7,7 @@ import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { draftMode } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { UndoStatusIndicator } from "../undo/UndoStatusIndicator.tsx"
+import { DraftControls } from "./DraftControls.tsx"
 import { EditMenu } from "./EditMenu.tsx"
 import { FileMenu } from "./FileMenu.tsx"
 import { HeaderSearchBox } from "./HeaderSearchBox.tsx"
@@ -124,13 +125,12 @@ export function TopMenuBar() {
           )}
         </div>
       ))}
-      <div className="ml-auto flex items-center gap-2">
+      {/* What comes and goes stands first, and the search field keeps its place. */}
+      <div className="ml-auto flex min-w-0 items-center gap-2">
+        <UndoStatusIndicator menu={undoMenu} />
         <ImportQueueStats />
+        <DraftControls />
         <HeaderSearchBox />
-        {/* It comes and goes, and the search field keeps its place. */}
-        <div className="-order-1 empty:hidden">
-          <UndoStatusIndicator menu={undoMenu} />
-        </div>
       </div>
     </div>
   )

@@ -58,6 +58,14 @@ export function mustUseDraft(model: EditorScreenModel): boolean {
   return isRequired === true && !isViewOnly(model) && !isDesktopApp()
 }
 
+/**
+ * Whether the screen shows what was changed, in the user's draft or in the shared ontology. A draft without edits of its own
+ * says what everybody sees.
+ */
+export function showsCopy(model: EditorScreenModel, isDraft: boolean): boolean {
+  return draftMode(model) ? isDraft || model.draftCount === 0 : !isDraft
+}
+
 /** Whether the user works in a private draft that is published, rather than saved. */
 export function draftMode({ syncMode }: EditorScreenModel): boolean {
   return syncMode === "private" && !isDesktopApp()

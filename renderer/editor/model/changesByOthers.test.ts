@@ -100,7 +100,7 @@ test.each([
   const { store, edit, asked } = await openScreen()
   setRealTimeSync(syncMode === "public")
   onTestFinished(() => setRealTimeSync(true))
-  store.setState({ draftCount: 1 })
+  store.setState({ syncMode, draftCount: 1 })
   await edit({ draft, change: appliedChange({ lists: ["datatypes"] }) })
   expect(asked("datatypes")).toBe(isFollowed ? 1 : 0)
   // A draft without edits of its own says what everybody sees.

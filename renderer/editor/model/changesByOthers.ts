@@ -10,9 +10,9 @@ import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
+import { showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
-import type { EditorScreenModel } from "./types.ts"
 
 /** How the screen follows what others change in the open ontology, or the user in another window. */
 
@@ -21,11 +21,6 @@ const ANSWER_TIME = 500
 const RECONNECT_TIME = 500
 /** Else all who have the ontology open would ask the server at the same moment. */
 const LONGEST_PAUSE = 300
-
-/** Whether the change is one of what the screen shows. A draft without edits of its own says what everybody sees. */
-function isShown({ draft }: RemoteEditMessage, { draftCount }: EditorScreenModel): boolean {
-  return isDraftRequestMode() ? draft === true || draftCount === 0 : !draft
-}
 
 async function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
   const { currentProjectId: projectId } = getState()
@@ -42,7 +37,7 @@ async function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenS
     notifyUser(`${who} ${type.slice("SWRL_RULE_".length).toLowerCase()} a SWRL rule`, "info")
     firePageEvent("swrlRulesUpdated", { projectId, editType: type })
   }
-  if (!isShown(edit, getState())) return
+  if (!showsCopy(getState(), edit.draft === true)) return
   if (
     await getState()
       .startRequest()
@@ -55,7 +50,7 @@ async function onOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStor
   const { projectId, change } = edit
   const request = getState().startRequest()
   if (!change || (projectId && projectId !== request.projectId)) return
-  if (!(await request.pause(ANSWER_TIME)) || !isShown(edit, getState())) return
+  if (!(await request.pause(ANSWER_TIME)) || !showsCopy(getState(), edit.draft === true)) return
   const isNews = follow(request.projectId, change)
   if (isNews && edit.draft) void getState().updateDraftCount()
 }

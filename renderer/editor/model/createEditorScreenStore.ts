@@ -12,6 +12,7 @@ import { dialogGroup } from "./dialogs.ts"
 import { draftModeGroup } from "./drafts/draftMode.ts"
 import { draftGroup } from "./drafts/drafts.ts"
 import { leavingGroup } from "./drafts/leaving.ts"
+import { pullStatusGroup } from "./drafts/pullStatus.ts"
 import { savingGroup } from "./drafts/saving.ts"
 import { syncModeGroup } from "./drafts/syncMode.ts"
 import { unsavedChangesGroup } from "./drafts/unsavedChanges.ts"
@@ -120,6 +121,7 @@ export const screenGroups = [
   draftGroup,
   draftModeGroup,
   syncModeGroup,
+  pullStatusGroup,
   savingGroup,
   leavingGroup,
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 import type { UndoRefusal } from "../../../protocol/routes/undo.ts"
-import { RevertPullRequestDialog } from "../../dialogs/RevertPullRequestDialog.tsx"
+import { RevertPullRequestDialog } from "../../collaboration/pullRequests/RevertPullRequestDialog.tsx"
 import { explainUndoConflict } from "../../editing/undo/undoTexts.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"

@@ -1,5 +1,5 @@
 import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../../protocol/pageEvents.ts"
-import { announceAppliedMutation, announceUnknownChanges } from "../../../core/committedChanges.ts"
+import { announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
@@ -19,8 +19,9 @@ export interface DraftModeGroup {
     onToggleRequireDraftForMembers(): Promise<void>
     /** Throws the draft away after a question. */
     confirmDiscardDraft(): void
-    /** The user has taken the shared changes over into the draft. */
-    handlePullComplete(): Promise<void>
+    /** The user has taken the shared changes over into the draft. The answer has told what differs since. */
+    handlePullComplete(projectId: string): void
+    handlePullRequestApproved(projectId: string): void
   }
 }
 
@@ -106,12 +107,18 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         })
       },
 
-      async handlePullComplete() {
-        const { currentProjectId: projectId } = get()
-        if (!projectId) return
-        notificationService.success("Pull Complete", "Public changes were merged into your draft.")
-        await get().fetchData(projectId, false)
-        announceAppliedMutation(projectId, [{ type: "draftPull" }], undefined, true)
+      handlePullComplete(projectId) {
+        if (projectId === get().currentProjectId)
+          notificationService.success("Pull Complete", "Public changes were merged into your draft.")
+      },
+
+      handlePullRequestApproved(projectId) {
+        if (projectId !== get().currentProjectId) return
+        firePageEvent("ontologyChangesSaved", { projectId })
+        notificationService.success(
+          "PR Approved",
+          "The draft changes have been merged into the public ontology.",
+        )
       },
     }
 
@@ -125,9 +132,7 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         return
       }
       notificationService.success("Draft discarded", "Your draft now matches the current Public version.")
-      if (get().currentProjectId !== projectId) return
-      set({ draftCount: 0, hasUnsavedChanges: false, codeViewStale: true })
-      await get().fetchData(projectId, false)
+      if (get().currentProjectId === projectId) set({ draftCount: 0, hasUnsavedChanges: false })
     }
   },
   effects: [
@@ -147,14 +152,10 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
     },
     {
       reads: model => [model.currentProjectId],
-      run: ({ currentProjectId }, store) =>
+      run: ({ currentProjectId }) =>
         onPageEvent("ontology:mutated", ({ projectId, ops }) => {
           const isPullRequest = ops.some(op => op === "draftPrReverted" || op === "draftPrReapplied")
           if (projectId !== currentProjectId || !isPullRequest) return
-          const { refreshOpenPrCount, updateDraftCount, fetchData } = store.getState()
-          void refreshOpenPrCount()
-          void updateDraftCount()
-          void fetchData(projectId, false, undefined, true)
           firePageEvent("ontologyChangesSaved", { projectId })
         }),
     },

@@ -4,6 +4,7 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { failureStatus, listIn, numberIn } from "../../../core/serverAnswers.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
+import { showPullRequestsButton } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -110,6 +111,19 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         request.set({ openPrCount: numberIn(answer, "openCount") ?? listIn(answer, "prs")?.length ?? 0 })
     },
   }),
+  effects: [
+    {
+      reads: model => [model.currentProjectId, showPullRequestsButton(model)],
+      run(model) {
+        if (!showPullRequestsButton(model)) return
+        const refresh = () => void model.refreshOpenPrCount()
+        refresh()
+        // Others raise them while this window waits behind another.
+        window.addEventListener("focus", refresh)
+        return () => window.removeEventListener("focus", refresh)
+      },
+    },
+  ],
 }
 
 async function waitForCopy(request: ScreenRequest, ask: () => Promise<DraftCopyStatus>): Promise<boolean> {

@@ -3,7 +3,6 @@ import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
@@ -65,6 +64,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         params: { pid: projectId },
         query,
         ...(actions && { body: Object.fromEntries(actions) }),
+        edit: [{ type: "draftPublish" }],
       })
       if (fieldIn(answer, "success") !== true) {
         throw new Error(textIn(answer, "error") ?? "Save failed - no response from server")
@@ -74,10 +74,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         "Saved to Database",
         `${count} change${count === 1 ? "" : "s"} saved${merge ? " with three-way merge" : ""}.`,
       )
-      if (get().currentProjectId !== projectId) return
-      set({ conflictStatus: "idle" })
-      await get().fetchData(projectId, false, undefined, true)
-      announceAppliedMutation(projectId, [{ type: "draftPublish" }], undefined, false)
+      if (get().currentProjectId === projectId) set({ conflictStatus: "idle" })
     }
 
     return {

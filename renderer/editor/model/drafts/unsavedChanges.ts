@@ -6,6 +6,7 @@ import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
+import { isExchange } from "../../../editing/drafts/exchanges.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { forgetConflicts } from "../../../entities/classes/conflictIriCache.ts"
 import { currentUserId } from "../readParameters.ts"
@@ -84,11 +85,15 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     },
     {
       reads: model => [model.currentProjectId],
-      run({ currentProjectId, markAsUnsaved }) {
+      run({ currentProjectId, markAsUnsaved }, store) {
         const endings = [
           subscribeCommittedChanges(({ projectId, opTypes, isRemote }) => {
-            const isSaving = opTypes.some(type => savingOps.includes(type))
-            if (projectId === currentProjectId && !isSaving && !isRemote) markAsUnsaved()
+            if (projectId !== currentProjectId || isRemote || opTypes.includes("rollback")) return
+            if (!isExchange(opTypes)) return markAsUnsaved()
+            const { followEdit, updateDraftCount, refreshOpenPrCount } = store.getState()
+            followEdit()
+            void refreshOpenPrCount()
+            if (!isPublicEditing()) void updateDraftCount()
           }),
           onPageEvent("ontologyRollback", ({ projectId }) => {
             if (projectId === currentProjectId) markAsUnsaved()
@@ -114,9 +119,6 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
 export function isUnsaved(model: EditorScreenModel): boolean {
   return model.hasUnsavedChanges || model.hasUnsavedCodeViewChanges
 }
-
-/** These bring a draft and the shared ontology together, or take a change back: nothing is to be saved after them. */
-const savingOps = ["draftPublish", "draftPull", "rollback"]
 
 /** Other tools leave a marker when they write a draft; an old or unreadable one is removed. */
 function hasDraftMarker(projectId: string): boolean {

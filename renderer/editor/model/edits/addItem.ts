@@ -2,7 +2,7 @@ import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
-import { isProjectDraftEditor, isViewOnly, viewOnlyMessage } from "../access.ts"
+import { isViewOnly, mustUseDraft, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import { heldEntity } from "../trees/heldEntities.ts"
@@ -93,8 +93,7 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
         const model = get()
         if (!model.currentProjectId) return
         if (isViewOnly(model)) return notifyUser(viewOnlyMessage, "error")
-        if (isProjectDraftEditor(model) && model.syncMode !== "private")
-          return model.showDraftRequiredNotice()
+        if (mustUseDraft(model) && model.syncMode === "public") return model.showDraftRequiredNotice()
         if (mode === "individual") return model.openDialog("createIndividual")
         switch (model.entitiesTab) {
           case "Classes":

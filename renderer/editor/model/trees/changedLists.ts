@@ -3,6 +3,7 @@ import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { entityReaders, renamedTo } from "../../../entities/entityReaders.ts"
 import { markStaleBelow } from "../../../ontology/classTree.ts"
 import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
+import { showsCopy } from "../access.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { withCountsOf } from "../files/metadata.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -134,8 +135,9 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
     {
       reads: model => [model.currentProjectId],
       run: ({ currentProjectId }, store) =>
-        subscribeCommittedChanges(({ projectId, change, isRemote }) => {
-          if (projectId === currentProjectId) void store.getState().followChange(change, isRemote)
+        subscribeCommittedChanges(({ projectId, change, isRemote, draft }) => {
+          if (projectId === currentProjectId && showsCopy(store.getState(), draft))
+            void store.getState().followChange(change, isRemote)
         }),
     },
   ],

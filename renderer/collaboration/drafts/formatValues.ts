@@ -1,4 +1,3 @@
-// Waits for the notes about changes.
 /** How notes about changes write what stands in an ontology. */
 
 export function isBlankValue(value: unknown): boolean {

@@ -1,0 +1,159 @@
+import { render, screen, waitFor } from "@testing-library/react"
+import userEvent from "@testing-library/user-event"
+import { beforeEach, expect, test, vi } from "vitest"
+import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
+import { ApiError } from "../../core/apiClient.ts"
+import { answerRequests } from "../../editor/model/answerRequests.ts"
+import { DraftPullRequestsModal } from "./DraftPullRequestsModal.tsx"
+
+beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => {}))
+
+const request: DraftPullRequest = {
+  id: "1",
+  title: "Cats",
+  status: "OPEN",
+  authorId: "dora",
+  authorUsername: "dora",
+  createdAt: "2027-01-05T12:00:00Z",
+  changeCount: 1,
+  currentChangeCount: 1,
+  draftChanged: false,
+  needsCopy: false,
+  snapshotKey: "request-1",
+  revision: "a",
+}
+const cat = { entityIri: "http://x.org/p#Cat", kind: "class", change: "changed", conflict: true }
+const comparison = { available: true, changes: [{ ...cat, conflict: false }] }
+const path = "/api/ontology/p/draft-prs"
+
+function openDialog(
+  answers: Parameters<typeof answerRequests>[0],
+  user: Partial<Parameters<typeof DraftPullRequestsModal>[0]> = {},
+) {
+  const requests = answerRequests({
+    "GET /api/ontology/p/draft-prs": () => ({ prs: [request] }),
+    "GET /api/ontology/p/draft-prs/1/changes": () => ({ drafts: [] }),
+    "GET /api/ontology/p/drafts/full-diff": () => comparison,
+    "GET /api/ontology/p/drafts/publish-preview": () => ({ conflictType: "NONE" }),
+    ...answers,
+  })
+  const onPRApproved = vi.fn()
+  render(
+    <DraftPullRequestsModal
+      projectId="p"
+      userId="eve"
+      username="eve"
+      canReview
+      canRaisePR={false}
+      draftCount={0}
+      onPRApproved={onPRApproved}
+      onCount={() => {}}
+      onClose={() => {}}
+      {...user}
+    />,
+  )
+  return { onPRApproved, sent: (name: string) => requests.filter(request => request.name === name) }
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole("button", { name }))
+
+test("a refused approval shows what to choose, keeps the note, and goes on with the choices", async () => {
+  let conflicts: object | undefined = { changes: [cat] }
+  const { sent, onPRApproved } = openDialog({
+    [`POST ${path}/1/approve`]() {
+      if (conflicts) throw new ApiError("Choose", 409, { conflicts })
+      return { success: true }
+    },
+  })
+  await press(/^Cats/)
+  await press("Review")
+  await userEvent.type(screen.getByLabelText("Review note (optional)"), " Fine ")
+  await press("Approve & Merge")
+  await screen.findByText(/^This draft conflicts with Public/)
+  expect(screen.getByRole("tab", { selected: true, name: /^Full changes/ }).textContent).toContain(
+    "1 conflict",
+  )
+  conflicts = undefined
+  await press("Take Public's")
+  await press("Approve & Merge")
+  await waitFor(() => expect(onPRApproved).toHaveBeenCalledOnce())
+  expect(sent(`POST ${path}/1/approve`).map(({ body }) => body)).toEqual([
+    { reviewerId: "eve", reviewNote: "Fine", resolutions: {}, revision: "a" },
+    { reviewerId: "eve", reviewNote: "Fine", resolutions: { [cat.entityIri]: "take_public" }, revision: "a" },
+  ])
+})
+
+test("choices are forgotten when the author brings the request up to date", async () => {
+  let prs = [request]
+  const { sent } = openDialog({
+    [`GET ${path}`]: () => ({ prs }),
+    "GET /api/ontology/p/drafts/full-diff": () => ({ available: true, changes: [cat] }),
+  })
+  await press(/^Cats/)
+  await userEvent.click(await screen.findByRole("tab", { name: /^Full changes/ }))
+  await press("Keep draft")
+  expect(screen.queryByText("Needs a choice")).toBeNull()
+  prs = [{ ...request, revision: "b" }]
+  await press("Refresh")
+  await waitFor(() => expect(sent(`GET ${path}/1/changes`)).toHaveLength(2))
+  await userEvent.click(await screen.findByRole("tab", { name: /^Full changes/ }))
+  expect(screen.getByText("Needs a choice")).toBeTruthy()
+})
+
+test("changes that could not be read are asked for again, and read ones only once", async () => {
+  let isBroken = true
+  const { sent } = openDialog({
+    [`GET ${path}/1/changes`]() {
+      if (isBroken) throw new ApiError("No", 500)
+      return { drafts: [] }
+    },
+    "GET /api/ontology/p/drafts/full-diff": () => ({ available: false, baselineLost: true }),
+  })
+  await press(/^Cats/)
+  await screen.findByText("Could not load the changes.")
+  expect(screen.queryByText("Loading changes…")).toBeNull()
+  expect(screen.queryByRole("tab", { name: "Change notes" })).toBeNull()
+  expect(screen.getByRole("dialog").textContent).toContain("because this draft's starting point was lost")
+  isBroken = false
+  await press("Retry")
+  await screen.findByText("0 changes by dora")
+  await press(/^Cats/)
+  await press(/^Cats/)
+  expect(sent(`GET ${path}/1/changes`)).toHaveLength(2)
+})
+
+test("whoever waits for a review raises no second request, but brings the first up to date", async () => {
+  const changed = { ...request, draftChanged: true, currentChangeCount: 3 }
+  openDialog(
+    { [`GET ${path}`]: () => ({ prs: [changed] }) },
+    { userId: "dora", canRaisePR: true, draftCount: 3 },
+  )
+  await screen.findByText(/Your draft has changes that are not in it \(1 in the PR, 3 in your draft now\)/)
+  expect(screen.queryByRole("button", { name: /^Raise/ })).toBeNull()
+  expect(
+    screen.getAllByRole("button", { name: "Update this PR to my current draft", hidden: true }),
+  ).toHaveLength(2)
+})
+
+test("a request is raised with what was typed, and its failure is told where it was typed", async () => {
+  let failure: Error | undefined = new ApiError("x", 409, { error: "Your draft has no changes to publish." })
+  const { sent } = openDialog(
+    {
+      [`GET ${path}`]: () => ({ prs: [] }),
+      [`POST ${path}`]() {
+        if (failure) throw failure
+        return { success: true }
+      },
+    },
+    { userId: "dora", username: "dora", canRaisePR: true, draftCount: 1 },
+  )
+  await press(/^Raise Pull Request/)
+  await userEvent.type(screen.getByLabelText("Title"), "   ")
+  await userEvent.type(screen.getByLabelText("Description"), "Purrs")
+  await press("Submit PR (1 change)")
+  await screen.findByText("Your draft has no changes to publish.")
+  failure = undefined
+  await press("Submit PR (1 change)")
+  await screen.findByRole("button", { name: /^Raise Pull Request/ })
+  expect(sent(`POST ${path}`)[1]?.body).toEqual({ userId: "dora", username: "dora", description: "Purrs" })
+})

@@ -1,0 +1,171 @@
+import { RotateCw } from "lucide-react"
+import { useEffect, useEffectEvent, useRef, useState } from "react"
+import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { Tabs } from "../../ui/Tabs.tsx"
+import { PullRequestCard, type PullRequestDesk } from "./PullRequestCard.tsx"
+import { RaisePullRequest } from "./RaisePullRequest.tsx"
+
+type ListName = "open" | "closed"
+
+/** Publishes drafts after a review. Drawn anew for each opening. */
+export function DraftPullRequestsModal({
+  projectId,
+  userId,
+  username,
+  canReview,
+  canRaisePR,
+  draftCount,
+  onPRApproved,
+  onCount,
+  onClose,
+}: Pick<PullRequestDesk, "projectId" | "userId" | "username" | "canReview"> & {
+  readonly canRaisePR: boolean
+  readonly draftCount: number
+  readonly onPRApproved: () => void
+  /** Told how many wait for a review, whenever the list is loaded. */
+  readonly onCount: (openCount: number) => void
+  readonly onClose: () => void
+}) {
+  const [requests, setRequests] = useState<readonly DraftPullRequest[]>([])
+  const [isLoading, setLoading] = useState(true)
+  const [failure, setFailure] = useState("")
+  const [isBusy, setBusy] = useState(false)
+  const [list, setList] = useState<ListName>("open")
+  const [expanded, setExpanded] = useState<string>()
+  const [reviewed, setReviewed] = useState<string>()
+  const [isRaising, setRaising] = useState(false)
+  const newestLoad = useRef(0)
+
+  async function loadPullRequests(): Promise<void> {
+    const load = ++newestLoad.current
+    setLoading(true)
+    const answer = await apiClient
+      .request("GET /api/ontology/{pid}/draft-prs", { params: { pid: projectId } })
+      .catch(() => null)
+    if (load !== newestLoad.current) return
+    setLoading(false)
+    if (!answer) return setFailure("Failed to load pull requests")
+    const { prs = [] } = answer
+    setRequests(prs)
+    onCount(prs.filter(({ status }) => status === "OPEN").length)
+  }
+
+  async function run(action: () => Promise<unknown>, otherwise: string): Promise<void> {
+    if (isBusy) return
+    setFailure("")
+    setBusy(true)
+    try {
+      await action()
+    } catch (error) {
+      setFailure(apiErrorText(error, otherwise))
+    }
+    // Also after a refusal: mostly somebody else was quicker.
+    await loadPullRequests()
+    setBusy(false)
+  }
+
+  const load = useEffectEvent(loadPullRequests)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another ontology or user has other requests
+  useEffect(() => void load(), [projectId, userId])
+
+  const desk: PullRequestDesk = {
+    projectId,
+    userId,
+    username,
+    canReview,
+    isBusy,
+    run,
+    update: ({ id: prId }) =>
+      void run(
+        () =>
+          apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/update", {
+            params: { pid: projectId, prId },
+            body: { userId },
+          }),
+        "Failed to update pull request",
+      ),
+    onApproved: onPRApproved,
+  }
+  const lists: Readonly<Record<ListName, readonly DraftPullRequest[]>> = {
+    open: requests.filter(({ status }) => status === "OPEN"),
+    closed: requests.filter(({ status }) => status !== "OPEN"),
+  }
+  const open = lists.open.length
+  return (
+    <ModalFrame
+      title={<>Pull Requests {open > 0 && <Badge tone="accent">{open}</Badge>}</>}
+      label="Pull Requests"
+      width="large"
+      flush
+      // What is typed does not go with a press beside it.
+      closesOnBackdrop={!isRaising && reviewed === undefined}
+      onClose={onClose}
+    >
+      {canRaisePR && (
+        <div className="px-4 py-1">
+          <RaisePullRequest
+            desk={desk}
+            ownRequest={lists.open.find(({ authorId }) => authorId === userId)}
+            draftCount={draftCount}
+            isOpen={isRaising}
+            onOpen={setRaising}
+            onRaised={() => void loadPullRequests()}
+          />
+        </div>
+      )}
+      <div className="flex items-center border-b border-line pr-3 pl-1">
+        <Tabs<ListName>
+          label="Pull requests"
+          className="flex-1 border-b-0"
+          tabs={[
+            { id: "open", label: `Open (${open})` },
+            { id: "closed", label: `Closed (${lists.closed.length})` },
+          ]}
+          selected={list}
+          onSelect={setList}
+        />
+        <IconButton
+          label="Refresh"
+          icon={<RotateCw className={classNames(isLoading && "animate-spin")} />}
+          onClick={() => {
+            setFailure("")
+            void loadPullRequests()
+          }}
+        />
+      </div>
+      {failure && (
+        <Notice tone="error" className="mx-4 mt-2">
+          {failure}
+        </Notice>
+      )}
+      <div className="min-h-40 overflow-y-auto px-4 pt-2 pb-4">
+        {lists[list].length === 0 && (
+          <p className="text-muted">{isLoading ? "Loading…" : failure ? "" : `No ${list} pull requests`}</p>
+        )}
+        {/* Both stay, so that a review goes on where it was left. */}
+        {(["open", "closed"] as const).map(name => (
+          <ul key={name} hidden={name !== list} className="flex flex-col gap-2">
+            {lists[name].map(request => (
+              <PullRequestCard
+                key={`${request.id} ${request.revision}`}
+                request={request}
+                desk={desk}
+                isExpanded={expanded === request.id}
+                onToggle={() => setExpanded(expanded === request.id ? undefined : request.id)}
+                isReviewed={reviewed === request.id}
+                onReview={isReviewed => setReviewed(isReviewed ? request.id : undefined)}
+              />
+            ))}
+          </ul>
+        ))}
+      </div>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,173 @@
+import { GitPullRequestArrow } from "lucide-react"
+import { useState } from "react"
+import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Field } from "../../ui/Field.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { TextArea } from "../../ui/TextArea.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
+import { Tooltip } from "../../ui/Tooltip.tsx"
+import type { PullRequestDesk } from "./PullRequestCard.tsx"
+import { countOf } from "./pullRequestTexts.ts"
+
+/** Asks for a review of the user's draft, once for each time that it is answered. */
+export function RaisePullRequest({
+  desk,
+  ownRequest,
+  draftCount,
+  isOpen,
+  onOpen,
+  onRaised,
+}: {
+  readonly desk: PullRequestDesk
+  /** The one that waits for its review. */
+  readonly ownRequest: DraftPullRequest | undefined
+  readonly draftCount: number
+  /** The form is open. */
+  readonly isOpen: boolean
+  readonly onOpen: (isOpen: boolean) => void
+  readonly onRaised: () => void
+}) {
+  if (ownRequest) return <OpenRequestNotice request={ownRequest} desk={desk} />
+  if (isOpen)
+    return (
+      <RaiseForm
+        desk={desk}
+        draftCount={draftCount}
+        onClose={() => onOpen(false)}
+        onRaised={() => {
+          onOpen(false)
+          onRaised()
+        }}
+      />
+    )
+  const hint =
+    draftCount === 0
+      ? "Make draft changes before raising a PR"
+      : `Raise a PR with ${countOf(draftCount, "draft change")}`
+  return (
+    <Tooltip text={hint}>
+      <Button
+        look="primary"
+        // A disabled button could not say why.
+        aria-disabled={draftCount === 0}
+        icon={<GitPullRequestArrow />}
+        onClick={() => onOpen(true)}
+      >
+        Raise Pull Request
+        {draftCount > 0 && <Badge className="bg-on-accent/20! text-on-accent!">{draftCount}</Badge>}
+      </Button>
+    </Tooltip>
+  )
+}
+
+function OpenRequestNotice({
+  request,
+  desk,
+}: {
+  readonly request: DraftPullRequest
+  readonly desk: PullRequestDesk
+}) {
+  const { title, draftChanged, needsCopy, snapshotKey, changeCount, currentChangeCount = "more" } = request
+  return (
+    <Notice
+      actions={
+        (draftChanged || needsCopy) && (
+          <Button size="small" aria-disabled={desk.isBusy} onClick={() => desk.update(request)}>
+            Update this PR to my current draft
+          </Button>
+        )
+      }
+    >
+      You have an open pull request: <b>{title}</b>. Wait for it to be reviewed before raising another.
+      {(draftChanged || needsCopy) &&
+        (snapshotKey
+          ? ` Your draft has changes that are not in it (${changeCount} in the PR, ${currentChangeCount} in your draft now).`
+          : " This PR has no saved copy yet, so approving it would publish your whole draft as it is then.")}
+    </Notice>
+  )
+}
+
+function RaiseForm({
+  desk: { projectId, userId, username },
+  draftCount,
+  onClose,
+  onRaised,
+}: {
+  readonly desk: PullRequestDesk
+  readonly draftCount: number
+  readonly onClose: () => void
+  readonly onRaised: () => void
+}) {
+  const [title, setTitle] = useState("")
+  const [description, setDescription] = useState("")
+  const [isSubmitting, setSubmitting] = useState(false)
+  const [failure, setFailure] = useState("")
+
+  async function raisePullRequest(): Promise<void> {
+    if (isSubmitting) return
+    setFailure("")
+    setSubmitting(true)
+    try {
+      await apiClient.request("POST /api/ontology/{pid}/draft-prs", {
+        params: { pid: projectId },
+        body: {
+          userId,
+          username,
+          ...(title.trim() && { title: title.trim() }),
+          ...(description.trim() && { description: description.trim() }),
+        },
+      })
+      onRaised()
+    } catch (error) {
+      setFailure(apiErrorText(error, "Failed to raise pull request"))
+      setSubmitting(false)
+    }
+  }
+
+  const placeholder = `Title (default: Draft changes by ${username})`
+  return (
+    <form
+      noValidate
+      className="flex flex-col gap-2 rounded border border-line p-2"
+      onSubmit={event => {
+        event.preventDefault()
+        void raisePullRequest()
+      }}
+    >
+      <Field label="Title" hidesLabel>
+        {attributes => (
+          <TextInput
+            {...attributes}
+            autoFocus
+            maxLength={200}
+            placeholder={placeholder}
+            value={title}
+            onChange={event => setTitle(event.target.value)}
+          />
+        )}
+      </Field>
+      <Field label="Description" hidesLabel error={failure || undefined}>
+        {attributes => (
+          <TextArea
+            {...attributes}
+            rows={3}
+            maxLength={2000}
+            placeholder="Description (optional)"
+            value={description}
+            onChange={event => setDescription(event.target.value)}
+          />
+        )}
+      </Field>
+      <div className="flex gap-2">
+        <Button type="submit" look="primary" busy={isSubmitting}>
+          {isSubmitting ? "Submitting…" : `Submit PR (${countOf(draftCount, "change")})`}
+        </Button>
+        <Button onClick={onClose}>Cancel</Button>
+      </div>
+    </form>
+  )
+}
