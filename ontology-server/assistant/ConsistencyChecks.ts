@@ -4,6 +4,7 @@ import type { Reasoning } from "../reasoning/Reasoning.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { changeLogic, checkConsistency, consistent, unchecked } from "./checkConsistency.ts"
 import type { ProposedGroup } from "./Proposals.ts"
+import { patiently } from "./patiently.ts"
 
 /** Whoever proposes waits so long for the reasoner; the page comes back for later results. */
 const patience = 2_000
@@ -46,7 +47,7 @@ export class ConsistencyChecks {
       await job.ended
       return result
     }
-    const running = this.#running.get(id) ?? work().catch(() => unchecked)
+    const running = this.#running.get(id) ?? patiently(work).catch(() => unchecked)
     this.#running.set(id, running)
     const result = running.then(async check => {
       await settled(check)

@@ -76,6 +76,7 @@ test.each([
   [`${prefixes}:a :b "x\\uD83D" .`, "This is half a letter (line 3, column 9)"],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
+  [owlXml("<Declaration><IRI>u:a</IRI></Declaration>"), "A declaration names an entity (line 2, column 13)"],
   ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file is no text/],
   ["\0".repeat(99), /^This file is damaged.* \(line 1, column 1\)/],
   [`${prefixes}:a :b :c .\n\0\0`, /^This file is damaged.* \(line 4/],

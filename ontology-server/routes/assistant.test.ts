@@ -108,6 +108,12 @@ test("no tool takes more than its share, and a used up budget is told", async ()
   expect(await tool("check_consistency")).toMatchObject({ errorCode: "BUDGET_EXHAUSTED" })
 })
 
+test("a model may ask the reasoner many things at once", async () => {
+  const { tool } = await asking({ retrievalAttempts: 30 })
+  const answers = await Promise.all(Array.from({ length: 8 }, () => tool("explain_inconsistency")))
+  expect(answers.map(({ ok }) => ok)).toEqual(answers.map(() => true))
+})
+
 test("a proposal changes nothing until it is applied, is one step of the history, and is applied once", async () => {
   const { propose, apply, text, ask, read } = await asking()
   const [added, renamed] = await propose(

@@ -9,6 +9,7 @@ import type {
 import type { Consistency, InconsistencyReport } from "../../protocol/routes/reasoning.ts"
 import { askSparql } from "../assistant/askSparql.ts"
 import { formatNamed } from "../assistant/formatNamed.ts"
+import { patiently } from "../assistant/patiently.ts"
 import { keptFor, type Question } from "../assistant/Questions.ts"
 import { Repeats } from "../assistant/Repeats.ts"
 import { readContext } from "../assistant/readContext.ts"
@@ -131,25 +132,34 @@ export function assistantRoutes(router: Router, services: Services): void {
   router.on(
     `POST ${session}/tools/check_consistency`,
     context =>
-      tool(context, ({ name }) =>
-        askReasoner<Consistency>(context, {
-          pid: name,
-          type: "CONSISTENCY",
-          work: async (open, reasoned, signal) =>
-            consistencyRecord(open, "HERMIT", await reasoned.checkConsistency("HERMIT", signal)),
-        }),
+      tool(context, ({ name, signal }) =>
+        askReasoner<Consistency>(
+          context,
+          {
+            pid: name,
+            type: "CONSISTENCY",
+            needs: "HERMIT",
+            work: async (open, reasoned, signal) =>
+              consistencyRecord(open, "HERMIT", await reasoned.checkConsistency("HERMIT", signal)),
+          },
+          signal,
+        ),
       ),
     reads,
   )
   router.on(
     `POST ${session}/tools/explain_inconsistency`,
     context =>
-      tool(context, ({ name }) =>
-        askReasoner<InconsistencyReport>(context, {
-          pid: name,
-          type: "EXPLAIN_INCONSISTENCY",
-          work: explainInconsistency,
-        }),
+      tool(context, ({ name, signal }) =>
+        askReasoner<InconsistencyReport>(
+          context,
+          {
+            pid: name,
+            type: "EXPLAIN_INCONSISTENCY",
+            work: explainInconsistency,
+          },
+          signal,
+        ),
       ),
     reads,
   )
@@ -157,8 +167,9 @@ export function assistantRoutes(router: Router, services: Services): void {
   async function askReasoner<Answer extends object>(
     asker: Pick<RequestContext, "user" | "response">,
     question: ReasoningQuestion<Answer>,
+    signal: AbortSignal,
   ): Promise<Answer> {
-    const { pieces } = await answerOnly(services, asker, question, patience)
+    const { pieces } = await patiently(() => answerOnly(services, asker, question, patience), signal)
     return JSON.parse(Buffer.concat(pieces).toString())
   }
 
