@@ -6,11 +6,10 @@ import type { ReactNode } from "react"
  */
 export function SectionColumns({ first, second }: { readonly first: ReactNode; readonly second: ReactNode }) {
   return (
-    <div className="@container">
-      <div className="grid-cols-[clamp(560px,50%,704px)_minmax(0,1fr)] gap-x-4 pt-2 pb-6 @min-[960px]:grid">
-        <div className="flow-root">{first}</div>
-        <div className="flow-root">{second}</div>
-      </div>
+    <div className="flex flex-wrap gap-x-4 pt-2 pb-6">
+      {/* Side by side the second column takes all that is left; below each other each fills its line. */}
+      <div className="flow-root min-w-0 grow basis-[clamp(560px,50%,704px)]">{first}</div>
+      <div className="flow-root min-w-0 grow-[9999] basis-96">{second}</div>
     </div>
   )
 }

@@ -30,7 +30,7 @@ export function Badge({
     <span
       title={title}
       className={classNames(
-        "inline-flex h-[18px] [&_svg]:icon-beside shrink-0 items-center gap-1 rounded-sm px-1.5 text-xs font-medium whitespace-nowrap tabular-nums",
+        "inline-flex h-[18px] [&>svg]:icon-beside shrink-0 items-center gap-1 rounded-sm px-1.5 text-xs font-medium whitespace-nowrap tabular-nums",
         tones[tone],
         isOutlined && "border border-current bg-transparent!",
         className,

@@ -47,7 +47,7 @@ export function Button({
       onClick={busy || rest["aria-disabled"] ? undefined : onClick}
       className={classNames(
         "inline-flex shrink-0 items-center justify-center whitespace-nowrap rounded border font-medium select-none",
-        "[&_svg]:icon-beside",
+        "[&>svg]:icon-beside",
         "disabled:opacity-45 disabled:pointer-events-none aria-disabled:opacity-45",
         looks[look],
         sizes[size],

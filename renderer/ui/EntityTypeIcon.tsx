@@ -1,5 +1,5 @@
 import { Box, Braces, Diamond, MoveRight, Tag, Type } from "lucide-react"
-import type { ComponentType } from "react"
+import { type ComponentType, memo } from "react"
 import type { EntityWord } from "../../protocol/entities.ts"
 import { classNames } from "./classNames.ts"
 
@@ -63,7 +63,11 @@ interface EntityTypeIconProps {
 }
 
 /** Tells the kind of an entity, beside its name. */
-export function EntityTypeIcon({ type, size = "sm", className }: EntityTypeIconProps) {
+export const EntityTypeIcon = memo(function EntityTypeIcon({
+  type,
+  size = "sm",
+  className,
+}: EntityTypeIconProps) {
   const types: readonly EntityWord[] = type === "mixed" ? ["objectProperty", "dataProperty"] : [type]
   return (
     <span
@@ -77,7 +81,7 @@ export function EntityTypeIcon({ type, size = "sm", className }: EntityTypeIconP
       })}
     </span>
   )
-}
+})
 
 interface EntityTypeBadgeProps {
   readonly type: EntityWord
@@ -91,7 +95,7 @@ interface EntityTypeBadgeProps {
 }
 
 /** The sign on a tinted square, where entities stand in a tree or give a page its title. */
-export function EntityTypeBadge(props: EntityTypeBadgeProps) {
+export const EntityTypeBadge = memo(function EntityTypeBadge(props: EntityTypeBadgeProps) {
   const { type, isLarge = false, isDefined = false, isRepeated = false, tooltip } = props
   const { name, icon: Icon, ink, tint, fill } = entityTypeLooks[type]
   return (
@@ -113,4 +117,4 @@ export function EntityTypeBadge(props: EntityTypeBadgeProps) {
       )}
     </span>
   )
-}
+})

@@ -37,7 +37,7 @@ export function IconButton({
           "disabled:opacity-40 disabled:pointer-events-none active:bg-accent-pressed",
           pressed ? "bg-accent-tint text-accent" : "text-muted hover:bg-hover",
           !pressed && (danger ? "hover:text-error" : "hover:text-ink"),
-          size === "small" ? "size-5 [&_svg]:icon-beside" : "size-7 [&_svg]:icon-alone",
+          size === "small" ? "size-5 [&>svg]:icon-beside" : "size-7 [&>svg]:icon-alone",
           className,
         )}
       >

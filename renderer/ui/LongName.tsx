@@ -7,8 +7,8 @@ interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
   readonly searched?: string
 }
 
-/** Shorter names only end early where there is no room at all. */
-const SHORT_NAME = 20
+/** Shorter names fit even deep in a tree. */
+const SHORT_NAME = 26
 const LONGEST_END = 18
 
 /** Blanks at the cut stay. */
