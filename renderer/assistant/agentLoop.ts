@@ -171,7 +171,8 @@ export async function runAgentLoop(run: AgentRun): Promise<AgentOutcome> {
     conversation = advance(end.results)
   }
   onStage({ stage: "stopped", detail: "max iterations", step: MAX_STEPS, maxSteps: MAX_STEPS })
-  const reason = "The assistant took too many steps without reaching an answer or a proposal."
+  const reason =
+    "The assistant took too many steps without reaching an answer or a proposal. Try a narrower request."
   return { kind: "stopped", reason }
 }
 

@@ -79,7 +79,8 @@ function Composer({ readiness, isLocked }: { readonly readiness: Readiness; read
       <SelectionChip />
       <MessageInput
         commands={commands}
-        disabled={isAsking || !isReady || missingModel !== null || isLocked}
+        disabled={!isReady || missingModel !== null || isLocked}
+        isWaiting={isAsking}
         placeholder={askAiPlaceholder(readiness, isLocked, action)}
         onSubmit={() => {
           const { input, action } = chat.getState()

@@ -1,5 +1,4 @@
 import { SendHorizontal } from "lucide-react"
-import { type RefObject, useEffect, useRef } from "react"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { controlLook } from "../../ui/TextInput.tsx"
@@ -10,11 +9,14 @@ import { type SlashCommand, useSlashCommandMenu } from "./slashCommands.ts"
 export function MessageInput({
   commands,
   disabled,
+  isWaiting,
   placeholder,
   onSubmit,
 }: {
   readonly commands: readonly SlashCommand[]
   readonly disabled: boolean
+  /** Takes nothing until the answer has come; unlike a disabled field it keeps the focus. */
+  readonly isWaiting: boolean
   readonly placeholder: string
   readonly onSubmit: () => void
 }) {
@@ -23,8 +25,6 @@ export function MessageInput({
   const setInput = (text: string) => chat.follow({ type: "typed", input: text })
   const menu = useSlashCommandMenu(input, setInput, commands, onSubmit)
   const { matches, activeIndex } = menu
-  const field = useRef<HTMLTextAreaElement>(null)
-  useFocusAgain(field, disabled)
   return (
     <div className="relative">
       {matches.length > 0 && (
@@ -56,7 +56,6 @@ export function MessageInput({
         </div>
       )}
       <textarea
-        ref={field}
         role="combobox"
         aria-label="Message to the assistant"
         aria-expanded={matches.length > 0}
@@ -65,6 +64,8 @@ export function MessageInput({
         rows={1}
         value={input}
         disabled={disabled}
+        readOnly={isWaiting}
+        aria-disabled={isWaiting}
         placeholder={placeholder}
         onChange={event => setInput(event.target.value)}
         onKeyDown={menu.handleKeyDown}
@@ -76,22 +77,10 @@ export function MessageInput({
       <IconButton
         label="Send"
         icon={<SendHorizontal />}
-        disabled={disabled || !input.trim()}
+        disabled={disabled || isWaiting || !input.trim()}
         className="absolute right-1.5 bottom-2"
         onClick={onSubmit}
       />
     </div>
   )
-}
-
-/** A disabled field loses the focus: whoever sent a message goes on typing there after the answer. */
-function useFocusAgain(field: RefObject<HTMLTextAreaElement | null>, disabled: boolean): void {
-  const hadFocus = useRef(false)
-  useEffect(() => {
-    const element = field.current
-    if (!disabled && hadFocus.current && document.activeElement === document.body) element?.focus()
-    return () => {
-      hadFocus.current = document.activeElement === element
-    }
-  }, [field, disabled])
 }
