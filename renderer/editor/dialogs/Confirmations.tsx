@@ -3,6 +3,7 @@ import { useRef } from "react"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { draftMode } from "../model/access.ts"
 import { canSave } from "../model/drafts/leaving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -65,8 +66,9 @@ export const deleteFile: ScreenDialog<{ readonly projectId: string; readonly fil
 export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
   outlivesOntology: true,
   Dialog({ request: { onLeave }, onClose }) {
-    const { saveWork, isSaveable } = useEditorScreen(model => ({
+    const { saveWork, isSaveable, isDraftOnly } = useEditorScreen(model => ({
       saveWork: model.saveWork,
+      isDraftOnly: draftMode(model) && !model.hasUnsavedCodeViewChanges,
       isSaveable: model.hasUnsavedCodeViewChanges || canSave(model),
     }))
     const saveAndLeave = async () => {
@@ -101,7 +103,11 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
           </>
         }
       >
-        <p className="text-muted">Your changes are kept, but not yet saved to the file.</p>
+        <p className="text-muted">
+          {isDraftOnly
+            ? "Your changes are kept in your draft. Others see them once they are published."
+            : "Your changes are kept, but not yet saved to the file."}
+        </p>
       </ModalFrame>
     )
   },

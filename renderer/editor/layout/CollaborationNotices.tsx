@@ -5,7 +5,7 @@ import { CollaborationToasts } from "../../collaboration/CollaborationToasts.tsx
 export function CollaborationNotices() {
   const { state, removeNotification } = useCollaboration()
   return (
-    <div className="pointer-events-none fixed top-20 right-4 z-[9500] w-80">
+    <div className="pointer-events-none fixed top-20 right-4 z-[900] w-80">
       <CollaborationToasts
         toasts={state.notifications.map(({ durationMs, userColor, ...notice }) => ({
           ...notice,

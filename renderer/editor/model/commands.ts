@@ -18,7 +18,7 @@ import { localStore } from "../../core/browserStorage.ts"
 import { type FeedbackContext, openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
-import { draftMode, isViewOnly } from "./access.ts"
+import { draftMode, isViewOnly, mustUseDraft } from "./access.ts"
 import { isUnsaved } from "./drafts/unsavedChanges.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -53,7 +53,7 @@ export const editorCommands = {
   save: {
     name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
     tooltip: model => {
-      if (draftMode(model)) return draftSaveDisabledMessage
+      if (draftMode(model) || mustUseDraft(model)) return draftSaveDisabledMessage
       return isDesktopApp() || isUnsaved(model) ? undefined : sharedSaveMessage
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
@@ -62,7 +62,11 @@ export const editorCommands = {
     worksInFields: true,
     isBusy: model => model.isSaving,
     isEnabled: model =>
-      !draftMode(model) && isUnsaved(model) && !model.isSaving && model.currentProjectId !== null,
+      !draftMode(model) &&
+      !mustUseDraft(model) &&
+      isUnsaved(model) &&
+      !model.isSaving &&
+      model.currentProjectId !== null,
     run: model => model.saveWork(),
   },
   /** In a draft there is nothing else to save. */

@@ -13,6 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   mutationService.setRealTimeSync(true)
+  localStorage.clear()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -58,6 +59,21 @@ test("public editing stays shut until the copy is there, and another ontology ke
   await vi.advanceTimersByTimeAsync(10_000)
   expect(store.getState().syncMode).toBe("public")
   expect(mutationService.isPrivateEditMode()).toBe(false)
+})
+
+test("a draft that was begun on another computer goes on here, until the user decides otherwise", async () => {
+  const { store } = openOntology("READY")
+  answerRequests({
+    "GET /api/preferences/p": () => ({ syncMode: "private" }),
+    "PUT /api/preferences/p": () => ({}),
+    "GET /api/ontology/p": () => ({}),
+  })
+  const { followPreferredMode, startRequest, onToggleSyncMode } = store.getState()
+  await followPreferredMode(startRequest())
+  expect([store.getState().syncMode, mutationService.isPrivateEditMode()]).toEqual(["private", true])
+  await onToggleSyncMode()
+  await followPreferredMode(startRequest())
+  expect(store.getState().syncMode).toBe("public")
 })
 
 test("an edit that comes while the draft is published stays unsaved", async () => {

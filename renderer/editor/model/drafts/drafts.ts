@@ -2,6 +2,7 @@ import type { DraftCopyStatus } from "../../../../protocol/routes/drafts.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, listIn, numberIn } from "../../../core/serverAnswers.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { showPullRequestsButton } from "../access.ts"
@@ -48,13 +49,21 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         return
       }
       const request = get().startRequest({ name: "draftCopy" })
+      const status = await request
+        .answer(draftTrackingService.getDraftCopyStatus(projectId, userId))
+        .catch(error => {
+          console.warn("[Dashboard] Could not ask for the private copy:", error)
+          // An ontology that is being opened goes on with what it has.
+          if (onReady)
+            notificationService.error("Draft Mode", apiErrorText(error, "Your draft cannot be reached now."))
+          return null
+        })
+      if (status === null) return
+      if (status === "READY") {
+        onReady?.()
+        return
+      }
       try {
-        const status = await request.answer(draftTrackingService.getDraftCopyStatus(projectId, userId))
-        if (status === null) return
-        if (status === "READY") {
-          onReady?.()
-          return
-        }
         request.set({ draftCopyFailureReason: null, draftCopyPhase: "copying" })
         if (status !== "COPYING") {
           const copy = await request.answer(draftTrackingService.initiateDraftCopy(projectId, userId))

@@ -1,4 +1,5 @@
 import { localStore } from "../../../core/browserStorage.ts"
+import { announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
@@ -21,6 +22,8 @@ export interface SyncModeGroup {
   readonly operations: {
     /** The user's stored choice, before anything is read: it decides which version is read. */
     restoreSyncMode(projectId: string): void
+    /** Whoever has worked in a draft on another computer goes on there. */
+    followPreferredMode(request: ScreenRequest): Promise<void>
     /** Without a choice, an ontology outside a project is edited as its sharing suggests. */
     decideSyncMode(request: ScreenRequest): Promise<void>
   }
@@ -54,6 +57,17 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
         const { classHierarchy, syncMode } = get()
         // A reload must not send edits elsewhere for the time that it takes.
         apply(storedSyncMode(projectId) ?? (classHierarchy.length > 0 ? syncMode : "public"))
+      },
+
+      async followPreferredMode({ projectId, answer }) {
+        if (isDesktopApp() || storedSyncMode(projectId)) return
+        const preferred = await answer(preferencesService.getSyncMode(projectId))
+        if (!preferred || storedSyncMode(projectId)) return
+        storeSyncMode(projectId, preferred)
+        if (preferred === get().syncMode) return
+        apply(preferred)
+        announceUnknownChanges(projectId, preferred === "private")
+        void get().updateDraftCount()
       },
 
       async decideSyncMode(request) {

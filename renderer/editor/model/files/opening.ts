@@ -194,6 +194,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
 
           if (parentProjectId) {
             if (!isDesktop) void get().draftSettings?.loadDraftSettings(projectId, currentUserId(get()))
+            void get().followPreferredMode(request)
             await get().fetchProjectFiles(parentProjectId)
           } else {
             await get().decideSyncMode(request)
