@@ -27,9 +27,15 @@ export function sourceRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/{pid}/content", async ({ params, query }) => {
     const open = await whenOpen(services, params.pid)
     return orUnwritable(async () => {
-      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, formatIn(query))
-      const answer = { success: true, content: bytes, sourceVersion, cached: isReplaced } as const
-      return JsonText.withBytes<WholeText>(answer)
+      const format = formatIn(query)
+      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, format)
+      return JsonText.withBytes<WholeText>({
+        success: true,
+        content: bytes,
+        sourceVersion,
+        cached: isReplaced,
+        ...(!open.keepsText(format) && { losesComments: true }),
+      })
     })
   })
 
@@ -38,7 +44,8 @@ export function sourceRoutes(router: Router, services: Services): void {
     const startLine = Math.max(0, Math.floor(query.number("startLine", 0)))
     const wanted = Math.max(0, Math.floor(query.number("lineCount", 10_000)))
     return orUnwritable(async () => {
-      const shown = await texts.shown(open, formatIn(query))
+      const format = formatIn(query)
+      const shown = await texts.shown(open, format)
       const { text, total } = await shown.lines(startLine, wanted)
       return {
         success: true as const,
@@ -48,6 +55,7 @@ export function sourceRoutes(router: Router, services: Services): void {
         totalBytes: shown.bytes.length,
         sourceVersion: shown.sourceVersion,
         cached: shown.isReplaced,
+        ...(!open.keepsText(format) && { losesComments: true }),
       }
     })
   })

@@ -678,6 +678,11 @@ export class OpenOntology {
     return { bytes: await writeOntology(ontology, this.format), version }
   }
 
+  /** Whether a text in this format is kept as it is typed. A draft has no file of its own. */
+  keepsText(format: OntologyFormat): boolean {
+    return !this.base && format === this.format
+  }
+
   /**
    * Goes on from a text in the format of the stored file as somebody has typed it. `since` knows what others have changed after the
    * ontology said the same. Without a `change` of the axioms the text alone is a new version.

@@ -27,6 +27,8 @@ interface SourceVersion {
   readonly sourceVersion: number
   /** The text is one that was stored for the time until the next change. */
   readonly cached: boolean
+  /** Comments that are typed into the text do not go to the file, which has another format. */
+  readonly losesComments?: true
 }
 
 /** What a refused save tells besides its text. */

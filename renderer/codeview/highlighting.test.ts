@@ -38,6 +38,11 @@ test.each([
   ["turtle", "  # a <b> comment", "[comment   # a <b> comment]"],
   [
     "turtle",
+    `:x :b "#1" . # it's "a" b`,
+    `:x :b [string "#1"] [punctuation .][comment  # it's [string "a"] b]`,
+  ],
+  [
+    "turtle",
     'BIBO:doi  "10.1000/x#y" ;',
     '[prefix bibo]:[local doi] [link "https://doi.org/10.1000/x%23y" -> https://doi.org/10.1000/x%23y] [punctuation ;]',
   ],

@@ -110,6 +110,8 @@ const taggedString: Rule = [
   (brush, _, text, language) => brush.paint("string", text!) + brush.paint("language", language!),
 ]
 const plainString: Rule = [new RegExp(string, "gs"), all("string")]
+/** Behind something else on the line. */
+const lastComment = (sign: string): Rule => [new RegExp(`\\s${sign}.*$`, "g"), all("comment")]
 const datatypeMark: Rule = [/\^\^/g, all("punctuation")]
 
 const prefixedName = (brush: Brush, prefix: string, local: string) =>
@@ -132,6 +134,7 @@ const turtle: Highlighting = {
     turtleDoi,
     turtleIdentifier(quoted),
     plainString,
+    lastComment("#"),
     datatypeMark,
     [
       new RegExp(`\\b(${name}):(${name})\\b`, "g"),
@@ -239,6 +242,7 @@ const nTriples: Highlighting = {
     iri,
     taggedString,
     plainString,
+    lastComment("#"),
     datatypeMark,
     [/\s+\.\s*$/g, all("punctuation")],
   ],
@@ -287,12 +291,7 @@ function doiAssertion(value: (brush: Brush, doi: string) => string): Rule[1] {
 
 const obo: Highlighting = {
   comment: "!",
-  rules: [
-    [/^\[\w+\]/g, all("keyword")],
-    [/^[\w-]+(?=:)/g, all("name")],
-    plainString,
-    [/\s!.*$/g, all("comment")],
-  ],
+  rules: [[/^\[\w+\]/g, all("keyword")], [/^[\w-]+(?=:)/g, all("name")], plainString, lastComment("!")],
 }
 
 export const highlightTurtleLine = (line: string) => highlightLine(line, turtle)

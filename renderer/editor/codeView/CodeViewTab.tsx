@@ -33,6 +33,8 @@ export function CodeViewTab() {
     highlightedLineNumbers: model.highlightedLineNumbers,
     isViewOnly: isViewOnly(model),
     isFollowingAssistant: isFollowingAssistant(model),
+    losesComments: model.codeViewLosesComments && !isViewOnly(model) && model.codeViewFormat !== "jsonld",
+    isDraft: model.isCodeViewDraft,
   }))
   const { source, format, page, preview, highlightedLineNumbers } = view
   const model = store.getState()
@@ -52,6 +54,13 @@ export function CodeViewTab() {
             <p className="text-sm text-muted @max-[1060px]:hidden">
               View the ontology in different serialization formats
             </p>
+            {view.losesComments && !view.isLoading && (
+              <p className="text-sm text-muted">
+                {view.isDraft
+                  ? "Comments typed into a draft do not last."
+                  : "Comments typed here do not last: only the file’s own format keeps them."}
+              </p>
+            )}
           </div>
           <fieldset aria-label="Format" className="ml-auto flex flex-wrap gap-0.5 rounded bg-hover p-0.5">
             {codeViewFormats.map(({ id, label }) => (

@@ -40,6 +40,8 @@ export interface CodeViewTextGroup {
     readonly codeViewSourceVersion: number | null
     /** Whether the text is that of the user's draft. */
     readonly isCodeViewDraft: boolean
+    /** Comments that are typed into the text do not last. */
+    readonly codeViewLosesComments: boolean
     /** The ontology has changed since the text was loaded. */
     readonly codeViewStale: boolean
     /** The text was saved as it was typed; how the server writes it is not known yet. */
@@ -81,6 +83,7 @@ const noText = () => ({
   codeViewPreview: null,
   codeViewSourceVersion: null,
   isCodeViewDraft: false,
+  codeViewLosesComments: false,
   codeViewStale: false,
   isCodeViewAsTyped: false,
   codeViewChangedAt: 0,
@@ -162,6 +165,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         codeViewFormat: format,
         codeViewPage: page,
         codeViewSourceVersion: versionOf(answer),
+        codeViewLosesComments: answer.losesComments === true,
       })
       return true
     }
@@ -185,6 +189,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         codeViewFormat: format,
         codeViewPreview: preview,
         codeViewSourceVersion: versionOf(answer),
+        codeViewLosesComments: answer.losesComments === true,
       })
     }
 
