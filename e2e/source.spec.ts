@@ -6,7 +6,11 @@ const ontology = `
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
 @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
 <http://example.org/wine> a owl:Ontology .
-:Beer a owl:Class ; rdfs:label "Beer" ; rdfs:subClassOf [ a owl:Class ; owl:complementOf :Wine ] .
+:Beer a owl:Class ; # brewed
+    rdfs:label "Beer" ;
+    rdfs:subClassOf [
+        a owl:Class ; owl:complementOf :Wine
+    ] .
 :Wine a owl:Class ; rdfs:label "Wine" .
 `
 
@@ -15,7 +19,7 @@ test("a label changed in the source shows in the tree, and the source follows wh
   server,
 }) => {
   await storeFile(server, "Cellar", "wine.ttl", ontology)
-  const { tab, row, line, edit, notice } = await openSource(page)
+  const { tab, row, button, line, edit, notice } = await openSource(page)
   await page.getByTitle("Fold", { exact: true }).click()
   await edit()
   // The text field lies over its lines.
@@ -33,6 +37,9 @@ test("a label changed in the source shows in the tree, and the source follows wh
   await expect(row("Beer")).toBeVisible()
   await tab("Code View").click()
   await expect(line('"Beer"')).toBeVisible()
+  await expect(line("# brewed")).toBeVisible()
+  await button("Functional").click()
+  await expect(notice("Comments typed here do not last")).toBeVisible()
 })
 
 test("edited source is never lost: not to a mistake, another tab or format, an edit elsewhere or a closed window", async ({
@@ -93,7 +100,7 @@ test("a source of many lines is edited anywhere, also where the field does not r
     server,
     "Cellar",
     "wine.ttl",
-    [ontology, ...classes].join("\n"),
+    `${[ontology, ...classes].join("\n")}\n`,
   )
   const { line, edit, notice } = await openSource(page)
   const stored = async () =>
@@ -126,7 +133,7 @@ test("a source of many lines is edited anywhere, also where the field does not r
   await expect(notice("Your changes were saved.")).toBeVisible()
   const after = (await stored()).split("\n")
   expect(after.filter(text => !before.includes(text))).toEqual([":Last a owl:Class ."])
-  expect(after.length).toBe(count + 2)
+  expect(after.length).toBe(count + 1)
 })
 
 /** Opens the project's file and its Turtle source. */
