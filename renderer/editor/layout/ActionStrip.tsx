@@ -4,6 +4,7 @@ import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { isProjectViewer } from "../model/access.ts"
@@ -31,7 +32,8 @@ export function ActionStrip() {
       {activeFileName && (
         <Badge
           title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}
-          className="max-[50rem]:hidden"
+          // Among the controls of a team there is no room for it in a narrow window.
+          className={isDesktopApp() ? "" : "max-[50rem]:hidden"}
         >
           <span aria-hidden className="relative">
             <FileText size={13} />
@@ -39,7 +41,7 @@ export function ActionStrip() {
               <span className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border border-canvas bg-warning" />
             )}
           </span>
-          <span className="max-w-48 truncate">{activeFileName}</span>
+          <span className="max-w-20 truncate lg:max-w-48">{activeFileName}</span>
         </Badge>
       )}
       {isViewer && (
@@ -64,7 +66,11 @@ export function ActionStrip() {
             icon={<ArrowLeft size={13} />}
             onClick={() => void store.getState().handleBackToProjects()}
           >
-            <span className="max-w-40 truncate max-lg:sr-only">{projectName || "Projects"}</span>
+            <span
+              className={classNames("max-w-16 truncate lg:max-w-40", !isDesktopApp() && "max-lg:sr-only")}
+            >
+              {projectName || "Projects"}
+            </span>
           </Button>
         </Tooltip>
       )}
