@@ -3,10 +3,16 @@ import { IntList } from "../owl/IntList.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
+import type { TextRange } from "../texts/comments.ts"
 import { lastUpTo } from "../texts/mentioning.ts"
 import { patchers } from "../texts/patchers.ts"
 import type { BlockText, TextPatcher } from "../texts/TextBlock.ts"
 import { inSlices, type Steps } from "../timeSlices.ts"
+
+export interface LineRange {
+  readonly startLine: number
+  readonly lineCount: number
+}
 
 const linesAtOnce = 20_000
 const LINE = 10
@@ -56,6 +62,21 @@ export class KeptText {
   lineAt(place: number): number {
     if (place >= this.bytes.length) return this.lineCount
     return lastUpTo(this.#lineStarts.items.subarray(0, this.lineCount), place)
+  }
+
+  /** The lines on which some parts of the text stand; what follows each other is one range. */
+  linesOf(parts: readonly TextRange[]): LineRange[] {
+    const ranges: { startLine: number; lineCount: number }[] = []
+    for (const { start, end } of parts.toSorted((one, other) => one.start - other.start)) {
+      const space = /^\s*/.exec(this.bytes.toString("latin1", start, end))![0].length
+      const startLine = this.lineAt(start + space)
+      const lineCount = this.lineAt(end - 1) - startLine + 1
+      const last = ranges.at(-1)
+      if (last && startLine <= last.startLine + last.lineCount)
+        last.lineCount = Math.max(last.lineCount, startLine + lineCount - last.startLine)
+      else ranges.push({ startLine, lineCount })
+    }
+    return ranges
   }
 
   lines(first: number, count: number): string {

@@ -8,7 +8,9 @@ import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceTexts } from "../store/SourceTexts.ts"
 import type { User } from "../store/User.ts"
+import type { TextRange } from "../texts/comments.ts"
 import { namesIn } from "../texts/readBack.ts"
+import type { TextPiece } from "../texts/TextBlock.ts"
 import { KeptText } from "./KeptText.ts"
 import type { ProposedChange, ProposedGroup } from "./Proposals.ts"
 import { assistantRefusal } from "./refusals.ts"
@@ -93,21 +95,12 @@ export async function linesOf(
     const names = isRename
       ? new Set([change.rename.to])
       : namesIn(ontology, { surplus: [], missing: [...added] }, false)
-    const pieces = (text.blocks?.blocksAbout(names, ontology) ?? [])
-      .filter(({ subject }) => !isRename || subject === change.rename.to)
-      .flatMap(({ pieces }) => pieces)
-      .filter(({ axioms }) => isRename || axioms.some(axiom => added.has(axiom)))
-      .toSorted((one, other) => one.start - other.start)
-    const ranges: { format: string; startLine: number; lineCount: number }[] = []
-    for (const { start, end } of pieces) {
-      const startLine = text.lineAt(start + /^\s*/.exec(text.bytes.toString("latin1", start, end))![0].length)
-      const lineCount = text.lineAt(end - 1) - startLine + 1
-      const last = ranges.at(-1)
-      if (last && startLine <= last.startLine + last.lineCount)
-        last.lineCount = Math.max(last.lineCount, startLine + lineCount - last.startLine)
-      else ranges.push({ format, startLine, lineCount })
-    }
-    return ranges
+    const isNew = ({ axioms }: TextPiece) => axioms.some(axiom => added.has(axiom))
+    const parts = (text.blocks?.blocksAbout(names, ontology) ?? []).flatMap((block): readonly TextRange[] => {
+      if (isRename) return block.subject === change.rename.to ? [block] : []
+      return block.pieces.every(isNew) ? [block] : block.pieces.filter(isNew)
+    })
+    return text.linesOf(parts).map(range => ({ format, ...range }))
   } catch (error) {
     // The change is made, whether a format can show it or not.
     if (error instanceof UnwritableFault) return []

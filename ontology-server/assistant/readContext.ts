@@ -79,15 +79,8 @@ async function linesAt({ textIn }: Context, value: string): Promise<Item[]> {
 async function statementsAbout({ open, textIn, format }: Context, target: string, iri: Iri): Promise<Item[]> {
   const text = await textIn(format)
   const blocks = text.blocks?.blocksAbout(new Set([iri]), open.ontology) ?? []
-  const ranges: { first: number; last: number }[] = []
-  for (const { start, end, subject } of blocks) {
-    if (subject !== iri) continue
-    const range = { first: text.lineAt(start), last: text.lineAt(end - 1) }
-    const before = ranges.at(-1)
-    if (before && range.first <= before.last + 1) before.last = Math.max(before.last, range.last)
-    else ranges.push(range)
-  }
-  return ranges.map(({ first, last }) => itemAt(text, target, first, last - first + 1))
+  const ranges = text.linesOf(blocks.filter(({ subject }) => subject === iri))
+  return ranges.map(({ startLine, lineCount }) => itemAt(text, target, startLine, lineCount))
 }
 
 function itemAt(text: KeptText, target: string, startLine: number, lineCount: number): Item {
