@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
+import type { AxiomChanges } from "../owl/axioms.ts"
 import type { Reasoning } from "../reasoning/Reasoning.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { changeLogic, checkConsistency, consistent, unchecked } from "./checkConsistency.ts"
@@ -13,7 +14,7 @@ const patience = 2_000
 export class ConsistencyChecks {
   readonly #reasoning: Reasoning
   /** By group. */
-  readonly #running = new Map<string, Promise<ProposalCheck>>()
+  readonly #running = new Map<string, Promise<ProposalCheck | undefined>>()
 
   constructor(reasoning: Reasoning) {
     this.#reasoning = reasoning
@@ -31,29 +32,43 @@ export class ConsistencyChecks {
       await settled(consistent)
       return consistent
     }
-    const { changes } = change
+    const running = this.#running.get(id) ?? this.#run(open, id, change.changes, userId, settled)
+    this.#running.set(id, running)
+    return Promise.race([running, wait(patience, undefined, { ref: false })])
+  }
+
+  async #run(
+    open: OpenOntology,
+    id: string,
+    changes: AxiomChanges,
+    userId: string,
+    settled: (check: ProposalCheck) => Promise<void>,
+  ): Promise<ProposalCheck | undefined> {
+    try {
+      const check = await this.#ask(open, changes, userId)
+      if (check) await settled(check)
+      return check
+    } finally {
+      this.#running.delete(id)
+    }
+  }
+
+  /** Undefined when somebody has stopped the reasoner: whoever asks again gets an answer. */
+  async #ask(open: OpenOntology, changes: AxiomChanges, userId: string): Promise<ProposalCheck | undefined> {
     const { jobs } = this.#reasoning
-    const work = async () => {
-      let result = unchecked
-      const job = jobs.start({
+    let check = unchecked
+    const job = await patiently(async () =>
+      jobs.start({
         ontologyId: open.id,
         userId,
         type: "PROPOSAL",
         work: async signal => {
-          result = await checkConsistency(this.#reasoning, open, changes, signal)
-          return result
+          check = await checkConsistency(this.#reasoning, open, changes, signal)
+          return check
         },
-      })
-      await job.ended
-      return result
-    }
-    const running = this.#running.get(id) ?? patiently(work).catch(() => unchecked)
-    this.#running.set(id, running)
-    const result = running.then(async check => {
-      await settled(check)
-      this.#running.delete(id)
-      return check
-    })
-    return Promise.race([result, wait(patience, undefined, { ref: false })])
+      }),
+    )
+    await job.ended
+    return job.isCancelled ? undefined : check
   }
 }

@@ -33,6 +33,13 @@ test.each([
   expect(await statusFor(port, headers)).toBe(status)
 })
 
+test("what the assistant asks needs the launch key", async () => {
+  const { ask } = await testServer({ launchKey: "right" })
+  const path = "/api/v1/code-assistant/provider-config"
+  expect((await ask("GET", path)).status).toBe(403)
+  expect((await ask("GET", path, undefined, { "X-Kelvarin-Desktop-Key": "right" })).status).toBe(200)
+})
+
 test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
   "the desktop application's server does not hear another account of this machine",
   async () => {

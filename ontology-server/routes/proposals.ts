@@ -30,7 +30,7 @@ const pending = { name: checkName, passed: true, status: "pending" } as const
 
 /** What language models propose, and what becomes of it when somebody says yes. */
 export function proposalRoutes(router: Router, services: Services): void {
-  const { questions, proposals, texts, reasoning, ontologyImports } = services
+  const { questions, proposals, texts, reasoning, ontologyImports, underWay } = services
   const proposed = new Repeats<ProposeResult>(keptFor)
   const applied = new Repeats<ApplyResult>(keptFor)
   const checks = new ConsistencyChecks(reasoning)
@@ -42,7 +42,11 @@ export function proposalRoutes(router: Router, services: Services): void {
     user: User,
   ) => {
     await ontologyImports.of(open)
-    return checks.check(open, group, user.id, check => proposals.settle(sessionId, user.id, group.id, check))
+    return checks.check(open, group, user.id, check => {
+      const settled = proposals.settle(sessionId, user.id, group.id, check)
+      underWay.add(settled)
+      return settled
+    })
   }
 
   router.on(
@@ -67,20 +71,19 @@ export function proposalRoutes(router: Router, services: Services): void {
             isDraft,
             groups: groups.map(({ id, format, change }) => ({ id, format, ...(change && { change }) })),
           })
-          const answer: ProposalGroup[] = []
-          for (const [index, { diff, checks, ...group }] of groups.entries()) {
+          const answer = groups.map(async ({ diff, checks, ...group }, index): Promise<ProposalGroup> => {
             const consistency = group.change
               ? [(await checkConsistency(open, question.id, group, user)) ?? pending]
               : []
             const all = [...checks, ...consistency]
-            answer.push({
+            return {
               serverGroupId: group.id,
               clientGroupId: requested[index]!.clientGroupId,
               diff,
               validation: { passed: all.every(({ passed }) => passed), checks: all },
-            })
-          }
-          return { groups: answer }
+            }
+          })
+          return { groups: await Promise.all(answer) }
         }),
       ),
     { carriesText: true },
