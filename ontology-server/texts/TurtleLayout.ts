@@ -45,6 +45,24 @@ export class TurtleLayout {
     return predicate === rdf("type") ? this.#typeWord : bytesOf(this.#scope.nameOf(predicate))
   }
 
+  isVerb(text: string, predicate: Iri): boolean {
+    return (text === "a" ? rdf("type") : this.#scope.resolve(text)) === predicate
+  }
+
+  /** The same for a verb with a value that says the same, as far as texts tell. */
+  keyOf([predicate, value]: RdfProperty): string {
+    return `${predicate} ${typeof value === "string" ? value : this.#keyOfValue(this.value(value, ""))}`
+  }
+
+  keyOfText(verb: string, value: string): string {
+    return `${verb === "a" ? rdf("type") : this.#scope.resolve(verb)} ${this.#keyOfValue(value)}`
+  }
+
+  #keyOfValue(text: string): string {
+    const isName = /^(?:<|[^"'[(\d+-]*:)/.test(text)
+    return (isName ? this.#scope.resolve(text) : undefined) ?? text.replace(/\s+/g, " ")
+  }
+
   newVerb([predicate, value]: RdfProperty, lead = this.#verbLead): SentenceVerb {
     return { lead, text: this.verb(predicate), values: [this.newValue(value, " ", lead)] }
   }

@@ -1,6 +1,7 @@
 import type { RdfProperty } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { rangeWithComments } from "./comments.ts"
+import { editNode, editValue, matchValues } from "./editNode.ts"
 import type { RdfPlan } from "./planRdf.ts"
 import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
@@ -21,17 +22,30 @@ export function changeTurtle(
     const { index, start, end, iri, pieces } = sentence
     const resource = rewritten.get(sentence)
     const news = added.filter(({ statement }) => statement === sentence)
-    if (resource) change(start, end, text.layoutLike(index).sentence(resource.name, resource.properties))
-    else if (pieces.every(piece => cut.has(piece)) && news.length === 0) {
+    if (resource) {
+      const layout = text.layoutLike(index)
+      const edited = resource.name === "" ? editNode(sentence, resource.properties, layout, signs) : undefined
+      change(start, end, edited ?? layout.sentence(resource.name, resource.properties))
+    } else if (pieces.every(piece => cut.has(piece)) && news.length === 0) {
       const range = rangeWithComments(text.bytes, sentence, text.spaceBefore(index), text.commentStyle(iri))
       change(range.start, range.end, "")
     } else if (news.length > 0 || pieces.some(piece => cut.has(piece) || replaced.has(piece))) {
       const valueByPiece = new Map(pieces.map((piece, place) => [piece, valuesOf(sentence)[place]!]))
+      const pieceByValue = new Map([...valueByPiece].map(([piece, value]) => [value, piece]))
       const layout = text.layoutLike(index)
-      for (const [piece, value] of valueByPiece) {
-        const now = replaced.get(piece)
-        const verb = sentence.verbs.find(({ values }) => values.includes(value))!
-        if (now !== undefined) value.text = layout.value(now, verb.lead)
+      for (const verb of sentence.verbs) {
+        const old = verb.values.flatMap(value => {
+          const now = replaced.get(pieceByValue.get(value)!)
+          return now === undefined ? [] : [{ value, now }]
+        })
+        const texts = old.map(({ value }) => value.text)
+        const values = matchValues(
+          texts,
+          old.map(({ now }) => now),
+          layout,
+        )
+        for (const [place, { value }] of old.entries())
+          value.text = editValue(value.text, values[place]!, layout, verb.lead)
       }
       for (const { like, property } of news) add(sentence, like && valueByPiece.get(like), property)
       const gone = new Set([...valueByPiece].flatMap(([piece, value]) => (cut.has(piece) ? [value] : [])))

@@ -90,6 +90,17 @@ test.each<[what: string, change: Change, before: string, after: string]>([
     "Food ] , :Bread ;\n.",
   ],
   [
+    "a word of an expression",
+    ontology => {
+      const removed = [...ontology.axioms("SubClassOf")].filter(
+        ({ superClass }) => typeof superClass !== "string",
+      )
+      return { removed, added: JSON.parse(JSON.stringify(removed).replace(x("Food"), x("Bread"))) }
+    },
+    "someValuesFrom :Food",
+    "someValuesFrom :Bread",
+  ],
+  [
     "the first of a statement",
     () => ({ added: [label("Food", "Food")] }),
     ":Food a owl:Class .",
