@@ -17,6 +17,7 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
 
 // Nothing scrolls in jsdom, which draws nothing.
 Element.prototype.scrollIntoView ??= () => {}
+Document.prototype.elementFromPoint ??= () => null
 
 // The notes of a new version would stand before everything else.
 beforeEach(() => localStorage.setItem("kelvarin_release_notes_seen", packageDescription.version))

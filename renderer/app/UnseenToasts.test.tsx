@@ -34,12 +34,12 @@ test("what has been overtaken or is said again goes, and no failure goes for it"
     notificationService.success("Prefix Added", "Prefix added successfully.")
     notificationService.error("Import Failed", "The file does not exist.")
     notificationService.success("Axiom Added", "General class axiom added successfully.")
-    notificationService.info("Notice", "Class created successfully!")
-    notificationService.info("Notice", "Class created successfully!")
+    notificationService.info("Notice", "Class Tea created successfully!")
+    notificationService.info("Notice", "Class Wine created successfully!")
   })
   expect(screen.getByRole("alert").textContent).toContain("Import Failed")
   expect(screen.getAllByRole("status").map(({ textContent }) => textContent)).toEqual([
     expect.stringContaining("Axiom Added"),
-    expect.stringContaining("Class created"),
+    expect.stringContaining("Class Wine created"),
   ])
 })

@@ -16,7 +16,7 @@ export function UnseenToasts() {
       const id = newOperationId()
       // Otherwise a row of quick edits would cover the screen.
       const isOutdated = (toast: Toast) =>
-        toast.tone === type && (type === "success" || toast.message === message)
+        toast.tone === type && (type === "success" || type === "info" || toast.message === message)
       setToasts(shown => [...shown.filter(toast => !isOutdated(toast)), { id, tone: type, title, message }])
       const end = () => setToasts(shown => shown.filter(toast => toast.id !== id))
       if (during) {

@@ -11,6 +11,5 @@ export function notifyUser(message: string, level: keyof typeof noticeTitles = "
     return
   }
   window.vscode.postMessage({ type: "notification", level, message })
-  // A system may keep its notifications to itself, and why an edit failed must not go unseen.
-  if (isDesktopApp()) notificationService.showInPage(notice)
+  if (isDesktopApp()) notificationService.showBesideHost(notice)
 }

@@ -58,6 +58,17 @@ test("with the user's leave the browser shows a notice, for its time, in place o
   expect(toast).not.toHaveBeenCalled()
 })
 
+test("beside the host the page tells only what must not go unseen", () => {
+  window.vscode = { postMessage: () => {} }
+  const service = new NotificationService()
+  const shown: string[] = []
+  service.onUnseenToast(({ title }) => shown.push(title))
+  service.success("Undo", "Undid: Add Wine")
+  service.error("Save Failed", "")
+  service.notify({ title: "Saving…", message: "", type: "info", during: Promise.resolve() })
+  expect(shown).toEqual(["Save Failed", "Saving…"])
+})
+
 test("a toast that no screen takes is shown by the page itself", () => {
   browserThatAnswers("default")
   const service = new NotificationService()

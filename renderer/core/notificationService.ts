@@ -57,11 +57,11 @@ export class NotificationService {
         type: "showNotification",
         notification: { type, title, message, actions: actions.map(action => action.label) },
       })
-      this.showInPage(notice)
+      this.showBesideHost(notice)
     } else if (this.isWebNotificationAvailable()) {
       showBrowserNotification(notice)
     } else {
-      this.showInPage(notice)
+      this.#showInPage(notice)
     }
   }
 
@@ -90,9 +90,17 @@ export class NotificationService {
     return !this.#host && "Notification" in window && Notification.permission === "granted"
   }
 
-  /** A toast alone, for what the host has been told in another way. */
-  showInPage(notice: NotificationRequest): void {
-    if (this.#subscribers.size === 0) this.#fallback?.(notice)
+  /**
+   * For what the host has been told. A system may keep its notifications to itself: why an edit failed must not go
+   * unseen, and one takes the place of the other before long work has ended. All else is told in one place.
+   */
+  showBesideHost(notice: NotificationRequest): void {
+    const isNeeded = notice.type === "error" || notice.type === "warning" || notice.during !== undefined
+    this.#showInPage(notice, isNeeded)
+  }
+
+  #showInPage(notice: NotificationRequest, isNeeded = true): void {
+    if (this.#subscribers.size === 0 && isNeeded) this.#fallback?.(notice)
     for (const subscriber of [...this.#subscribers]) subscriber(notice)
   }
 }

@@ -1,0 +1,15 @@
+import { render, screen } from "@testing-library/react"
+import { afterEach, expect, test, vi } from "vitest"
+import { ToastStack } from "./ToastStack.tsx"
+
+afterEach(() => vi.restoreAllMocks())
+
+test("a notice stands beside the buttons, not on them", () => {
+  const button = document.createElement("button")
+  vi.spyOn(document, "elementFromPoint").mockImplementation((x, y) => (x > 600 && y > 700 ? button : null))
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(0, 0, 320, 50))
+  render(<ToastStack toasts={[{ id: "1", tone: "info", message: "Saved" }]} onDismiss={() => {}} />)
+  const { left, top } = screen.getByRole("status").parentElement!.style
+  expect(Number.parseInt(left) + 320).toBeLessThanOrEqual(600)
+  expect(Number.parseInt(top)).toBe(window.innerHeight - 50 - 16)
+})

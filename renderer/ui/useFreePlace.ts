@@ -1,0 +1,58 @@
+import { type RefObject, useEffect, useLayoutEffect } from "react"
+
+const controls =
+  "button, a[href], input, select, textarea, [role=tab], [role=menuitem], [contenteditable=true]"
+/** Between the points at which something is looked for: no control is smaller. */
+const grid = 18
+const edge = 16
+/** Of the menu and tab bars. */
+const barHeight = 80
+
+interface Place {
+  readonly left: number
+  readonly top: number
+}
+
+/**
+ * Moves what lies over the page to where it covers no control: from its corner on the right to the left, then on to
+ * the other end of the window. It looks again when `content` changes, and when a dialog or a menu takes the focus.
+ */
+export function useFreePlace(
+  floating: RefObject<HTMLElement | null>,
+  corner: "top" | "bottom",
+  content: unknown,
+): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another content has another size
+  useLayoutEffect(() => moveToFreePlace(floating.current, corner), [content])
+  useEffect(() => {
+    const move = () => moveToFreePlace(floating.current, corner)
+    for (const event of ["focusin", "resize"]) window.addEventListener(event, move)
+    return () => {
+      for (const event of ["focusin", "resize"]) window.removeEventListener(event, move)
+    }
+  }, [floating, corner])
+}
+
+function moveToFreePlace(element: HTMLElement | null, corner: "top" | "bottom"): void {
+  if (!element || element.childElementCount === 0) return
+  const { width, height } = element.getBoundingClientRect()
+  const isControl = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(controls)
+  const isFree = ({ left, top }: Place) => {
+    for (let x = 0; x < width + grid; x += grid)
+      for (let y = 0; y < height + grid; y += grid)
+        if (isControl(left + Math.min(x, width), top + Math.min(y, height))) return false
+    return true
+  }
+  // Otherwise it would find itself.
+  element.style.visibility = "hidden"
+  const places = [...placesFrom(corner, width, height)]
+  const { left, top } = places.find(isFree) ?? places[0] ?? { left: edge, top: edge }
+  Object.assign(element.style, { visibility: "", left: `${left}px`, top: `${top}px` })
+}
+
+function* placesFrom(corner: "top" | "bottom", width: number, height: number): Generator<Place> {
+  const lowest = window.innerHeight - edge - height
+  for (let row = 0; row <= lowest - barHeight; row += 2 * grid)
+    for (let left = window.innerWidth - edge - width; left >= edge; left -= 4 * grid)
+      yield { left, top: corner === "top" ? barHeight + row : lowest - row }
+}
