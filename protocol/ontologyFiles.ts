@@ -9,6 +9,8 @@ export const ONTOLOGY_EXTENSIONS = [
   "ofn",
   "omn",
   "owlxml",
+  "owx",
+  "xml",
   "obo",
 ] as const
 

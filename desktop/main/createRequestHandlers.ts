@@ -1,6 +1,6 @@
 import { basename, extname, join } from "node:path"
 import { app, type BrowserWindow, dialog, Notification, type OpenDialogOptions, shell } from "electron"
-import { ONTOLOGY_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
@@ -51,7 +51,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         title: "Open Ontology File",
         properties: ["openFile"],
         filters: [
-          { name: "Ontology Files", extensions: [...ONTOLOGY_EXTENSIONS] },
+          { name: "Ontology Files", extensions: [...UPLOAD_EXTENSIONS] },
           { name: "All Files", extensions: ["*"] },
         ],
       })

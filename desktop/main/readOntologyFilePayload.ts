@@ -2,14 +2,14 @@ import { constants } from "node:buffer"
 import { readFileSync, statSync } from "node:fs"
 import { basename } from "node:path"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
+import { fileFault } from "./fileFault.ts"
 
 /** A file goes to the page as one text. */
 const longestFile = constants.MAX_STRING_LENGTH
 
 /** The whole file: as text when it is UTF-8, else as its bytes, so that another encoding loses no letter. */
 export function readOntologyFilePayload(filePath: string): OntologyFilePayload {
-  if (statSync(filePath).size > longestFile) throw tooLarge(filePath)
-  const bytes = readFileSync(filePath)
+  const bytes = readBytes(filePath)
   const file = { fileName: basename(filePath), fileSize: bytes.length, filePath }
   try {
     const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
@@ -17,6 +17,15 @@ export function readOntologyFilePayload(filePath: string): OntologyFilePayload {
   } catch {
     if (Math.ceil(bytes.length / 3) * 4 > longestFile) throw tooLarge(filePath)
     return { ...file, fileContent: bytes.toString("base64"), isBase64: true }
+  }
+}
+
+function readBytes(filePath: string): Buffer {
+  try {
+    if (statSync(filePath).size > longestFile) throw tooLarge(filePath)
+    return readFileSync(filePath)
+  } catch (error) {
+    throw fileFault(error, filePath)
   }
 }
 

@@ -20,7 +20,9 @@ test("a file is replaced whole or not at all, and keeps its rights", async () =>
   expect(statSync(path).mode & 0o777).toBe(0o666)
 
   mkdirSync(join(folder, "taken.owl", "inside"), { recursive: true })
-  await expect(saveTextFile(join(folder, "taken.owl"), "new")).rejects.toThrow()
+  await expect(saveTextFile(join(folder, "taken.owl"), "new")).rejects.toThrow(
+    "“taken.owl” is a folder, not a file.",
+  )
   expect(readdirSync(folder).sort()).toEqual(["taken.owl", "wine.owl"])
 })
 

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { open, readlink, realpath, rename, rm, stat } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
+import { fileFault } from "./fileFault.ts"
 
 /** Writes beside the file first, so that a full disk leaves the old one as it was. */
 export async function saveTextFile(chosenPath: string, content: string): Promise<void> {
@@ -22,7 +23,7 @@ export async function saveTextFile(chosenPath: string, content: string): Promise
     await rename(beside, path)
   } catch (error) {
     await rm(beside, { force: true })
-    throw error
+    throw fileFault(error, path)
   }
 }
 

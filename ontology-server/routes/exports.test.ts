@@ -75,4 +75,7 @@ test("statements that a format cannot hold are announced with their number", asy
   expect(await warning("functional")).toContain("holds 5 statements, which")
   expect(await warning("manchester")).toContain("holds 6 statements, which")
   expect(await warning("rdfxml")).toBeUndefined()
+  expect(await read("/api/ontology/{pid}/rules/export-check", { format: "functional" })).toMatchObject({
+    hasRules: false,
+  })
 })

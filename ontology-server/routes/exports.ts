@@ -124,6 +124,7 @@ export function exportRoutes(router: Router, services: Services): void {
     const things = `${count === 1 ? "one" : count} statement${count === 1 ? "" : "s"}`
     return {
       warning: `This ontology holds ${things}, which this format cannot hold. Programs that read the exported file will not find them.`,
+      hasRules: ontology.count("Rule") > 0,
     }
   })
 }

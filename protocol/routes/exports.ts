@@ -7,5 +7,8 @@ export interface ExportRoutes {
   "GET /api/ontology/export-async/download/{jobId}": { answer: Blob }
   "GET /api/ontology/export/{pid}": { query: { format?: string }; answer: Blob }
   /** A warning when the format loses rules. */
-  "GET /api/ontology/{pid}/rules/export-check": { query: { format?: string }; answer: { warning?: string } }
+  "GET /api/ontology/{pid}/rules/export-check": {
+    query: { format?: string }
+    answer: { warning?: string; hasRules?: boolean }
+  }
 }

@@ -1,17 +1,17 @@
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 
-/** Warns when the ontology holds rules that the export's format loses. The export does not wait for it. */
+/** Warns when the ontology holds rules or other statements that the export's format loses. The export does not wait for it. */
 export async function checkRulesInExport(apiBase: string, projectId: string, format: string): Promise<void> {
   try {
-    const { warning } = await apiClient.request("GET /api/ontology/{pid}/rules/export-check", {
+    const { warning, hasRules } = await apiClient.request("GET /api/ontology/{pid}/rules/export-check", {
       baseUrl: apiBase,
       params: { pid: projectId },
       query: { format },
     })
     if (!warning) return
     notificationService.notify({
-      title: "Rules in this export",
+      title: hasRules === false ? "Missing from this export" : "Rules in this export",
       message: warning,
       type: "warning",
       duration: 15_000,

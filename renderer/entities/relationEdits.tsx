@@ -65,6 +65,7 @@ function drawPicker(relation: RelationName, picker: RelationPicker): ReactNode {
       <DatatypeRestrictionDialog
         isOpen
         {...{ title, datatypes, onClose }}
+        subtitle="Ranges (Intersection)"
         initialRange={replaced}
         onConfirm={onPick}
       />

@@ -21,6 +21,7 @@ interface DatatypeRestrictionDialogProps {
   readonly onConfirm: (range: string) => unknown
   readonly datatypes?: readonly DatatypeItem[]
   readonly title: string
+  readonly subtitle?: string
   /** The range to start with, in any of these forms. */
   readonly initialRange?: string | undefined
 }
@@ -52,6 +53,7 @@ function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
   return (
     <PickerFrame
       title={props.title}
+      subtitle={props.subtitle}
       canConfirm={choice !== ""}
       onConfirm={() => props.onConfirm(choice)}
       onClose={props.onClose}

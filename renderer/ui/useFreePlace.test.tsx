@@ -10,6 +10,6 @@ test("a notice stands beside the buttons, not on them", () => {
   vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(0, 0, 320, 50))
   render(<ToastStack toasts={[{ id: "1", tone: "info", message: "Saved" }]} onDismiss={() => {}} />)
   const { left, top } = screen.getByRole("status").parentElement!.style
-  expect(Number.parseInt(left) + 320).toBeLessThanOrEqual(600)
-  expect(Number.parseInt(top)).toBe(window.innerHeight - 50 - 16)
+  expect(Number.parseFloat(left) + 320).toBeLessThanOrEqual(600)
+  expect(Number.parseFloat(top)).toBe(window.innerHeight - 50 - 16)
 })

@@ -46,6 +46,7 @@ export function EditMenuUndoItems({
       <MenuDivider />
       <MenuItem
         className="kelvarin-top-menu-item"
+        shortcut={textUndoShortcutLabel()}
         title={undoText}
         disabled={!menu?.canUndo}
         onClick={closing(() => menu?.undo())}
