@@ -109,7 +109,9 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
             {result && `${hits.length.toLocaleString()} ${hits.length === 1 ? "result" : "results"}`}
             {result?.truncated && " · showing the first matches per type, narrow your search"}
           </span>
-          <span className="text-faint">Enter or double-click to open · Esc to close</span>
+          <span className="text-faint [@media(max-height:430px)]:hidden">
+            Enter or double-click to open · Esc to close
+          </span>
         </p>
       }
     >
@@ -159,7 +161,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
               )
             })}
           </div>
-          <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
+          <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm [@media(max-height:430px)]:flex-nowrap [@media(max-height:430px)]:overflow-x-auto [@media(max-height:430px)]:whitespace-nowrap [@media(max-height:430px)]:[scrollbar-width:none]">
             {choices.map(([name, label]) => (
               <CheckBox
                 key={name}

@@ -92,7 +92,10 @@ export function SearchHitList(props: SearchHitListProps) {
       />
       <div
         aria-hidden
-        className={classNames(columns, "h-7 shrink-0 border-b border-line text-sm text-faint")}
+        className={classNames(
+          columns,
+          "h-7 shrink-0 border-b border-line text-sm text-faint [@media(max-height:430px)]:hidden",
+        )}
       >
         <span className="hidden sm:block">Found in</span>
         <span>Entity</span>
