@@ -5,12 +5,12 @@ import { storeAssistantKey } from "./keyStore.ts"
 import { refreshProviderModels } from "./models.ts"
 import { saveAssistantModel, saveAssistantProvider } from "./settings.ts"
 
-/** A language model that answers by a script; the page asks it in place of the real ones. */
-export function fakeModelForTests(): { readonly requests: FakeModel["requests"] } {
+/** A language model that answers by a script; the page asks it in place of the real ones. It waits between two words. */
+export function fakeModelForTests(pause = 0): { readonly requests: FakeModel["requests"] } {
   let model: FakeModel
   let asked = 0
   beforeAll(async () => {
-    model = await startFakeModel()
+    model = await startFakeModel({ pause })
     window.__KELVARIN_CONFIG__ = model.settings
   })
   beforeEach(() => {
