@@ -1,8 +1,9 @@
-import { readdir, readFile } from "node:fs/promises"
+import { readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { type FakeModel, startFakeModel } from "../scripts/fakeModel/startFakeModel.ts"
 import { test as application, expect, openNewFile, type Server } from "./application.ts"
+import { barriersOn, followSystemMode } from "./barriers.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -27,6 +28,7 @@ const test = application.extend<{ readonly model: FakeModel }>({
 
 /** Opens the ontology's source with the assistant beside it. */
 async function openAssistant(page: Page, server: Server, model: FakeModel) {
+  await followSystemMode(page)
   await page.addInitScript(
     settings => Object.assign(window, { __KELVARIN_CONFIG__: settings }),
     model.settings,
@@ -103,6 +105,7 @@ test("a question is answered from the ontology, and a proposal is reviewed, appl
   await ask("add class Sparkling under :Wine")
   await expect(panel.getByRole("insertion")).toContainText(":Sparkling a")
   await expect(line(":Sparkling")).toHaveCount(0)
+  expect(await barriersOn(page)).toEqual([])
   await button("Apply").click()
   await expect(line(":Sparkling")).toBeVisible()
   await tab("Entities").click()
@@ -221,4 +224,40 @@ test("what goes wrong ends in a sentence that says what to do, and a key stands 
   await button(/^Anthropic/).click()
   await button("Clear key").click()
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))).not.toContain(key)
+})
+
+test("a damaged ontology says so above its source, and neither text nor assistant write over it until it was checked", async ({
+  window: page,
+  server,
+  model,
+  folder,
+}) => {
+  const { ontologyId, message, openPanel, typeKey, line } = await openAssistant(page, server, model)
+  await typeKey()
+  const iri = "http://example.org/wine#Cider"
+  await server.request(`/api/ontology/mutations/${ontologyId}`, { ops: [{ type: "createClass", iri }] })
+  await server.stop()
+  const [projectId = "", fileId = ""] = ontologyId.split("--")
+  const log = join(folder, "server/projects", projectId, "files", fileId, "changes.log")
+  await writeFile(log, (await readFile(log, "utf8")).replace("#Cider", "#Cidre"))
+  await server.start()
+  await page.reload()
+  await openPanel()
+  const notice = page.getByRole("alert").filter({ hasText: "This project may be inconsistent" })
+  await expect(notice).toContainText("could not be read")
+  await expect(message).toBeDisabled()
+  await page.getByRole("main").getByRole("button", { name: "Edit", exact: true }).click()
+  await line(":Wine").click({ force: true })
+  await page.keyboard.press("End")
+  await page.keyboard.type(" # kept")
+  await page.keyboard.press("Control+s")
+  await expect(page.getByRole("status").filter({ hasText: "locked for recovery" })).toBeVisible()
+
+  await notice.getByRole("button", { name: "I've checked it — unlock" }).click()
+  await notice.getByRole("button", { name: "Yes, unlock" }).click()
+  await expect(notice).toBeHidden()
+  await expect(message).toBeEnabled()
+  await page.getByText("# kept").first().click({ force: true })
+  await page.keyboard.press("Control+s")
+  await expect(page.getByRole("status").filter({ hasText: "Your changes were saved." }).first()).toBeVisible()
 })

@@ -17,7 +17,7 @@ import { useSlashCommands } from "./slashCommands.ts"
 import { type Readiness, useReadiness } from "./useReadiness.ts"
 
 /** The conversation about the open ontology. */
-export function AskAiPanel() {
+export function AskAiPanel({ takesFocus }: { readonly takesFocus: boolean }) {
   const projectId = useEditor(({ projectId }) => projectId)
   const chat = useMemo(() => projectId && chatAbout(projectId), [projectId])
   return (
@@ -25,7 +25,7 @@ export function AskAiPanel() {
       <AskAiPanelHeader />
       {chat ? (
         <ChatContext value={chat}>
-          <Conversation />
+          <Conversation takesFocus={takesFocus} />
         </ChatContext>
       ) : (
         <Notice className="m-3">Open a project first — the assistant needs one to work against.</Notice>
@@ -48,7 +48,7 @@ function AskAiPanelHeader() {
   )
 }
 
-function Conversation() {
+function Conversation({ takesFocus }: { readonly takesFocus: boolean }) {
   const readiness = useReadiness()
   const { locked } = useRecoveryLock()
   return (
@@ -59,12 +59,20 @@ function Conversation() {
         </Notice>
       )}
       <ChatLog isReady={readiness.isReady} />
-      <Composer readiness={readiness} isLocked={locked} />
+      <Composer readiness={readiness} isLocked={locked} takesFocus={takesFocus} />
     </>
   )
 }
 
-function Composer({ readiness, isLocked }: { readonly readiness: Readiness; readonly isLocked: boolean }) {
+function Composer({
+  readiness,
+  isLocked,
+  takesFocus,
+}: {
+  readonly readiness: Readiness
+  readonly isLocked: boolean
+  readonly takesFocus: boolean
+}) {
   const chat = useOntologyChat()
   const { hasEntries, isAsking, action } = useChat(({ entries, question, action }) => ({
     hasEntries: entries.length > 0,
@@ -81,6 +89,7 @@ function Composer({ readiness, isLocked }: { readonly readiness: Readiness; read
         commands={commands}
         disabled={!isReady || missingModel !== null || isLocked}
         isWaiting={isAsking}
+        takesFocus={takesFocus}
         placeholder={askAiPlaceholder(readiness, isLocked, action)}
         onSubmit={() => {
           const { input, action } = chat.getState()

@@ -1,4 +1,5 @@
 import { SendHorizontal } from "lucide-react"
+import { useEffect, useRef } from "react"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { controlLook } from "../../ui/TextInput.tsx"
@@ -10,6 +11,7 @@ export function MessageInput({
   commands,
   disabled,
   isWaiting,
+  takesFocus,
   placeholder,
   onSubmit,
 }: {
@@ -17,6 +19,7 @@ export function MessageInput({
   readonly disabled: boolean
   /** Takes nothing until the answer has come; unlike a disabled field it keeps the focus. */
   readonly isWaiting: boolean
+  readonly takesFocus: boolean
   readonly placeholder: string
   readonly onSubmit: () => void
 }) {
@@ -25,6 +28,10 @@ export function MessageInput({
   const setInput = (text: string) => chat.follow({ type: "typed", input: text })
   const menu = useSlashCommandMenu(input, setInput, commands, onSubmit)
   const { matches, activeIndex } = menu
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [takesFocus])
   return (
     <div className="relative">
       {matches.length > 0 && (
@@ -56,6 +63,7 @@ export function MessageInput({
         </div>
       )}
       <textarea
+        ref={field}
         role="combobox"
         aria-label="Message to the assistant"
         aria-expanded={matches.length > 0}

@@ -1,5 +1,5 @@
 import { Sparkles } from "lucide-react"
-import { Suspense } from "react"
+import { Suspense, useState } from "react"
 import { Button } from "../../ui/Button.tsx"
 import { Splitter } from "../../ui/Splitter.tsx"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
@@ -35,6 +35,8 @@ export function AskAiSidePanel() {
     isOpen: model.askAiPanelOpen,
     width: model.askAiPanelWidth,
   }))
+  // Whoever opens it wants to type; whoever comes back to this tab goes on where they were.
+  const [wasOpen] = useState(isOpen)
   if (!isOpen) return null
   return (
     <>
@@ -52,7 +54,7 @@ export function AskAiSidePanel() {
         className="flex min-h-0 w-full shrink-0 max-md:h-[70vh] max-md:border-t max-md:border-line md:w-(--panel-width)"
       >
         <Suspense>
-          <AskAiPanel />
+          <AskAiPanel takesFocus={!wasOpen} />
         </Suspense>
       </div>
     </>
