@@ -205,9 +205,9 @@ test("a draft is published through a review, taken back, restored and published 
     await expect(requests).toContainText("These changes were restored into your draft.")
     await raise("Soups again")
     await approve("Soups again")
-    await expect(eve.getByText("PR Approved")).toBeVisible()
-    const after = await shared()
-    for (const line of [...published, "SubClassOf(:Afterthought :Food)"]) expect(after).toContain(line)
+    await expect
+      .poll(shared)
+      .toEqual(expect.arrayContaining([...published, "SubClassOf(:Afterthought :Food)"]))
     await eve.keyboard.press("Escape")
   })
 

@@ -60,12 +60,12 @@ export function DraftModeToggle({
             look="quiet"
             size="small"
             icon={
-              requireDraftForMembers ? <Lock aria-hidden /> : <LockOpen aria-hidden className="lg:hidden" />
+              requireDraftForMembers ? <Lock aria-hidden /> : <LockOpen aria-hidden className="xl:hidden" />
             }
             className={classNames(requireDraftForMembers && "text-warning")}
             onClick={onToggleRequireDraftForMembers}
           >
-            <span className="max-lg:sr-only">
+            <span className="max-xl:sr-only">
               {requireDraftForMembers ? "Draft required" : "Allow public"}
             </span>
           </Button>

@@ -1,4 +1,3 @@
-import { TriangleAlert } from "lucide-react"
 import { type ReactNode, useState } from "react"
 import type {
   ChangeWord,
@@ -24,7 +23,7 @@ import {
 } from "./draftDiff.ts"
 import { FirstRows } from "./FirstRows.tsx"
 import { formatValue } from "./formatValues.ts"
-import { changeMarks, Mark } from "./Mark.tsx"
+import { ConflictSign, changeMarks, Mark } from "./Mark.tsx"
 import { useOpenRows } from "./useOpenRows.ts"
 
 /** Everything in which a draft differs from what everybody sees. Whoever shows it keeps the choices. */
@@ -117,10 +116,6 @@ function Row({ isConflict, children }: { readonly isConflict: boolean; readonly 
       {children}
     </div>
   )
-}
-
-function ConflictSign() {
-  return <TriangleAlert size={13} role="img" aria-label="Conflict" className="shrink-0 text-warning" />
 }
 
 function HeaderLine({ change }: { readonly change: HeaderChange }) {

@@ -1,3 +1,4 @@
+import { TriangleAlert } from "lucide-react"
 import type { ChangeWord } from "../../../protocol/comparison.ts"
 import { classNames } from "../../ui/classNames.ts"
 
@@ -17,6 +18,15 @@ export function Mark({ sign, ink }: ChangeMark) {
   return (
     <span aria-hidden className={classNames("w-2 shrink-0 text-center font-semibold", ink)}>
       {sign}
+    </span>
+  )
+}
+
+/** Others have changed the same. */
+export function ConflictSign({ label = "Conflict" }: { readonly label?: string }) {
+  return (
+    <span title={label} className="shrink-0 text-warning">
+      <TriangleAlert size={13} role="img" aria-label={label} />
     </span>
   )
 }

@@ -1,11 +1,10 @@
-import { TriangleAlert } from "lucide-react"
 import type { DraftOperation, PublishPreview } from "../../../protocol/routes/drafts.ts"
 import { iriLocalName } from "../../core/iriNames.ts"
 import { readText } from "../../core/readField.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { Disclosure } from "../drafts/Disclosure.tsx"
 import { FirstRows } from "../drafts/FirstRows.tsx"
-import { Mark } from "../drafts/Mark.tsx"
+import { ConflictSign, Mark } from "../drafts/Mark.tsx"
 import { useOpenRows } from "../drafts/useOpenRows.ts"
 import { describeDraftOperation } from "./describeDraftOperation.ts"
 import {
@@ -67,7 +66,7 @@ export function ChangeNotes({
           <section key={category} className="overflow-hidden rounded border border-line">
             <Disclosure isOpen={isOpen} onToggle={() => rows.toggle(category)}>
               <span className="font-medium">{category}</span>
-              {operations.some(isConflicting) && <ConflictSign />}
+              {operations.some(isConflicting) && <ConflictSign label="Conflict with public" />}
               <span className="ml-auto text-sm text-muted tabular-nums">{operations.length}</span>
             </Disclosure>
             {isOpen && (
@@ -99,14 +98,6 @@ export function ChangeNotes({
   )
 }
 
-function ConflictSign() {
-  return (
-    <span title="Conflict with public" className="shrink-0 text-warning">
-      <TriangleAlert size={13} role="img" aria-label="Conflict with public" />
-    </span>
-  )
-}
-
 function OperationRow({
   operation: { operationType: type, operationData: data },
   isConflicting,
@@ -125,7 +116,7 @@ function OperationRow({
       <div className="min-w-0 flex-1 wrap-anywhere">
         <p className="flex items-center gap-1.5">
           {description ? description.label : draftEntityLabel(type, data)}
-          {isConflicting && <ConflictSign />}
+          {isConflicting && <ConflictSign label="Conflict with public" />}
         </p>
         <div className="text-sm text-muted">
           {description ? (

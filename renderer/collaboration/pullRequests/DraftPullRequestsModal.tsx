@@ -57,7 +57,7 @@ export function DraftPullRequestsModal({
     onCount(prs.filter(({ status }) => status === "OPEN").length)
   }
 
-  async function run(action: () => Promise<unknown>, otherwise: string): Promise<void> {
+  async function run(action: () => Promise<unknown>, otherwise = ""): Promise<void> {
     if (isBusy) return
     setFailure("")
     setBusy(true)
@@ -82,6 +82,7 @@ export function DraftPullRequestsModal({
     canReview,
     isBusy,
     run,
+    reload: () => void loadPullRequests(),
     update: ({ id: prId }) =>
       void run(
         () =>
@@ -116,7 +117,7 @@ export function DraftPullRequestsModal({
             draftCount={draftCount}
             isOpen={isRaising}
             onOpen={setRaising}
-            onRaised={() => void loadPullRequests()}
+            onRaised={desk.reload}
           />
         </div>
       )}

@@ -1,19 +1,15 @@
 import { ChevronDown, ChevronRight, GitPullRequest, TriangleAlert } from "lucide-react"
 import { type ReactNode, useState } from "react"
-import type { ConflictChoices } from "../../../protocol/comparison.ts"
 import type { DraftPullRequest, PullRequestStatus } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
-import { readField } from "../../core/readField.ts"
-import { failureStatus } from "../../core/serverAnswers.ts"
 import { draftPrFailure } from "../../editing/drafts/draftPrRevert.ts"
 import { Badge, type Tone } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
-import { PullRequestChangesView, type ReviewTab } from "./PullRequestChangesView.tsx"
+import { PullRequestReview } from "./PullRequestReview.tsx"
 import { changedDraftText, pullRequestFacts } from "./pullRequestTexts.ts"
 import { RevertPullRequestDialog } from "./RevertPullRequestDialog.tsx"
-import { ReviewForm } from "./ReviewForm.tsx"
 import { useReview } from "./useReview.ts"
 
 const tones: Readonly<Record<PullRequestStatus, Tone>> = {
@@ -31,14 +27,12 @@ export interface PullRequestDesk {
   readonly canReview: boolean
   /** Something is done with one of the requests, so nothing else can be. */
   readonly isBusy: boolean
-  /** Does something with a request, then loads the list anew. A failure is told above the list, in these words without a better reason. */
-  run(action: () => Promise<unknown>, failure: string): Promise<void>
+  /** Does something with a request, then loads the list anew. `otherwise` tells of a failure without a reason. */
+  run(action: () => Promise<unknown>, otherwise?: string): Promise<void>
+  reload(): void
   update(request: DraftPullRequest): void
   onApproved(): void
 }
-
-const conflictNotice =
-  "This draft conflicts with Public. Choose Keep draft or Take Public's for each highlighted row, then approve again."
 
 /** One pull request. Drawn anew when its author brings it up to date: what was read and chosen before is about other changes. */
 export function PullRequestCard({
@@ -61,50 +55,9 @@ export function PullRequestCard({
   const { id: prId, status } = request
   const isAuthor = request.authorId === userId
   const isReviewable = status === "OPEN" && canReview
-  const { details, loadPullRequestDetails, showConflicts } = useReview(
-    projectId,
-    request,
-    isExpanded && isReviewable,
-  )
-  const [tab, setTab] = useState<ReviewTab>("notes")
-  const [resolutions, setResolutions] = useState<ConflictChoices>({})
-  const [notice, setNotice] = useState("")
-  const [message, setMessage] = useState("")
+  const review = useReview(projectId, request, isExpanded && isReviewable)
+  const [message, setMessage] = useState({ text: "", isFailure: false })
   const [isReverting, setReverting] = useState(false)
-
-  const approvePullRequest = (reviewNote: string) =>
-    run(async () => {
-      try {
-        await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/approve", {
-          params: { pid: projectId, prId },
-          body: {
-            reviewerId: userId,
-            ...(reviewNote && { reviewNote }),
-            resolutions,
-            revision: request.revision,
-          },
-          edit: [{ type: "draftPrApproved" }],
-        })
-      } catch (error) {
-        const conflicts = readField(readField(error, "data"), "conflicts")
-        if (failureStatus(error) !== 409 || !conflicts) throw error
-        showConflicts(conflicts)
-        setTab("full")
-        setNotice(conflictNotice)
-        return
-      }
-      onReview(false)
-      desk.onApproved()
-    }, "Failed to approve pull request")
-
-  const rejectPullRequest = (reviewNote: string) =>
-    run(async () => {
-      await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/reject", {
-        params: { pid: projectId, prId },
-        body: { reviewerId: userId, ...(reviewNote && { reviewNote }) },
-      })
-      onReview(false)
-    }, "Failed to reject pull request")
 
   const restorePullRequest = () =>
     run(async () => {
@@ -117,11 +70,11 @@ export function PullRequestCard({
       })
       setMessage(
         await answer.then(
-          ({ message }) => message || "Restored into your draft",
-          error => draftPrFailure(error).message,
+          ({ message }) => ({ text: message || "Restored into your draft", isFailure: false }),
+          error => ({ text: draftPrFailure(error).message, isFailure: true }),
         ),
       )
-    }, "")
+    })
 
   return (
     <li className="rounded border border-line">
@@ -136,7 +89,7 @@ export function PullRequestCard({
           <span className="block truncate font-medium">{request.title}</span>
           <span className="block truncate text-sm text-muted">{pullRequestFacts(request)}</span>
         </span>
-        {status === "OPEN" && details.preview?.conflictType === "IRI_OVERLAP" && (
+        {status === "OPEN" && review.details.preview?.conflictType === "IRI_OVERLAP" && (
           <span title="Merge conflicts detected" className="text-warning">
             <TriangleAlert size={15} role="img" aria-label="Merge conflicts detected" />
           </span>
@@ -172,7 +125,12 @@ export function PullRequestCard({
               </Button>
             </Step>
           ))}
-        {message && <p role="status">{message}</p>}
+        {message.text && (
+          // What has been done stands in the card itself.
+          <p role="status" className={message.isFailure ? "text-error" : "sr-only"}>
+            {message.text}
+          </p>
+        )}
         {status === "OPEN" && request.draftChanged && (
           <Notice tone="warning">{changedDraftText(request, isAuthor)}</Notice>
         )}
@@ -190,37 +148,13 @@ export function PullRequestCard({
           </Step>
         )}
         {isReviewable && (
-          <>
-            <PullRequestChangesView
-              request={request}
-              details={details}
-              tab={tab}
-              onSelectTab={setTab}
-              resolutions={resolutions}
-              onResolve={(key, choice) => {
-                const { [key]: _former, ...others } = resolutions
-                setResolutions(choice ? { ...others, [key]: choice } : others)
-              }}
-              notice={notice}
-              onRetry={() => void loadPullRequestDetails()}
-            />
-            {isReviewed ? (
-              <ReviewForm
-                diff={details.diff}
-                resolutions={resolutions}
-                isBusy={isBusy}
-                onApprove={note => void approvePullRequest(note)}
-                onReject={note => void rejectPullRequest(note)}
-                onCancel={() => onReview(false)}
-              />
-            ) : (
-              <Step>
-                <Button look="primary" onClick={() => onReview(true)}>
-                  Review
-                </Button>
-              </Step>
-            )}
-          </>
+          <PullRequestReview
+            request={request}
+            desk={desk}
+            review={review}
+            isReviewed={isReviewed}
+            onReview={onReview}
+          />
         )}
       </div>
       {isReverting && (
@@ -231,8 +165,8 @@ export function PullRequestCard({
           onClose={() => setReverting(false)}
           onDone={() => {
             setReverting(false)
-            setMessage("Reverted")
-            void run(async () => {}, "")
+            setMessage({ text: "Reverted", isFailure: false })
+            desk.reload()
           }}
         />
       )}

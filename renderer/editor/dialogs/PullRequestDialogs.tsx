@@ -1,4 +1,3 @@
-import { useEffect } from "react"
 import type { PullRequestReference } from "../../../protocol/pageEvents.ts"
 import { DraftPullRequestsModal } from "../../collaboration/pullRequests/DraftPullRequestsModal.tsx"
 import { RevertPullRequestDialog } from "../../collaboration/pullRequests/RevertPullRequestDialog.tsx"
@@ -38,14 +37,17 @@ export const pullRequests: ScreenDialog = {
       draftCount: model.draftCount,
     }))
     const { updateDraftCount, handlePullRequestApproved } = store.getState()
-    useEffect(() => void updateDraftCount(), [updateDraftCount])
     if (!projectId) return null
     return (
       <DraftPullRequestsModal
         {...props}
         projectId={projectId}
         onPRApproved={() => handlePullRequestApproved(projectId)}
-        onCount={openPrCount => store.setState({ openPrCount })}
+        onCount={openPrCount => {
+          if (store.getState().currentProjectId !== projectId) return
+          store.setState({ openPrCount })
+          void updateDraftCount()
+        }}
         onClose={onClose}
       />
     )

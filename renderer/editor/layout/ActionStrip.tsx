@@ -28,12 +28,12 @@ export function ActionStrip() {
   return (
     <div className="flex min-w-0 shrink-0 items-center gap-1.5">
       <CollaborationButton />
-      <span className="hidden text-sm text-muted xl:inline">Welcome, {user?.username || "Guest"}</span>
+      <span className="hidden text-sm text-muted 2xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
         <Badge
           title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}
           // Among the controls of a team there is no room for it in a narrow window.
-          className={isDesktopApp() ? "" : "max-[50rem]:hidden"}
+          className={isDesktopApp() ? "" : "max-lg:hidden"}
         >
           <span aria-hidden className="relative">
             <FileText size={13} />
@@ -55,6 +55,8 @@ export function ActionStrip() {
       )}
       <IconButton
         label="Theme Settings"
+        // The Window menu has it, too.
+        className={isDesktopApp() ? "" : "max-[50rem]:hidden"}
         icon={<appearance.icon size={15} />}
         onClick={() => appearance.run(store.getState())}
       />
@@ -81,6 +83,7 @@ export function ActionStrip() {
             size="small"
             icon={<Download size={13} />}
             aria-label="Desktop"
+            className="max-lg:hidden"
             onClick={() => firePageEvent("navigate-desktop-download")}
           >
             <span className="hidden xl:inline">Desktop</span>
