@@ -36,11 +36,13 @@ export class LocalBackend {
     this.isStarted = true
     await supervisor.startAll()
     const { DESKTOP_PORT, SWRL_PORT, PROXY_PORT } = supervisor
-    await proxy.start(DESKTOP_PORT, SWRL_PORT, PROXY_PORT).catch(error => {
-      if (error.code !== "EADDRINUSE") throw error
-      // Taken since the ports were chosen. The page does not know its address yet.
-      return proxy.start(DESKTOP_PORT, SWRL_PORT)
-    })
+    const startProxy = (port?: number): Promise<void> =>
+      proxy.start(DESKTOP_PORT, SWRL_PORT, port).catch(error => {
+        if (error.code !== "EADDRINUSE") throw error
+        // Taken since the port was chosen. The page does not know its address yet.
+        return startProxy()
+      })
+    await startProxy(PROXY_PORT)
     log("ok", `${startPhrases.proxyReady} ${proxy.PROXY_PORT}`)
   }
 

@@ -109,6 +109,7 @@ export function tripleStoreParts(supervision: Supervision): ServiceParts {
           waitForHttp(ping, PING_TIMEOUT_MS, "Fuseki", isOver),
           earlyEnd(process, "Fuseki"),
         ])
+        refuseOthers(process, fuseki, "Fuseki")
       } catch (error) {
         await end(process)
         throw error
@@ -116,6 +117,7 @@ export function tripleStoreParts(supervision: Supervision): ServiceParts {
       log("ok", `Fuseki ready on port ${fuseki}`)
     },
     end,
+    leavePort: () => supervision.leavePort("fuseki"),
   }
 }
 
@@ -143,6 +145,11 @@ async function untilHealthy(
 ): Promise<void> {
   const health = `${localAddress(port)}/actuator/health`
   await waitForHttp(health, STARTUP_HEALTH_TIMEOUT_MS, label, () => hasEnded(process) || signal.aborted)
+  refuseOthers(process, port, label)
+}
+
+/** Another account's service answers just as ours would. */
+function refuseOthers(process: ServiceProcess, port: number, label: string): void {
   if (!isListening(process, port)) throw new Error(`${label}: port ${port} belongs to another program`)
 }
 

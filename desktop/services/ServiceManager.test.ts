@@ -103,10 +103,17 @@ test("two accounts that start at the same moment get ports of their own", async 
   const first = supervise()
   const second = supervise({ portOffset: first.portOffset })
   await Promise.all([first.manager.startAll(), second.manager.startAll()])
-  const ports = [first, second].flatMap(({ manager }) => [manager.POSTGRES_PORT, manager.DESKTOP_PORT])
-  expect(new Set(ports).size).toBe(4)
+  // These start when they are needed, long after their ports were chosen.
+  await Promise.all([first, second].flatMap(({ manager }) => [manager.ensureFuseki(), manager.ensureSwrl()]))
+  const ports = [first, second].flatMap(({ manager }) => [
+    manager.POSTGRES_PORT,
+    manager.FUSEKI_PORT,
+    manager.DESKTOP_PORT,
+    manager.SWRL_PORT,
+  ])
+  expect(new Set(ports).size).toBe(8)
   for (const { manager } of [first, second])
-    expect(manager.status()).toMatchObject({ postgres: true, desktop: true })
+    expect(manager.status()).toEqual({ postgres: true, fuseki: true, desktop: true, swrl: true })
 })
 
 test("a start that is cancelled at any stage leaves no process, and the next one works", async () => {

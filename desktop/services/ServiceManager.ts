@@ -235,9 +235,10 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     }
   }
 
-  /** Once the backend runs, others know the ports of what it always needs. */
+  /** Once the backend runs, others know the ports of what it always needs. Whoever wants the rest is told its port each time. */
   async #leavePort(service: keyof BackendPorts): Promise<boolean> {
-    if (this.#run.signal.aborted || (this.#isStarted && service !== "swrl")) return false
+    if (this.#run.signal.aborted || (this.#isStarted && service !== "swrl" && service !== "fuseki"))
+      return false
     const ports = await replaceTakenPort(this.#ports, service, this.#log)
     this.#ports = ports ?? this.#ports
     return ports !== undefined
