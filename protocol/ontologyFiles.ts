@@ -46,7 +46,7 @@ export function sameName(one: string, other: string): boolean {
 /** The same for all ways to write a name that count as one. */
 export function nameKey(name: string): string {
   return name
-    .replace(/\p{Cf}/gu, "")
+    .replace(/[\p{Cf}\p{Default_Ignorable_Code_Point}]/gu, "")
     .trim()
     .normalize("NFC")
     .toLowerCase()

@@ -61,7 +61,8 @@ export async function answer(
     if (method === "OPTIONS") return admission.answerPreflight(response)
     const asker = admission.identify(request)
     const user = asker ?? nobody
-    if (!asker) giveUpLater(request)
+    // What strangers may send is short, but for the files of a report, which come over slow lines, too.
+    if (!asker) giveUpLater(request, { after: 30_000, unlessBytes: 300_000 })
     if (!asker && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found

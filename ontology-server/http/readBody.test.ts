@@ -1,5 +1,5 @@
 import { Agent, request } from "node:http"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { tokenFor } from "../testPeople.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -22,4 +22,22 @@ test("a request that is too long is refused, and the next one on its connection 
   expect(await send("PUT", "/api/preferences/mine", long, signedIn)).toBe(413)
   expect(await send("GET", "/api/projects/my", "", signedIn)).toBe(200)
   agent.destroy()
+})
+
+test("nobody's long text, announced and never sent, holds up the others", async () => {
+  const { as, port } = await webServer({ ann: "OWNER", bob: "MEMBER" })
+  const megabyte = 1024 * 1024
+  const announced = [499, 101].map(megabytes => {
+    const headers = { Authorization: `Bearer ${tokenFor("ann")}`, "Content-Length": megabytes * megabyte }
+    const path = `/api/ontology/upload/${megabytes}`
+    const sending = request({ port, host: "127.0.0.1", path, method: "POST", headers })
+    sending.on("error", () => {}).flushHeaders()
+    return sending
+  })
+  const send = (length: number) =>
+    as("bob", "POST", "/api/ontology/upload/notes", { fileName: "x".repeat(length) })
+  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(503))
+  expect((await send(10)).status).toBe(400)
+  for (const sending of announced) sending.destroy()
+  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(400))
 })

@@ -10,7 +10,9 @@ const longestStrangers = 64 * 1024
 /** Longer ones hold a large text, which is read in a thread of its own. */
 const largeBody = 20_000_000
 /** Of all requests together that are being read or answered. A read text takes several times its length. */
-const mostAtOnce = 600 * 1024 * 1024
+const mostAtOnce = 800 * 1024 * 1024
+/** What long texts leave to the others, so that nobody's text holds up everybody's edits. */
+const keptForShort = 200 * 1024 * 1024
 let heldBytes = 0
 
 /** The JSON that a request carries, nothing for a form. Its memory counts until it is answered. */
@@ -26,7 +28,7 @@ export async function readBody(
   const hold = (length: number) => {
     if (length > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
     const more = Math.max(0, length - held)
-    if (heldBytes + more > mostAtOnce)
+    if (heldBytes + more > (length > longestUsual ? mostAtOnce - keptForShort : mostAtOnce))
       throw new Refusal(
         "notReady",
         "The server is busy with other large texts. Please try again in a moment.",
@@ -39,6 +41,7 @@ export async function readBody(
   })
   const expected = Number(request.headers["content-length"] ?? 0)
   hold(expected)
+  if (!isStranger) giveUpLater(request, { after: 120_000, unlessBytes: 1 })
   // Memory takes no time until it is written to; putting large pieces together would hold up others.
   const large = expected > largeBody && new Uint8Array(new SharedArrayBuffer(expected))
   const chunks: Buffer[] = []
@@ -59,10 +62,20 @@ export async function readBody(
   }
 }
 
-/** A request from somebody unknown that never ends would keep its connection for ever. */
-const longestWait = 30_000
-
-export function giveUpLater(request: IncomingMessage): void {
-  const timer = setTimeout(() => request.complete || request.socket.destroy(), longestWait).unref()
-  request.once("close", () => clearTimeout(timer))
+/**
+ * A request that never ends would keep its connection, and memory that others need, for ever. It is cut off when in any such time
+ * fewer bytes of it have come.
+ */
+export function giveUpLater(
+  request: IncomingMessage,
+  { after, unlessBytes }: { readonly after: number; readonly unlessBytes: number },
+): void {
+  const { socket } = request
+  let seen = socket.bytesRead
+  const timer = setInterval(() => {
+    if (request.complete) clearInterval(timer)
+    else if (socket.bytesRead - seen < unlessBytes) socket.destroy()
+    seen = socket.bytesRead
+  }, after).unref()
+  request.once("close", () => clearInterval(timer))
 }

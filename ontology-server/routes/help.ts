@@ -1,5 +1,5 @@
 import { createReadStream } from "node:fs"
-import { mkdir, rename, rm } from "node:fs/promises"
+import { mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import type { ServerResponse } from "node:http"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
@@ -22,7 +22,9 @@ export function helpRoutes(router: Router, { web, dataFolder, underWay }: Servic
   router.on(
     "POST /api/v1/issues/report",
     async ({ request, user }) => {
-      web.brakes.mail("reports", user.id || clientAddress(request))
+      const sender = user.id || clientAddress(request)
+      web.brakes.mail(`reports of ${sender}`, sender)
+      await refuseWhenFull(reports)
       const name = `${new Date().toISOString().replaceAll(":", "-")}-${newId(6)}`
       // Only a whole report is one.
       const incoming = join(dataFolder, "incoming", name)
@@ -81,6 +83,19 @@ export function helpRoutes(router: Router, { web, dataFolder, underWay }: Servic
       send(await releases.updateFile(params.file), request.method === "HEAD", response),
     { open: true },
   )
+}
+
+/** Anybody can send reports, and nobody may fill the disk with them. */
+const mostReported = 2 * 1024 ** 3
+
+async function refuseWhenFull(folder: string): Promise<void> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  let bytes = 0
+  for (const entry of entries)
+    if (entry.isFile())
+      bytes += (await stat(join(entry.parentPath, entry.name)).catch(() => ({ size: 0 }))).size
+  if (bytes > mostReported)
+    throw new Refusal("notReady", "This server has no room for further reports.", { success: false })
 }
 
 function platformIn(sent: string): ReleasePlatform {

@@ -1,4 +1,4 @@
-import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, listExtensions, nameKey } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 
 const longestName = 255
@@ -33,13 +33,16 @@ export function usableName(sent: string, thing: "project" | "workspace" | "user"
 
 export function emailAddress(sent: string): string {
   const address = sent.trim()
-  if (address.length <= longestName && /^[^\s@\p{C}<>()[\]\\,;:"]+@[\p{L}\p{N}.-]+$/u.test(address))
+  if (
+    address.length <= longestName &&
+    /^[^\s@\p{C}<>()[\]\\,;:"]+@[\p{L}\p{M}\p{N}-]+(?:\.[\p{L}\p{M}\p{N}-]+)*$/u.test(address)
+  )
     return address
   throw new Refusal("invalid", "This is no e-mail address.")
 }
 
 function checkName(name: string, thing: string): void {
-  if (name === "") throw new Refusal("invalid", `Please give the ${thing} a name.`)
+  if (nameKey(name) === "") throw new Refusal("invalid", `Please give the ${thing} a name.`)
   if (name.length > longestName)
     throw new Refusal("invalid", `A ${thing}'s name can have up to ${longestName} letters.`)
   if (/\p{Cc}/u.test(name))
