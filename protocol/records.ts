@@ -149,6 +149,8 @@ export interface ZoteroConfig {
 }
 
 export interface ZoteroCreator {
+  /** In place of the other two for an organisation. */
+  readonly name?: string
   readonly firstName?: string
   readonly lastName?: string
   readonly creatorType?: string

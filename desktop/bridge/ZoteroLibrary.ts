@@ -1,8 +1,7 @@
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import type { ZoteroItem } from "../../protocol/records.ts"
+import { fetchZoteroItems, type ZoteroPage, zoteroAddresses } from "../../protocol/zotero.ts"
 import type { HostSurroundings } from "./HostSurroundings.ts"
-
-const ZOTERO_API = "https://api.zotero.org"
 
 interface Paging {
   /** Items delivered so far. */
@@ -16,11 +15,6 @@ interface Paging {
   readonly searchQuery: string
 }
 
-interface Page {
-  readonly items: readonly ZoteroItem[]
-  readonly total: number
-}
-
 /** Fetches the user's Zotero library for the page, one page of items after the other. */
 export class ZoteroLibrary {
   #sessionSeq = 0
@@ -30,7 +24,7 @@ export class ZoteroLibrary {
 
   constructor(
     surroundings: Pick<HostSurroundings, "request" | "localStorage" | "postToPage">,
-    address = ZOTERO_API,
+    address: string = zoteroAddresses.api,
   ) {
     this.#surroundings = surroundings
     this.#address = address
@@ -48,7 +42,7 @@ export class ZoteroLibrary {
     }
     this.#paging = paging
     try {
-      const { items, total } = await this.#fetchZoteroPage(paging)
+      const { items, totalResults: total } = await this.#fetchZoteroPage(paging)
       paging.totalResults = total
       paging.start = items.length
       paging.done = items.length === 0 || paging.start >= total
@@ -64,7 +58,7 @@ export class ZoteroLibrary {
     if (!paging || paging.done || paging.loading) return
     paging.loading = true
     try {
-      const { items, total } = await this.#fetchZoteroPage(paging)
+      const { items, totalResults: total } = await this.#fetchZoteroPage(paging)
       if (Number.isFinite(total) && total > 0) paging.totalResults = total
       paging.start += items.length
       paging.done =
@@ -103,33 +97,14 @@ export class ZoteroLibrary {
     this.#surroundings.postToPage(message)
   }
 
-  async #fetchZoteroPage({ start, pageSize, searchQuery }: Paging): Promise<Page> {
+  async #fetchZoteroPage({ start, pageSize, searchQuery }: Paging): Promise<ZoteroPage> {
     const { request, localStorage } = this.#surroundings
     const sealed = await request("zoteroKey:get").catch(() => ({ value: "" }))
-    const key = sealed.value || localStorage.getItem("zoteroApiKey")
+    const apiKey = sealed.value || localStorage.getItem("zoteroApiKey")
     const userId = localStorage.getItem("zoteroUserId")
-    if (!key || !userId) throw new Error("ZOTERO_NOT_CONFIGURED")
-
-    const groupId = localStorage.getItem("zoteroGroupId")
-    const isGroup = localStorage.getItem("zoteroLibraryType") === "group" && groupId
-    const library = isGroup ? `groups/${encodeURIComponent(groupId)}` : `users/${encodeURIComponent(userId)}`
-    const query = new URLSearchParams({
-      limit: String(pageSize),
-      start: String(start),
-      format: "json",
-      include: "data",
-      itemType: "-attachment",
-      ...(searchQuery && { q: searchQuery }),
-    })
-    const answer = await fetch(`${this.#address}/${library}/items?${query}`, {
-      headers: { "Zotero-API-Key": key, "Zotero-API-Version": "3" },
-    })
-    if (answer.status === 403) throw new Error("Invalid Zotero API key")
-    if (answer.status === 404) throw new Error("Zotero user/group not found")
-    if (!answer.ok) throw new Error(`Zotero API error: ${answer.status}`)
-    return {
-      items: await answer.json(),
-      total: Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10),
-    }
+    if (!apiKey || !userId) throw new Error("ZOTERO_NOT_CONFIGURED")
+    const libraryType = localStorage.getItem("zoteroLibraryType") === "group" ? "group" : "user"
+    const config = { apiKey, userId, libraryType, groupId: localStorage.getItem("zoteroGroupId") ?? "" } as const
+    return fetchZoteroItems(this.#address, config, { start, limit: pageSize, search: searchQuery })
   }
 }

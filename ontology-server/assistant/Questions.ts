@@ -72,7 +72,7 @@ export class Questions {
         "REVISION_STALE",
         "The text that this question has read is no longer here. Ask again.",
       )
-    const text = await KeptText.of(await texts.latest(open, format), format)
+    const text = await KeptText.of(await texts.written(open, format), format)
     const first = question.texts.get(format) ?? text
     question.texts.set(format, first)
     this.#makeRoom(question)

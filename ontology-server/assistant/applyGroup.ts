@@ -88,7 +88,7 @@ export async function linesOf(
   change: ProposedChange,
 ): Promise<ApplyResult["appliedRanges"]> {
   try {
-    const text = await KeptText.of(await texts.latest(open, format), format)
+    const text = await KeptText.of(await texts.written(open, format), format)
     const { ontology } = open
     const isRename = "rename" in change
     const added = new Set(isRename ? [] : change.changes.added.map(axiom => ontology.table.find(axiom)))

@@ -7,6 +7,7 @@ import { assistantRoutes } from "./assistant.ts"
 import { axiomAnnotationRoutes } from "./axiomAnnotations.ts"
 import { changeReviewRoutes } from "./changeReviews.ts"
 import { changeRoutes } from "./changes.ts"
+import { citationRoutes } from "./citations.ts"
 import { classRoutes } from "./classes.ts"
 import { datatypeDefinitionRoutes } from "./datatypeDefinitions.ts"
 import { desktopRoutes } from "./desktop.ts"
@@ -67,6 +68,7 @@ const areas: readonly ((router: Router, services: Services) => void)[] = [
   editRoutes,
   undoRoutes,
   sourceRoutes,
+  citationRoutes,
   exportRoutes,
   datatypeDefinitionRoutes,
   axiomAnnotationRoutes,

@@ -208,7 +208,14 @@ test("shows pages of the same text, and a text put in its place until the next c
     sourceVersion,
     cached: false,
   })
-  await ask("POST", "/api/ontology/{pid}/code-view-cache", { content: "# mine", format: "turtle" })
+  const citation = `<urn:citation:A1> a <http://www.w3.org/ns/prov#Entity> ; <http://purl.org/dc/elements/1.1/title> "T" .`
+  const stored = { content: "# mine", format: "turtle", citation }
+  await ask("POST", "/api/ontology/{pid}/code-view-cache", stored)
+  expect(await source("functional")).toMatchObject({
+    content: expect.stringContaining("urn:citation:A1"),
+    cached: true,
+  })
+  expect((await source("rdfxml")).content).toContain("urn:citation:A1")
   expect(await source("turtle")).toMatchObject({ content: "# mine", cached: true })
   await save(content, "turtle")
   expect(await source("turtle")).toMatchObject({ content, cached: false })

@@ -1,5 +1,6 @@
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import type { QuickLook, Unwritable } from "../../protocol/routes/source.ts"
+import { readCitation } from "../edits/citing.ts"
 import { applySource, checkSource } from "../edits/editSource.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
@@ -24,11 +25,11 @@ export function sourceRoutes(router: Router, services: Services): void {
   const { texts } = services
   const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: QuickLook }>()
 
-  router.on("GET /api/ontology/{pid}/content", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/content", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     return orUnwritable(async () => {
       const format = formatIn(query)
-      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, format)
+      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, format, user.id)
       return JsonText.withBytes<WholeText>({
         success: true,
         content: bytes,
@@ -39,13 +40,13 @@ export function sourceRoutes(router: Router, services: Services): void {
     })
   })
 
-  router.on("GET /api/ontology/{pid}/content-page", async ({ params, query }) => {
+  router.on("GET /api/ontology/{pid}/content-page", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     const startLine = Math.max(0, Math.floor(query.number("startLine", 0)))
     const wanted = Math.max(0, Math.floor(query.number("lineCount", 10_000)))
     return orUnwritable(async () => {
       const format = formatIn(query)
-      const shown = await texts.shown(open, format)
+      const shown = await texts.shown(open, format, user.id)
       const { text, total } = await shown.lines(startLine, wanted)
       return {
         success: true as const,
@@ -87,12 +88,19 @@ export function sourceRoutes(router: Router, services: Services): void {
 
   router.on(
     "POST /api/ontology/{pid}/code-view-cache",
-    async ({ params, body }) => {
+    async ({ params, body, user }) => {
       const open = await whenOpen(services, params.pid)
       const content = body.largeText("content")
+      const citation = body.text("citation", "")
       const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
       const bytes = isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
-      texts.replace(open, formatIn(body), bytes)
+      texts.replace(
+        open,
+        formatIn(body),
+        bytes,
+        user.id,
+        citation ? readCitation(citation, "turtle").axioms : [],
+      )
       return undefined
     },
     { carriesText: true },

@@ -46,6 +46,7 @@ const own = [
   "PATCH /api/users/profile",
   "PATCH /api/users/preferences",
   "PUT /api/auth/update-role",
+  "GET /api/citations/validate-doi",
   "GET /api/auth/refresh",
   "POST /api/auth/logout",
   "POST /api/auth/change-password",

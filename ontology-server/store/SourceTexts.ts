@@ -1,6 +1,9 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
+import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
+import { changeText, prepareText } from "../texts/changeText.ts"
+import { applyEdits } from "../texts/TextEdit.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { withLineFeeds } from "./lineEnds.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
@@ -54,7 +57,15 @@ interface Texts {
   /** In which the source view was last shown. */
   shownFormat?: OntologyFormat
   readonly written: Map<OntologyFormat, Promise<SourceText>>
-  readonly replaced: Map<OntologyFormat, { readonly text: SourceText; readonly saveCount: number }>
+  /** What people have put in the place of written texts, each for themselves. */
+  readonly replaced: Map<string, Replacement>
+}
+
+interface Replacement {
+  readonly saveCount: number
+  readonly texts: Map<OntologyFormat, Promise<SourceText>>
+  /** What such a text says beyond the ontology; it stands in all other formats too. */
+  readonly added: Axiom[]
 }
 
 /** The texts of open ontologies as they are now. Each is written once for a version and format. */
@@ -90,9 +101,17 @@ export class SourceTexts {
   }
 
   /** What the source view shows: a text that somebody put in its place since the last change and save, else the written one. */
-  shown(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
+  async shown(open: OpenOntology, format: OntologyFormat, userId: string): Promise<SourceText> {
     this.#textsOf(open).shownFormat = format
-    return this.latest(open, format)
+    const replacement = this.#replacementOf(open, userId)
+    if (!replacement) return this.written(open, format)
+    const { texts, added } = replacement
+    const known = texts.get(format)
+    if (known) return known
+    const text = this.#writeWith(open, format, added)
+    texts.set(format, text)
+    text.catch(() => texts.delete(format))
+    return text
   }
 
   /** The format in which the source view was last shown; undefined when it never was. */
@@ -100,15 +119,40 @@ export class SourceTexts {
     return this.#textsOf(open).shownFormat ?? (open.base && this.shownFormat(open.base.shared))
   }
 
-  /** What the source view would show. */
-  async latest(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
-    const replaced = this.#textsOf(open).replaced.get(format)
-    return replaced?.saveCount === open.saveCount ? replaced.text : this.written(open, format)
+  /** Until the next change or save, the user gets this text, which says `added` beyond the ontology. */
+  replace(
+    open: OpenOntology,
+    format: OntologyFormat,
+    content: Uint8Array,
+    userId: string,
+    added: readonly Axiom[] = [],
+  ): void {
+    const text = new SourceText(content, open.sourceVersion, true)
+    const former = this.#replacementOf(open, userId)
+    this.#textsOf(open).replaced.set(userId, {
+      saveCount: open.saveCount,
+      texts: new Map([[format, Promise.resolve(text)]]),
+      added: [...(former?.added ?? []), ...added],
+    })
   }
 
-  replace(open: OpenOntology, format: OntologyFormat, content: Uint8Array): void {
-    const text = new SourceText(content, open.sourceVersion, true)
-    this.#textsOf(open).replaced.set(format, { text, saveCount: open.saveCount })
+  #replacementOf(open: OpenOntology, userId: string): Replacement | undefined {
+    const found = this.#textsOf(open).replaced.get(userId)
+    return found?.saveCount === open.saveCount ? found : undefined
+  }
+
+  async #writeWith(open: OpenOntology, format: OntologyFormat, added: readonly Axiom[]): Promise<SourceText> {
+    const { own, sourceVersion } = await this.written(open, format)
+    const ontology = open.ontology.copy()
+    const changed = new Set<number>()
+    for (const axiom of added) if (ontology.add(axiom)) changed.add(ontology.table.find(axiom))
+    const rounds = await changeText(await prepareText(own, format, changed.size), ontology, changed)
+    const text = rounds
+      ? rounds.flat().length > 0
+        ? rounds.reduce(applyEdits, own)
+        : own
+      : await writeOntology(ontology, format)
+    return new SourceText(text, sourceVersion, true)
   }
 
   /** Forgets what was shown: somebody has saved a text. */

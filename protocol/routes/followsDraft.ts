@@ -1,3 +1,4 @@
+import type { CitationRoutes } from "./citations.ts"
 import type { ClassRoutes } from "./classes.ts"
 import type { EditRoutes } from "./edits.ts"
 import type { EntityRoutes } from "./entities.ts"
@@ -12,7 +13,8 @@ import type { UndoRoutes } from "./undo.ts"
 
 /** What they name as `{pid}` is the ontology itself, which somebody who works in a draft has there. */
 interface AreasOfTheOntology
-  extends ClassRoutes,
+  extends CitationRoutes,
+    ClassRoutes,
     EditRoutes,
     EntityRoutes,
     ExportRoutes,

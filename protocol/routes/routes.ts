@@ -1,6 +1,7 @@
 import type { AccountRoutes } from "./accounts.ts"
 import type { AdministrationRoutes } from "./administration.ts"
 import type { AssistantRoutes } from "./assistant.ts"
+import type { CitationRoutes } from "./citations.ts"
 import type { ClassRoutes } from "./classes.ts"
 import type { CollaborationRoutes } from "./collaboration.ts"
 import type { DesktopRoutes } from "./desktop.ts"
@@ -32,6 +33,7 @@ export interface Routes
   extends AccountRoutes,
     AdministrationRoutes,
     AssistantRoutes,
+    CitationRoutes,
     ClassRoutes,
     CollaborationRoutes,
     DesktopRoutes,

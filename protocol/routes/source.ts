@@ -61,10 +61,12 @@ export interface SourceEdit {
   readonly confirmLargeReduction?: boolean
 }
 
-/** A source text that the server shall return as the ontology's text in this format until the next change. */
+/** A source text that the server shall give its user as the ontology's text in this format until the next change. */
 export interface CachedSource {
   readonly content: string
   readonly format: string
   readonly citationUrn?: string
+  /** In Turtle: what the text says beyond the ontology. The texts in all other formats say it too from now on. */
+  readonly citation?: string
   readonly referencedEntity?: string
 }

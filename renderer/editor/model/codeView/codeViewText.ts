@@ -7,7 +7,7 @@ import {
   previewOf,
   toContentPageInfo,
 } from "../../../codeview/contentPages.ts"
-import { describeJsonError } from "../../../codeview/describeJsonError.ts"
+import { describeJsonError } from "../../../citations/describeJsonError.ts"
 import { EditHistory, editBetween } from "../../../codeview/EditHistory.ts"
 import { lineNaming } from "../../../codeview/lineNaming.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"

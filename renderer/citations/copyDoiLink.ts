@@ -1,10 +1,9 @@
 import type { MouseEvent } from "react"
-import type { CodeFormat } from "./codeFormats.ts"
 
 const NOTE_TIME_MS = 2000
 
 /** A right-click on a DOI link copies its address and says so. */
-export function copyDoiLink(event: MouseEvent, format: CodeFormat): void {
+export function copyDoiLink(event: MouseEvent, format: string): void {
   const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>("a.doi-link") : null
   if (!link) return
   event.preventDefault()

@@ -1,3 +1,5 @@
+import { lineColumnAt } from "./citationNodes.ts"
+
 /** Why a text is no JSON, with the place where the parser names one; null for a blank or sound text. */
 export function describeJsonError(text: string): string | null {
   if (text.trim() === "") return null
@@ -12,8 +14,8 @@ export function describeJsonError(text: string): string | null {
     )
     const position = /position (\d+)/.exec(message)?.[1]
     if (position) {
-      const before = text.slice(0, Number(position)).split("\n")
-      return `${message} (line ${before.length}, column ${before.at(-1)!.length + 1})`
+      const { line, column } = lineColumnAt(text, Number(position))
+      return `${message} (line ${line}, column ${column})`
     }
     return /line \d/.test(message)
       ? message

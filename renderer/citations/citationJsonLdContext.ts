@@ -1,4 +1,3 @@
-// Waits for citations.
 /** The `@context` of the page's citation documents. */
 export const citationJsonLdContext = {
   rdf: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",

@@ -1,0 +1,83 @@
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { serverWith, testServer } from "../testServer.ts"
+
+const food = `@prefix owl: <http://www.w3.org/2002/07/owl#> .
+<http://x.org/f> a owl:Ontology .
+<http://x.org/f#Soup> a owl:Class ; owl:versionInfo "<urn:citation:A1>" .
+`
+const citation = (title: string) => `
+@prefix dc: <http://purl.org/dc/elements/1.1/> .
+<urn:citation:A1> a <http://www.w3.org/ns/prov#Entity> ; dc:title "${title}" .
+<http://x.org/f#Other> a <http://www.w3.org/2002/07/owl#Class> .`
+
+test("a citation is one change, the next one of its key replaces it, and nothing is left of one that is removed", async () => {
+  const { ask, read } = await serverWith(food, "food.ttl")
+  const text = async () => (await read("/api/ontology/{pid}/content", { format: "turtle" })).content
+  const before = await text()
+  const insert = (title: string) =>
+    ask("POST", "/api/citations/{pid}/insert", { citation: citation(title), format: "turtle" })
+  expect(await insert("Old")).toMatchObject({ status: 200, body: { change: {} } })
+  await insert("New")
+  expect(await text()).toMatch(/^(?!.*(?:Old|#Other)).*"New"/s)
+  const remove = () => ask("DELETE", `/api/citations/{pid}/${encodeURIComponent("urn:citation:A1")}`)
+  expect((await remove()).status).toBe(200)
+  // The words for it stay declared.
+  expect((await text()).split("\n").filter((line: string) => !before.includes(line))).toEqual([
+    "<http://purl.org/dc/elements/1.1/title> a owl:AnnotationProperty .",
+    "<http://www.w3.org/ns/prov#Entity> a owl:Class .",
+  ])
+  expect((await remove()).body).toMatchObject({ success: true })
+  expect(
+    (await ask("POST", "/api/citations/{pid}/insert", { citation: food, format: "turtle" })).status,
+  ).toBe(400)
+})
+
+const resolver = createServer((request, response) => {
+  if (request.url?.includes("gone")) return response.writeHead(404).end()
+  if (request.url?.includes("down")) return response.writeHead(503).end()
+  const work = {
+    title: "Soup: a history",
+    "container-title": ["Food"],
+    issued: { "date-parts": [[2020, 1]] },
+  }
+  response.end(JSON.stringify(work))
+})
+beforeAll(async () => {
+  await new Promise<void>(resolve => resolver.listen(0, "127.0.0.1", resolve))
+  process.env.KELVARIN_DOI_RESOLVER_URL = `http://127.0.0.1:${(resolver.address() as AddressInfo).port}`
+})
+afterAll(() => {
+  delete process.env.KELVARIN_DOI_RESOLVER_URL
+  resolver.close()
+})
+
+test.each([
+  [
+    "the same work",
+    { doi: "10.1234/x", title: "SOUP — a History", year: "2020" },
+    200,
+    { valid: true, relevant: true },
+  ],
+  [
+    "another year",
+    { doi: "10.1234/x", year: "2021" },
+    200,
+    { valid: true, relevant: false, resolvedYear: "2020" },
+  ],
+  [
+    "another work",
+    { doi: "10.1234/x", title: "Bread" },
+    200,
+    { relevant: false, error: expect.stringContaining("title") },
+  ],
+  ["no such DOI", { doi: "10.1234/gone" }, 200, { valid: false }],
+  ["no answer", { doi: "10.1234/down" }, 502, { message: expect.any(String) }],
+  ["no DOI", { doi: "../x" }, 400, {}],
+])("%s", async (_, question, status, body) => {
+  const { ask } = await testServer({})
+  const answer = await ask("GET", `/api/citations/validate-doi?${new URLSearchParams(question)}`)
+  expect(answer).toMatchObject({ status, body })
+  if (status === 502) expect(answer.body.error).toBeUndefined()
+})

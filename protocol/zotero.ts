@@ -1,0 +1,52 @@
+import type { ZoteroConfig, ZoteroItem } from "./records.ts"
+
+/** Where Zotero is asked, by the page and by the desktop's bridge. */
+export const zoteroAddresses = {
+  api: "https://api.zotero.org",
+  keySettings: "https://www.zotero.org/settings/keys",
+  newKey: "https://www.zotero.org/settings/keys/new",
+} as const
+
+export interface ZoteroPage {
+  readonly items: readonly ZoteroItem[]
+  /** How many there are in all. */
+  readonly totalResults: number
+}
+
+export const zoteroPageSize = 100
+
+/** The own library, or a group's when one is named. */
+export function zoteroLibraryPath({ libraryType, groupId, userId }: ZoteroConfig): string {
+  return libraryType === "group" && groupId
+    ? `groups/${encodeURIComponent(groupId)}`
+    : `users/${encodeURIComponent(userId)}`
+}
+
+export function zoteroHeaders({ apiKey }: Pick<ZoteroConfig, "apiKey">): Record<string, string> {
+  return { "Zotero-API-Key": apiKey, "Zotero-API-Version": "3" }
+}
+
+export async function fetchZoteroItems(
+  address: string,
+  config: ZoteroConfig,
+  { start = 0, limit = zoteroPageSize, search = "" },
+): Promise<ZoteroPage> {
+  const query = new URLSearchParams({
+    limit: String(limit),
+    start: String(start),
+    format: "json",
+    include: "data",
+    itemType: "-attachment",
+    ...(search.trim() && { q: search.trim() }),
+  })
+  const answer = await fetch(`${address}/${zoteroLibraryPath(config)}/items?${query}`, {
+    headers: zoteroHeaders(config),
+  })
+  if (answer.status === 403) throw new Error("Invalid Zotero API key")
+  if (answer.status === 404) throw new Error("Zotero user/group not found")
+  if (!answer.ok) throw new Error(`Zotero API error: ${answer.status}`)
+  return {
+    items: await answer.json(),
+    totalResults: Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10) || 0,
+  }
+}

@@ -1,0 +1,209 @@
+import { readField } from "../core/readField.ts"
+import { type CitationFields, citationIri } from "./citationFields.ts"
+import { citationJsonLdContext } from "./citationJsonLdContext.ts"
+
+/** Citations in JSON-LD, where they are nodes of a graph instead of lines. */
+
+/** The fields of which a node is made; all but the key may be empty. */
+export interface CitationNodeFields {
+  readonly key: string
+  readonly title: string
+  readonly authors: string
+  readonly year?: string
+  readonly doi?: string
+  readonly url?: string
+  readonly abstractNote?: string
+  readonly publicationTitle?: string
+  readonly volume?: string
+  readonly issue?: string
+  readonly pages?: string
+  readonly publisher?: string
+  readonly itemType?: string
+  readonly tags?: readonly string[]
+  readonly isbn?: string
+  readonly issn?: string
+  readonly language?: string
+  readonly rights?: string
+}
+
+type JsonNode = Readonly<Record<string, unknown>>
+
+export function toNodeFields(key: string, fields: CitationFields): CitationNodeFields {
+  const { creators: authors, abstract: abstractNote, citationIri: _, ...rest } = fields
+  return { ...rest, key, authors, abstractNote }
+}
+
+export function citationToJsonLd(fields: CitationNodeFields): JsonNode {
+  const { key, title, authors, year, doi, url, tags, abstractNote } = fields
+  const given = (name: string, value: unknown) => (value ? { [name]: value } : {})
+  return {
+    "@id": citationIri(key),
+    "@type": ["owl:NamedIndividual", "prov:Entity"],
+    "dc:title": title,
+    "dc:creator": authors,
+    ...given("dc:date", year && { "@value": year, "@type": "xsd:gYear" }),
+    ...given("dc:source", fields.publicationTitle),
+    ...given("dc:publisher", fields.publisher),
+    ...given("dc:identifier", doi && `doi:${doi}`),
+    ...given("bibo:doi", doi),
+    ...given("bibo:isbn", fields.isbn),
+    ...given("bibo:issn", fields.issn),
+    ...given("foaf:homepage", url && { "@id": url }),
+    ...given("bibo:volume", fields.volume),
+    ...given("bibo:issue", fields.issue),
+    ...given("bibo:pages", fields.pages),
+    ...given("dc:language", fields.language),
+    ...given("dc:rights", fields.rights),
+    ...given("dc:type", fields.itemType),
+    ...given("dc:subject", tags && tags.length > 0 && tags),
+    ...given("dc:description", abstractNote),
+    "rdfs:comment": "Zotero citation",
+  }
+}
+
+/** The document with a node behind one of its graph, or at the end. Fails when the text is no JSON. */
+export function insertJsonLdNode(text: string, node: JsonNode, index?: number): string {
+  const { document, write } = readJson(text.trim() === "" ? "null" : text)
+  const { graph, whole } = withGraph(document)
+  const at = index !== undefined && index >= 0 && index < graph.length ? index + 1 : graph.length
+  const context = Array.isArray(whole) ? undefined : readField(whole, "@context")
+  graph.splice(at, 0, knowsPrefixes(context) ? node : { "@context": citationJsonLdContext, ...node })
+  return write(whole)
+}
+
+function withGraph(document: unknown): { readonly graph: unknown[]; readonly whole: unknown } {
+  if (Array.isArray(document)) return { graph: document, whole: document }
+  if (typeof document !== "object" || document === null) {
+    const graph: unknown[] = []
+    return { graph, whole: { "@context": citationJsonLdContext, "@graph": graph } }
+  }
+  const found = readField(document, "@graph")
+  if (Array.isArray(found)) return { graph: found, whole: document }
+  const { "@context": context, ...node } = document as Record<string, unknown>
+  const graph = Object.keys(node).length > 0 ? [node] : []
+  return { graph, whole: { ...(context !== undefined && { "@context": context }), "@graph": graph } }
+}
+
+/** Whether the document's own context gives all prefixes the meaning that they have in a citation. */
+function knowsPrefixes(context: unknown): boolean {
+  const contexts = Array.isArray(context) ? context : [context]
+  // One that lies elsewhere may change any of them.
+  if (contexts.some(each => typeof each === "string")) return false
+  const terms = Object.assign({}, ...contexts)
+  return Object.entries(citationJsonLdContext).every(
+    ([prefix, iri]) => terms[prefix] === iri || readField(terms[prefix], "@id") === iri,
+  )
+}
+
+export interface JsonLdRemoval {
+  readonly content: string
+  readonly removed: boolean
+}
+
+/** `key` consists of letters and digits only. */
+export function removeJsonLdCitation(text: string, key: string): JsonLdRemoval {
+  const kept = { content: text, removed: false }
+  try {
+    const { document, write } = readJson(text)
+    const graph = Array.isArray(document) ? document : readField(document, "@graph")
+    if (!Array.isArray(graph)) return kept
+    const left = graph.filter(node => readField(node, "@id") !== `urn:citation:${key}`)
+    if (left.length === graph.length) return kept
+    const whole = graph === document ? left : { ...(document as object), "@graph": left }
+    return { content: write(whole), removed: true }
+  } catch {
+    return kept
+  }
+}
+
+/** Marks a number whose digits a parser would change. Such a character stands in no text that was saved. */
+const numberMark = "\uE000number:"
+
+/** Numbers that are longer than the machine's keep their digits on the way through. */
+function readJson(text: string): {
+  readonly document: unknown
+  readonly write: (document: unknown) => string
+} {
+  const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, token =>
+    token.startsWith('"') || String(Number(token)) === token ? token : `"${numberMark}${token}"`,
+  )
+  return {
+    document: JSON.parse(marked),
+    write: document =>
+      JSON.stringify(document, undefined, 2).replace(new RegExp(`"${numberMark}([^"]*)"`, "g"), "$1"),
+  }
+}
+
+/** The node of the graph that spans a line, counted from 0, or the last one above it. */
+export function jsonLdNodeIndexAtLine(text: string, line: number): number | undefined {
+  const opening = /"@graph"\s*:\s*\[/.exec(text) ?? /^\s*\[/.exec(text)
+  if (!opening) return undefined
+  let at = skipWhitespace(text, opening.index + opening[0].length)
+  let index = -1
+  let lastEnd = -1
+  let counted = 0
+  let lines = 0
+  /** Each character is looked at once, however many nodes there are. */
+  const lineOf = (offset: number) => {
+    for (; counted < offset; counted++) if (text[counted] === "\n") lines++
+    return lines
+  }
+  while (at < text.length && text[at] !== "]") {
+    const start = lineOf(at)
+    at = skipJsonValue(text, at)
+    lastEnd = lineOf(at)
+    index++
+    if (start <= line && line <= lastEnd) return index
+    at = skipWhitespace(text, at)
+    if (text[at] !== ",") break
+    at = skipWhitespace(text, at + 1)
+  }
+  return index >= 0 && line > lastEnd ? index : undefined
+}
+
+export function skipJsonValue(text: string, position: number): number {
+  const start = skipWhitespace(text, position)
+  const first = text[start]
+  if (first === '"') return skipString(text, start)
+  const closer = first === "{" ? "}" : first === "[" ? "]" : undefined
+  if (!closer) {
+    let end = start
+    while (end < text.length && !/[\s,\]}]/.test(text[end]!)) end++
+    return end
+  }
+  let depth = 0
+  for (let at = start; at < text.length; ) {
+    const sign = text[at]
+    if (sign === '"') {
+      at = skipString(text, at)
+      continue
+    }
+    at++
+    if (sign === first) depth++
+    else if (sign === closer && --depth === 0) return at
+  }
+  return text.length
+}
+
+function skipString(text: string, start: number): number {
+  for (let at = start + 1; at < text.length; at++) {
+    if (text[at] === "\\") at++
+    else if (text[at] === '"') return at + 1
+  }
+  return text.length
+}
+
+export function skipWhitespace(text: string, index: number): number {
+  let at = index
+  while (at < text.length && /\s/.test(text[at]!)) at++
+  return at
+}
+
+/** Both counted from 1. */
+export function lineColumnAt(
+  text: string,
+  offset: number,
+): { readonly line: number; readonly column: number } {
+  const before = text.slice(0, Math.max(0, offset)).split("\n")
+  return { line: before.length, column: before.at(-1)!.length + 1 }
+}
