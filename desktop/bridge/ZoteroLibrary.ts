@@ -104,7 +104,12 @@ export class ZoteroLibrary {
     const userId = localStorage.getItem("zoteroUserId")
     if (!apiKey || !userId) throw new Error("ZOTERO_NOT_CONFIGURED")
     const libraryType = localStorage.getItem("zoteroLibraryType") === "group" ? "group" : "user"
-    const config = { apiKey, userId, libraryType, groupId: localStorage.getItem("zoteroGroupId") ?? "" } as const
+    const config = {
+      apiKey,
+      userId,
+      libraryType,
+      groupId: localStorage.getItem("zoteroGroupId") ?? "",
+    } as const
     return fetchZoteroItems(this.#address, config, { start, limit: pageSize, search: searchQuery })
   }
 }

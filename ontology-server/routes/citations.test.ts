@@ -23,9 +23,8 @@ test("a citation is one change, the next one of its key replaces it, and nothing
   expect(await text()).toMatch(/^(?!.*(?:Old|#Other)).*"New"/s)
   const remove = () => ask("DELETE", `/api/citations/{pid}/${encodeURIComponent("urn:citation:A1")}`)
   expect((await remove()).status).toBe(200)
-  // The words for it stay declared.
+  // Its class stays declared.
   expect((await text()).split("\n").filter((line: string) => !before.includes(line))).toEqual([
-    "<http://purl.org/dc/elements/1.1/title> a owl:AnnotationProperty .",
     "<http://www.w3.org/ns/prov#Entity> a owl:Class .",
   ])
   expect((await remove()).body).toMatchObject({ success: true })

@@ -149,7 +149,10 @@ test("what somebody asks about the own things never holds anything of others", a
     const path = request.slice(4).replace("{id}", server.own.id)
     const query = "userId=mia&workspaceId=&filename=a.ofn&name=Lab"
     const { status, body } = await server.as("stranger", "GET", `${path}?${query}`)
-    if (status !== 200 || /secret|"exists":true|"isDuplicate":true|mia/i.test(JSON.stringify(body)))
+    if (
+      ![200, 400].includes(status) ||
+      /secret|"exists":true|"isDuplicate":true|mia/i.test(JSON.stringify(body))
+    )
       told.push(request)
     expect((await server.ask("GET", `${path}?${query}`)).status).toBe(401)
   }

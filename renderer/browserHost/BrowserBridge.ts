@@ -8,6 +8,7 @@ import { notificationService } from "../core/notificationService.ts"
 import { pickOntologyFile } from "../core/pickOntologyFile.ts"
 import { readText } from "../core/readField.ts"
 import { isSafeUrl } from "../editing/safeHref.ts"
+import { sendZoteroLibrary, storeCitation } from "./citations.ts"
 import { downloadOntologyExport } from "./downloadOntologyExport.ts"
 import {
   bridgeCreateNamedFile,
@@ -89,6 +90,17 @@ async function serve(message: PageToHostMessage): Promise<void> {
         noticeTitles[message.level || "info"],
         message.message || "",
       )
+    case "requestZoteroLibrary":
+      return sendZoteroLibrary(message)
+    case "insertCitation":
+    case "insertManualCitation":
+    case "insertCitationToGraphDB":
+      return storeCitation(message)
+    case "removeCitationFromGraphDB": {
+      const params = { pid: message.projectId, citationUri: message.citationUri }
+      await apiClient.request("DELETE /api/citations/{pid}/{citationUri}", { params })
+      return
+    }
     case "getQueueStatus":
       return tellQueueStatus(message)
     case "openExternalUrl":

@@ -116,7 +116,7 @@ export class CitationLibrary {
     window.vscode?.postMessage({ type: "requestZoteroLibrary", ...(searchQuery && { searchQuery }) })
   }
 
-  readonly #onMessage = (event: MessageEvent): void => {
+  readonly #onMessage = (event: MessageEvent) => {
     if (!isTrustedMessage(event)) return
     const message: HostToPageMessage = event.data
     switch (message?.type) {
@@ -159,7 +159,10 @@ export class CitationLibrary {
   }
 
   /** Answers come one after the other, and those to an older request are dropped. */
-  #inTurn({ librarySessionId }: { readonly librarySessionId?: number }, work: () => void | Promise<void>): void {
+  #inTurn(
+    { librarySessionId }: { readonly librarySessionId?: number },
+    work: () => void | Promise<void>,
+  ): void {
     const isCurrent = () =>
       !this.#isAwaited && (librarySessionId === undefined || librarySessionId === this.#current)
     if (isCurrent()) this.#turn = this.#turn.then(() => (isCurrent() ? work() : undefined))

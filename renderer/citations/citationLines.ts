@@ -131,8 +131,10 @@ export function citationLines(text: string, format: StatementFormat, key?: strin
   for (const { start, end } of statements) {
     let first = lineAt(starts, start)
     let last = lineAt(starts, end - 1)
-    const isHeading = /^(?:#+|<!--)\s*Citation:/.test(lineText(first - 1))
-    if (isHeading) first--
+    // Older ones have an empty line below their heading.
+    const above = lineText(first - 1) === "" ? 2 : 1
+    const isHeading = /^(?:#+|<!--)\s*(?:Citation:|Zotero Citation)/.test(lineText(first - above))
+    if (isHeading) first -= above
     for (let line = first; line <= last; line++) found.add(line)
     // The block came with an empty line on each side.
     if ((isHeading || format === "obo") && first > 0 && lineText(first - 1) === "") found.add(first - 1)

@@ -235,7 +235,10 @@ export class ZoteroService {
   }
 
   #saveKey(apiKey: string): void {
-    if (this.#sealedKey === undefined) return localStore.set(zoteroSettingKeys.apiKey, apiKey)
+    if (this.#sealedKey === undefined) {
+      localStore.set(zoteroSettingKeys.apiKey, apiKey)
+      return
+    }
     this.#sealedKey = apiKey
     localStore.remove(zoteroSettingKeys.apiKey)
     void window.desktopBridge?.setZoteroKey?.(apiKey)

@@ -9,17 +9,18 @@ import {
   useRef,
   useState,
 } from "react"
+import { citationLines } from "../citations/citationLines.ts"
+import { copyDoiLink, copyText } from "../citations/copyDoiLink.ts"
 import { isDialogOpen } from "../editing/textFields.ts"
 import { Button } from "../ui/Button.tsx"
 import { isPressed } from "../ui/command.ts"
 import { CodeToolbar } from "./CodeToolbar.tsx"
 import type { CodeFormat } from "./codeFormats.ts"
-import { copyDoiLink, copyText } from "../citations/copyDoiLink.ts"
 import { downloadSource } from "./downloadSource.ts"
 import type { EditHistory } from "./EditHistory.ts"
 import { parseErrorLines } from "./errorLines.ts"
 import { type FoldRegions, visibleLines } from "./folding.ts"
-import { type ChangedLineMark, citationBlockLines } from "./lineMarks.ts"
+import type { ChangedLineMark } from "./lineMarks.ts"
 import { SearchBox } from "./SearchBox.tsx"
 import { SearchResults } from "./SearchResults.tsx"
 import { type CaretPosition, SourceField, type SourceFieldHandle } from "./SourceField.tsx"
@@ -121,9 +122,9 @@ export function CodeHighlighter({
   const search = useCodeSearch(source, format)
   const { matches, current } = search
   const errorLines = useMemo(() => parseErrorLines(syntaxError).toSorted((a, b) => a - b), [syntaxError])
-  const citationLines = useMemo(
-    () => (citationMode === "remove" ? citationBlockLines(source.lines(0, limit), format) : null),
-    [citationMode, source, limit, format],
+  const citedLines = useMemo(
+    () => (citationMode === "remove" && format !== "jsonld" ? citationLines(source.text, format) : null),
+    [citationMode, source, format],
   )
   useCodeViewSelection(view.block, field, source, onSelectionChange)
 
@@ -257,6 +258,11 @@ export function CodeHighlighter({
           search={search}
           source={source}
           title={resultTitles[citationMode ?? "none"]}
+          action={
+            citationMode && onCitationLine
+              ? { name: citationMode === "insert" ? "Insert Here" : "Remove", run: onCitationLine }
+              : undefined
+          }
           onGoToLine={showLine}
         />
       )}
@@ -302,7 +308,7 @@ export function CodeHighlighter({
                     foldEnd={regions.get(line)}
                     isFolded={folded.has(line)}
                     citationMode={citationMode}
-                    isInCitation={citationLines?.has(line) ?? false}
+                    isInCitation={citedLines?.has(line) ?? false}
                     isEdited={hasField}
                   />
                 )

@@ -1,4 +1,5 @@
 import { X } from "lucide-react"
+import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import type { SourceText } from "./SourceText.ts"
@@ -12,11 +13,14 @@ export function SearchResults({
   source,
   title,
   onGoToLine,
+  action,
 }: {
   readonly search: CodeSearch
   readonly source: SourceText
   readonly title: string
   readonly onGoToLine: (line: number) => void
+  /** What can be done with each of the lines. */
+  readonly action?: { readonly name: string; readonly run: (line: number) => void } | undefined
 }) {
   const { matches, current } = search
   const { start, end } = matchListWindow(matches.length, current)
@@ -41,12 +45,12 @@ export function SearchResults({
           const text = source.line(line).trim()
           const isCurrent = start + index === current
           return (
-            <li key={line}>
+            <li key={line} className="flex items-center pr-3">
               <button
                 type="button"
                 aria-current={isCurrent || undefined}
                 className={classNames(
-                  "flex w-full gap-3 px-3 py-0.5 text-left hover:bg-hover",
+                  "flex min-w-0 flex-1 gap-3 px-3 py-0.5 text-left hover:bg-hover",
                   isCurrent && "bg-accent-tint",
                 )}
                 onClick={() => {
@@ -59,6 +63,11 @@ export function SearchResults({
                   {text.length > LONGEST_ROW ? `${text.slice(0, LONGEST_ROW)}...` : text}
                 </span>
               </button>
+              {action && (
+                <Button size="small" look="quiet" onClick={() => action.run(line)}>
+                  {action.name}
+                </Button>
+              )}
             </li>
           )
         })}

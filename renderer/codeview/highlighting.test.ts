@@ -1,13 +1,14 @@
 import { expect, test } from "vitest"
-import { codeViewFormats, maxCodeViewBytes, normalizeCodeFormat, sameCodeFormat } from "./codeFormats.ts"
-import { previewOf, toContentPageInfo } from "./contentPages.ts"
+import { citationLines } from "../citations/citationLines.ts"
 import { describeJsonError } from "../citations/describeJsonError.ts"
 import { doiUrl, extractItemDoi, isValidDoi, normalizeDoi } from "../citations/doi.ts"
+import { codeViewFormats, maxCodeViewBytes, normalizeCodeFormat, sameCodeFormat } from "./codeFormats.ts"
+import { previewOf, toContentPageInfo } from "./contentPages.ts"
 import { parseErrorLines } from "./errorLines.ts"
 import { escapeHtml } from "./escapeHtml.ts"
 import { xmlParserMessage } from "./findXmlError.ts"
 import { lineHighlighters } from "./lineHighlighters.ts"
-import { citationBlockLines, markChangedText, markTerm } from "./lineMarks.ts"
+import { markChangedText, markTerm } from "./lineMarks.ts"
 
 /** What the browser shows of some markup: "[class text]" for each coloured part. */
 function shown(html: string): string {
@@ -177,7 +178,7 @@ test("a citation reaches from its heading to the blank line behind it", () => {
     "",
     "x:C a x:B .",
   ]
-  expect([...citationBlockLines(lines, "turtle")]).toEqual([1, 2, 3, 4, 5, 6, 7])
+  expect(citationLines(lines.join("\n"), "turtle")).toEqual(new Set([1, 2, 3, 4, 5, 6, 7]))
 })
 
 test.each([

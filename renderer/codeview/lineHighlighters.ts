@@ -1,5 +1,5 @@
-import type { CodeFormat } from "./codeFormats.ts"
 import { doiUrl } from "../citations/doi.ts"
+import type { CodeFormat } from "./codeFormats.ts"
 import { escapeHtml } from "./escapeHtml.ts"
 
 /** What a token is; `codeView.css` gives each its colour. */

@@ -13,6 +13,7 @@ import { isViewOnly } from "../model/access.ts"
 import { isFollowingAssistant } from "../model/codeView/codeViewAssistant.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { AskAiSidePanel, AskAiToggleButton } from "./AskAiSidePanel.tsx"
+import { CitationBanner, CitationButtons, CitationDialogs, citationModeOf } from "./Citations.tsx"
 import { PartialSourceNotice } from "./PartialSourceNotice.tsx"
 
 /** The open ontology as text. */
@@ -32,6 +33,7 @@ export function CodeViewTab() {
     syntaxError: model.syntaxError,
     highlightedLineNumbers: model.highlightedLineNumbers,
     isViewOnly: isViewOnly(model),
+    citationMode: citationModeOf(model),
     isFollowingAssistant: isFollowingAssistant(model),
     losesComments: model.codeViewLosesComments && !isViewOnly(model) && model.codeViewFormat !== "jsonld",
     isDraft: model.isCodeViewDraft,
@@ -84,6 +86,7 @@ export function CodeViewTab() {
               {view.isLoading ? "Refreshing..." : "Refresh"}
             </Button>
           </Tooltip>
+          <CitationButtons />
           <AskAiToggleButton />
           {view.isFollowingAssistant && (
             <p role="status" className="text-sm text-muted">
@@ -95,6 +98,7 @@ export function CodeViewTab() {
         {(page || (preview && !view.isLoading)) && (
           <PartialSourceNotice page={page} preview={preview} format={format} />
         )}
+        <CitationBanner />
         {view.failure && (
           <Notice tone="error" className="m-2 shrink-0">
             <pre className="font-mono text-sm whitespace-pre-wrap">{view.failure.join("\n")}</pre>
@@ -135,6 +139,12 @@ export function CodeViewTab() {
             syntaxError={view.syntaxError}
             searchScopeNote={buildSearchScopeNote(page, preview)}
             highlightedLineNumbers={highlightedLineNumbers}
+            citationMode={view.citationMode}
+            onCitationLine={line =>
+              view.citationMode === "insert"
+                ? void model.insertCitationAtLine(line)
+                : model.removeCitationAtLine(line)
+            }
             onContentChange={model.handleCodeViewEdit}
             onSaveContent={() => void model.saveWork()}
             onSelectionChange={codeViewSelection => store.setState({ codeViewSelection })}
@@ -142,6 +152,7 @@ export function CodeViewTab() {
         )}
         <Issues onJumpToLine={line => highlighter.current?.goToLine(line)} />
       </div>
+      <CitationDialogs />
       <AskAiSidePanel />
     </>
   )

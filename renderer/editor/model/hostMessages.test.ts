@@ -3,7 +3,7 @@ import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isCovered } from "../layout/LoadingOverlay.tsx"
 import { answerRequests } from "./answerRequests.ts"
-import { withCitation } from "./codeView/codeViewCitations.ts"
+import { withCitationAtEnd } from "./codeView/codeViewCitations.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
 import type { EditorScreenModel } from "./types.ts"
@@ -89,5 +89,5 @@ test.each([
   ["<rdf:RDF>\n  <a/>\n</rdf:RDF>\n", "<rdf:RDF>\n  <a/>\n\n<cite/>\n</rdf:RDF>\n"],
   [":a :b :c .\n", ":a :b :c .\n\n<cite/>"],
 ])("a citation is put into %j", (source, expected) => {
-  expect(withCitation(source, "<cite/>")).toBe(expected)
+  expect(withCitationAtEnd(source, "<cite/>")).toBe(expected)
 })

@@ -26,7 +26,7 @@ export const desktopEdition: GuideEdition = {
     },
     createFile,
     reportIssue,
-    codeView(),
+    codeView("the reference library"),
   ],
   quickReference: [
     { caption: "Need help?", text: "Press [Report Issue] on the start screen." },

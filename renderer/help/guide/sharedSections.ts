@@ -1,4 +1,5 @@
 import {
+  Bookmark,
   Code,
   Copy,
   DoorOpen,
@@ -203,7 +204,8 @@ export const reportIssue: GuideSection = {
   ],
 }
 
-export function codeView(): GuideSection {
+/** The library of references is called otherwise in the two editions. */
+export function codeView(library: string): GuideSection {
   return {
     key: "codeView",
     anchorId: "section-codeview",
@@ -256,6 +258,20 @@ export function codeView(): GuideSection {
             items: [["Fold", "The arrow beside a line hides what belongs to it, and shows it again."]],
           },
           {
+            icon: Bookmark,
+            title: library === "the Zotero library" ? "Cite from Zotero" : "Cite from your references",
+            items: [
+              [
+                "From the library",
+                `[Citation (Tessaly)] lists what is in ${library}. Choose a reference there.`,
+              ],
+              ["By hand", "[Manual Citation] takes title, authors, year and DOI."],
+              ["Insert", "Press the line after which it should stand."],
+              ["Remove", "Press [Remove Citation], then one of the marked lines."],
+              ["Open the work", "A DOI in the text is a link."],
+            ],
+          },
+          {
             icon: Copy,
             title: "Take it along",
             items: [
@@ -286,6 +302,7 @@ export function codeView(): GuideSection {
         items: [
           "Read files of any size: a very large text is shown in pages.",
           "Compare formats: the view stays at the same class when you change to another one.",
+          "See at a glance which lines are references: they are marked.",
           "Press a line's number to go there.",
         ],
         box: {

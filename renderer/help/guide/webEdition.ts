@@ -360,7 +360,7 @@ export const webEdition: GuideEdition = {
     createFile,
     collaboration,
     reportIssue,
-    codeView(),
+    codeView("the Zotero library"),
   ],
   quickReference: [
     { caption: "Need help?", text: "Press [Report Issue] on the start screen." },

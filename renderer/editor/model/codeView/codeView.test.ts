@@ -289,7 +289,7 @@ test("authors of a citation by hand are told apart by commas", () => {
     publicationTitle: "",
   }
   store.getState().createManualCitation(form)
-  expect(store.getState().pendingCitation?.data.creators).toEqual([
+  expect(store.getState().pendingCitation?.data?.creators).toEqual([
     { firstName: "Ann May", lastName: "Lee", creatorType: "author" },
     { firstName: "", lastName: "Bob", creatorType: "author" },
   ])

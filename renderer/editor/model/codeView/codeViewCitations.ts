@@ -1,51 +1,51 @@
+import { citationTurtle } from "../../../citations/citationBlocks.ts"
+import {
+  type CitationToInsert,
+  type ManualCitationInput,
+  manualCitation,
+  toCitationFields,
+} from "../../../citations/citationFields.ts"
+import { citationJsonLdContext } from "../../../citations/citationJsonLdContext.ts"
+import { citationLines, withCitationAt, withoutCitation } from "../../../citations/citationLines.ts"
+import {
+  citationToJsonLd,
+  insertJsonLdNode,
+  jsonLdNodeIndexAtLine,
+  removeJsonLdCitation,
+  toNodeFields,
+} from "../../../citations/citationNodes.ts"
+import type { CodeFormat } from "../../../codeview/codeFormats.ts"
+import { codeViewFormats } from "../../../codeview/codeFormats.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"
+import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-/** A citation that waits for its place in the source. */
-export interface CitationToInsert {
-  readonly key: string
-  readonly title: string
-  readonly data: {
-    readonly title: string
-    readonly creators: readonly CitationCreator[]
-    readonly date: string
-    readonly doi: string
-    readonly url: string
-    readonly itemType: string
-    readonly publicationTitle: string
-  }
-}
-
-interface CitationCreator {
-  readonly firstName: string
-  readonly lastName: string
-  readonly creatorType: string
-}
-
-/** What the form for a citation by hand holds. */
-export interface ManualCitation {
-  readonly title: string
-  /** Names separated by commas. */
-  readonly authors: string
-  readonly year: string
-  readonly doi: string
-  readonly url: string
-  readonly itemType: string
-  readonly publicationTitle: string
-}
-
-/** The way from a chosen or typed citation to the source view, which lets the user choose its line. */
+/** The way of a citation into the source and out of it. */
 export interface CodeViewCitationGroup {
   readonly ofOntology: {
+    /** Waits for the user to choose its place. */
     readonly pendingCitation: CitationToInsert | null
     readonly citationInsertionMode: boolean
+    readonly citationRemovalMode: boolean
     readonly citationPickerOpen: boolean
-    readonly manualCitationDialogOpen: boolean
+    readonly manualCitationOpen: boolean
+    /** The server keeps this unsaved text for the user, and what is cited in it stands in all other formats. */
+    readonly sourceOnServer: SourceText | null
   }
   readonly operations: {
-    startCitationInsertion(choice: CitationToInsert | "manual"): void
-    createManualCitation(form: ManualCitation): void
+    /** What the buttons above the source do, unless the text cannot be edited. */
+    openCitationPicker(): void
+    openManualCitation(): void
+    toggleCitationRemoval(): void
+    endCitationMode(): void
+    startCitationInsertion(citation: CitationToInsert): void
+    createManualCitation(form: ManualCitationInput): void
+    /** Puts the waiting citation behind the statement in which a line lies, counted from 0. */
+    insertCitationAtLine(line: number): Promise<void>
+    /** Asks whether the citation near a line shall go. */
+    removeCitationAtLine(line: number): void
     /** Puts a formatted citation at the end of the source, as an unsaved edit; false when that cannot be had. */
     appendCitation(citation: string): Promise<boolean>
   }
@@ -54,59 +54,184 @@ export interface CodeViewCitationGroup {
 const nothingOpen = {
   pendingCitation: null,
   citationInsertionMode: false,
+  citationRemovalMode: false,
   citationPickerOpen: false,
-  manualCitationDialogOpen: false,
+  manualCitationOpen: false,
 }
+
+const citedNear = /urn:citation:([A-Za-z0-9]+)/i
+/** How far from the pressed line a citation is looked for. */
+const reach = 20
 
 export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
-  ofOntology: nothingOpen,
-  operations: (set, get) => ({
-    startCitationInsertion: choice =>
-      set(
-        choice === "manual"
-          ? { ...nothingOpen, manualCitationDialogOpen: true }
-          : { ...nothingOpen, pendingCitation: choice, citationInsertionMode: true },
-      ),
-    createManualCitation: form =>
-      set({ ...nothingOpen, pendingCitation: citationOf(form, Date.now()), citationInsertionMode: true }),
-
-    async appendCitation(citation) {
-      const request = get().startRequest()
-      const isAtEnd = () => {
-        const { codeViewContent, codeViewPage: page } = get()
-        return (
-          codeViewContent !== null && (!page || page.startLine + codeViewContent.lineCount >= page.totalLines)
-        )
+  ofOntology: { ...nothingOpen, sourceOnServer: null },
+  operations: (set, get) => {
+    /** The user is told why not. */
+    function canCite(): boolean {
+      const model = get()
+      if (isViewOnly(model)) {
+        model.showViewOnlyNotice()
+        return false
       }
-      if (!get().codeViewContent) await get().fetchCodeViewContent(get().codeViewFormat)
-      const { codeViewPage, hasUnsavedCodeViewChanges } = get()
-      if (codeViewPage && !isAtEnd() && !hasUnsavedCodeViewChanges)
-        await get().loadCodeViewPage(codeViewPage.totalLines - 1)
-      if (!request.isCurrent()) return false
-      const { codeViewContent } = get()
-      if (codeViewContent && isAtEnd()) {
-        get().handleCodeViewEdit(new SourceText(withCitation(codeViewContent.text, citation)))
-        return true
-      }
+      if (!model.codeViewPage && !model.codeViewPreview) return true
       notificationService.error(
-        "Citation Not Inserted",
-        "The end of the source could not be loaded. Save your edits in the Code View and try again.",
+        "Unavailable for Large Files",
+        "Citations can't be edited in the large-file preview. Export the file to edit it.",
       )
       return false
-    },
-  }),
+    }
+
+    /** Replaces the shown text in one step that can be taken back. */
+    function edit(text: string): SourceText {
+      const source = get().changeWholeSource(text)
+      get().handleCodeViewEdit(source)
+      return source
+    }
+
+    async function remove(key: string, content: string): Promise<void> {
+      const request = get().startRequest()
+      const source = edit(content)
+      // What is wrong with the text is shown there.
+      if (!(await get().saveCodeView(source))) return
+      window.vscode?.postMessage({
+        type: "removeCitationFromGraphDB",
+        citationUri: `urn:citation:${key}`,
+        projectId: request.projectId,
+      })
+      notificationService.success("Citation Removed", "Successfully removed citation from all formats")
+      request.set({ citationRemovalMode: false })
+    }
+
+    return {
+      openCitationPicker: () => canCite() && set({ ...nothingOpen, citationPickerOpen: true }),
+      openManualCitation: () => canCite() && set({ ...nothingOpen, manualCitationOpen: true }),
+      toggleCitationRemoval: () =>
+        canCite() && set(model => ({ ...nothingOpen, citationRemovalMode: !model.citationRemovalMode })),
+      endCitationMode: () => set(nothingOpen),
+      startCitationInsertion: pendingCitation =>
+        set({ ...nothingOpen, pendingCitation, citationInsertionMode: true }),
+      createManualCitation: form => get().startCitationInsertion(manualCitation(form)),
+
+      async insertCitationAtLine(line) {
+        const { pendingCitation, codeViewContent, codeViewFormat: format } = get()
+        if (!pendingCitation || !codeViewContent) return
+        const request = get().startRequest()
+        const fields = toCitationFields(pendingCitation)
+        let content: string
+        try {
+          content = withCitation(codeViewContent.text, format, pendingCitation, line)
+        } catch (error) {
+          console.error("[Dashboard] Failed to insert a citation:", error)
+          notificationService.error("Citation Error", "Failed to insert citation at location")
+          return set(nothingOpen)
+        }
+        set(nothingOpen)
+        const source = edit(content)
+        const others = codeViewFormats.filter(({ id }) => id !== format).map(({ id }) => id)
+        const isKept = await apiClient
+          .request("POST /api/ontology/{pid}/code-view-cache", {
+            params: { pid: request.projectId },
+            body: {
+              content,
+              format,
+              citationUrn: fields.citationIri,
+              citation: citationDocument(pendingCitation),
+            },
+          })
+          .then(
+            () => true,
+            error => {
+              console.error("[Dashboard] The server does not keep the cited text:", error)
+              return false
+            },
+          )
+        if (isKept) request.set({ sourceOnServer: source })
+        const added = `Added "${fields.title}" - synced to`
+        notificationService.success(
+          "Citation Inserted",
+          isKept
+            ? `${added} all formats (${[format, ...others].join(", ")})`
+            : `${added} ${format}. Could not sync: ${others.join(", ")} (will sync when the source is saved)`,
+        )
+      },
+
+      removeCitationAtLine(line) {
+        const { codeViewContent: source, codeViewFormat: format } = get()
+        if (!source) return
+        const near = source.lines(Math.max(0, line - reach), Math.min(source.lineCount, line + reach))
+        const key = near.map(text => citedNear.exec(text)?.[1]).find(Boolean)
+        const warn = (text: string) => notificationService.warning("Remove Citation", text)
+        if (!key)
+          return warn(
+            `Could not identify a citation near line ${line + 1}. Please click on a line that is part of a citation block (highlighted in red when in removal mode).`,
+          )
+        const ask = (message: string, content: string) =>
+          get().openDialog("confirm", {
+            title: "Remove Citation",
+            message,
+            confirmLabel: "Delete",
+            cancelLabel: "Cancel",
+            onConfirm: () => void remove(key, content),
+          })
+        if (format === "jsonld") {
+          const { content, removed } = removeJsonLdCitation(source.text, key)
+          if (!removed) return warn("Could not find the citation node in the JSON-LD document.")
+          return ask("Are you sure you want to remove this citation from the JSON-LD document?", content)
+        }
+        const { size } = citationLines(source.text, format, key)
+        if (size === 0) return warn("Could not find the citation in the content.")
+        ask(
+          `Are you sure you want to remove this citation? ${size} line${size === 1 ? "" : "s"} will be deleted.`,
+          withoutCitation(source.text, format, key),
+        )
+      },
+
+      async appendCitation(citation) {
+        const request = get().startRequest()
+        const isAtEnd = () => {
+          const { codeViewContent, codeViewPage: page } = get()
+          return (
+            codeViewContent !== null &&
+            (!page || page.startLine + codeViewContent.lineCount >= page.totalLines)
+          )
+        }
+        if (!get().codeViewContent) await get().fetchCodeViewContent(get().codeViewFormat)
+        const { codeViewPage, hasUnsavedCodeViewChanges } = get()
+        if (codeViewPage && !isAtEnd() && !hasUnsavedCodeViewChanges)
+          await get().loadCodeViewPage(codeViewPage.totalLines - 1)
+        if (!request.isCurrent()) return false
+        const { codeViewContent } = get()
+        if (codeViewContent && isAtEnd()) {
+          get().handleCodeViewEdit(new SourceText(withCitationAtEnd(codeViewContent.text, citation)))
+          return true
+        }
+        notificationService.error(
+          "Citation Not Inserted",
+          "The end of the source could not be loaded. Save your edits in the Code View and try again.",
+        )
+        return false
+      },
+    }
+  },
 }
 
-function citationOf({ authors, year: date, ...rest }: ManualCitation, now: number): CitationToInsert {
-  const creators = authors.split(",").map(author => {
-    const names = author.trim().split(/\s+/)
-    return { firstName: names.slice(0, -1).join(" "), lastName: names.at(-1) ?? "", creatorType: "author" }
-  })
-  return { key: `manual_${now}`, title: rest.title, data: { ...rest, creators, date } }
+function withCitation(text: string, format: CodeFormat, citation: CitationToInsert, line: number): string {
+  const fields = toCitationFields(citation)
+  if (format !== "jsonld") return withCitationAt(text, format, fields, line)
+  const node = citationToJsonLd(toNodeFields(citation.key, fields))
+  return insertJsonLdNode(text, node, jsonLdNodeIndexAtLine(text, line))
 }
 
-/** The citation stands at the end, which in RDF/XML is before the closing tag. */
-export function withCitation(source: string, citation: string): string {
+/** The citation by itself, in Turtle. */
+function citationDocument(citation: CitationToInsert): string {
+  const prefixes = Object.entries(citationJsonLdContext).map(
+    ([prefix, iri]) => `@prefix ${prefix}: <${iri}> .`,
+  )
+  return [...prefixes, ...citationTurtle(toCitationFields(citation))].join("\n")
+}
+
+/** A formatted citation stands at the end, which in RDF/XML is before the closing tag. */
+export function withCitationAtEnd(source: string, citation: string): string {
   if (source.trim() === "") return citation
   const [closing] = /\s*<\/\s*rdf:RDF\s*>\s*$/i.exec(source) ?? []
   return closing === undefined

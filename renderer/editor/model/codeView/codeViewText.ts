@@ -1,4 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { describeJsonError } from "../../../citations/describeJsonError.ts"
 import { type CodeFormat, maxCodeViewBytes } from "../../../codeview/codeFormats.ts"
 import {
   type CodeViewPage,
@@ -7,7 +8,6 @@ import {
   previewOf,
   toContentPageInfo,
 } from "../../../codeview/contentPages.ts"
-import { describeJsonError } from "../../../citations/describeJsonError.ts"
 import { EditHistory, editBetween } from "../../../codeview/EditHistory.ts"
 import { lineNaming } from "../../../codeview/lineNaming.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"
@@ -116,7 +116,12 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     const idle = { isCodeViewLoading: false, isCodeViewRefreshing: false }
 
     /** While a text is refreshed it can be edited: what was typed by then stays. */
-    function show(request: ScreenRequest, text: string, fields: Partial<EditorScreenModel>): void {
+    function show(
+      request: ScreenRequest,
+      text: string,
+      fields: Partial<EditorScreenModel>,
+      isUnsaved = false,
+    ): void {
       if (!request.isCurrent()) return
       const model = get()
       const { codeViewContent, isCodeViewRefreshing, codeViewSourceVersion: version } = model
@@ -147,7 +152,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         isCodeViewDraft: isDraftRequestMode(),
         codeViewStale: model.codeViewChangedAt > request.startedAt,
         isCodeViewAsTyped: false,
-        hasUnsavedCodeViewChanges: false,
+        hasUnsavedCodeViewChanges: isUnsaved,
+        sourceOnServer: isUnsaved ? source : null,
       })
     }
 
@@ -185,12 +191,17 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         return
       }
       const { text, preview } = previewOf(answer.content ?? "", maxCodeViewBytes(format))
-      show(request, text, {
-        codeViewFormat: format,
-        codeViewPreview: preview,
-        codeViewSourceVersion: versionOf(answer),
-        codeViewLosesComments: answer.losesComments === true,
-      })
+      show(
+        request,
+        text,
+        {
+          codeViewFormat: format,
+          codeViewPreview: preview,
+          codeViewSourceVersion: versionOf(answer),
+          codeViewLosesComments: answer.losesComments === true,
+        },
+        answer.cached === true,
+      )
     }
 
     async function checkJson(source: SourceText): Promise<void> {
@@ -269,7 +280,9 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
 
       replaceSourceSafely(onReplace) {
-        if (!get().hasUnsavedCodeViewChanges) {
+        const { hasUnsavedCodeViewChanges, codeViewContent, sourceOnServer } = get()
+        // What the server keeps comes back with the text.
+        if (!hasUnsavedCodeViewChanges || codeViewContent === sourceOnServer) {
           onReplace()
           return
         }
