@@ -81,9 +81,7 @@ test("another version of a plugin can be chosen; one whose bundle is not the pub
     .getByRole("listitem")
     .filter({ has: page.getByRole("heading", { name: "SPARQL Query Editor" }) })
   await expect(card.getByText("✓ Up to date")).toBeVisible()
-  await page.screenshot({ path: "test-results/shots/marketplace.png" })
   await card.getByRole("button", { name: "Version History" }).click()
-  await page.screenshot({ path: "test-results/shots/versions.png" })
   const version = (name: string) =>
     page.getByRole("listitem").filter({ has: page.getByRole("heading", { name }) })
   await version("v0.8.0").getByRole("button").click()

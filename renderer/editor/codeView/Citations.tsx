@@ -34,7 +34,7 @@ export function CitationButtons() {
           size="small"
           icon={<BookX size={13} />}
           aria-pressed={isRemoving}
-          className={isRemoving ? "border-error text-error" : undefined}
+          className={isRemoving ? "border-error! text-error!" : undefined}
           onClick={toggleCitationRemoval}
         >
           Remove Citation
