@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { HostToPageMessage, PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { onPageEvent, type PageEvents } from "../../protocol/pageEvents.ts"
 import { ApiClient, type ApiError, apiClient, getBaseUrl, unwrapData } from "./apiClient.ts"
+import { setRealTimeSync } from "./editMode.ts"
 import { postToPage } from "./hostEnvironment.ts"
 import { appliedChange } from "./testChange.ts"
 import { testToken } from "./testToken.ts"
@@ -185,6 +186,20 @@ describe("directly to the server", () => {
       { direction: "UNDO", opTypes: [], opId: "step", changeSetId, entityIRIs: ["A", "B"], change: undone },
     ])
   })
+})
+
+test.each([
+  [{}, true],
+  [{ draft: false }, false],
+])("in a draft a change set with %o is undone there: %s", async (query, draft) => {
+  setRealTimeSync(false)
+  onTestFinished(() => setRealTimeSync(true))
+  const announced = vi.fn()
+  onTestFinished(onPageEvent("kelvarin:committed-change", announced))
+  await serve({ body: { success: true, change: appliedChange({ direction: "UNDO" }) } })
+  const params = { pid: "a", changeSetId: "1" }
+  await apiClient.request("POST /api/ontology/{pid}/change-sets/{changeSetId}/undo", { params, query })
+  expect(announced.mock.lastCall?.[0]).toMatchObject({ draft })
 })
 
 test("a request of the route table goes where its parameters say", async () => {

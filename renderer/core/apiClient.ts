@@ -10,7 +10,7 @@ import {
   isPublicEditDisabled,
   markDraftRequired,
 } from "./committedChanges.ts"
-import { copyParams } from "./draftRequests.ts"
+import { changesDraft, copyParams } from "./draftRequests.ts"
 import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
@@ -136,7 +136,7 @@ export class ApiClient {
     const [method] = name.split(" ")
     const url = baseUrl + routePath(name, params)
     const fields: QueryParameters = { ...query, ...copyParams(name, query) }
-    const draft = String(fields.draft) === "true"
+    const draft = changesDraft(name, fields)
     const sent = this.#sendAs(method, url, fields, body, options).catch(error => {
       if (params?.pid && readField(error.data, "outdated") === true) announceUnknownChanges(params.pid, draft)
       throw error

@@ -1,4 +1,4 @@
-import { followsDraft } from "../../protocol/routes/followsDraft.ts"
+import { followsDraft, looksInDraft } from "../../protocol/routes/followsDraft.ts"
 import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
 import { isPrivateEditMode } from "./editMode.ts"
@@ -24,6 +24,12 @@ export function draftParams(): { draft?: "true"; userId?: string } {
 /** What a request's query carries beside its own fields. A caller that says `draft` itself means that copy. */
 export function copyParams(route: RouteName, query: { readonly draft?: unknown } = {}) {
   return followsDraft(route) && query.draft === undefined ? draftParams() : {}
+}
+
+/** Whether a request with this query changes the draft. One that names a change set finds it where the user works. */
+export function changesDraft(route: RouteName, query: { readonly draft?: unknown }): boolean {
+  const isDraft = query.draft ?? (looksInDraft(route) && isDraftRequestMode())
+  return String(isDraft) === "true"
 }
 
 /** Where the page's client would send a request, for what goes there by other ways, such as downloads. */
