@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { discardDraftMessage } from "./draftMode.ts"
+import { pullStatusGroup } from "./pullStatus.ts"
 import { syncModeGroup } from "./syncMode.ts"
 
 beforeEach(() => {
@@ -74,6 +76,29 @@ test("a draft that was begun on another computer goes on here, until the user de
   await onToggleSyncMode()
   await followPreferredMode(startRequest())
   expect(store.getState().syncMode).toBe("public")
+})
+
+test("many public edits cause one question, and one more when a draft may have been published", async () => {
+  const { store } = openOntology("READY")
+  const requests = answerRequests({
+    "GET /api/ontology/p/draft/pull-status": () => ({ pending: true }),
+    "GET /api/ontology/p/drafts/stats": () => ({ unappliedDrafts: 0 }),
+    "GET /api/ontology/p/draft-prs": () => ({ openCount: 0 }),
+  })
+  store.setState({ syncMode: "private", draftCount: 2, openPrCount: 1 })
+  onTestFinished(startEffects(store, pullStatusGroup.effects ?? []))
+  await vi.advanceTimersByTimeAsync(10)
+  store.setState({ isPullPending: false })
+  const edit = (type: string) => firePageEvent("remoteEditReceived", { type, userId: "olga" })
+  for (const type of ["CLASS_ADDED", "CHANGE_SET_APPLIED", "CLASS_ADDED"]) edit(type)
+  await vi.advanceTimersByTimeAsync(2100)
+  expect(requests.map(({ name }) => name.split("/").at(-1))).toEqual([
+    "pull-status",
+    "pull-status",
+    "stats",
+    "draft-prs",
+  ])
+  expect(store.getState()).toMatchObject({ isPullPending: true, draftCount: 0, openPrCount: 0 })
 })
 
 test("an edit that comes while the draft is published stays unsaved", async () => {

@@ -44,16 +44,19 @@ export const pullStatusGroup: ScreenGroup<PullStatusGroup> = {
         const refresh = () => void model.refreshPullStatus()
         refresh()
         let isWaiting = false
+        let mayBePublished = false
         async function onPublicEdit({ draft, type }: RemoteEditMessage): Promise<void> {
           const { isPullPending, updateDraftCount, refreshOpenPrCount, startRequest } = store.getState()
-          const mayBePublished = type === "CHANGE_SET_APPLIED"
-          if (draft || isWaiting || (isPullPending && !mayBePublished)) return
+          if (draft) return
+          mayBePublished ||= type === "CHANGE_SET_APPLIED"
+          if (isWaiting || (isPullPending && !mayBePublished)) return
           isWaiting = true
           const isCurrent = await startRequest().pause(Math.random() * LONGEST_PAUSE)
           isWaiting = false
           if (!isCurrent) return
           refresh()
           if (!mayBePublished) return
+          mayBePublished = false
           void updateDraftCount()
           void refreshOpenPrCount()
         }
