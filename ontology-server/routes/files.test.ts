@@ -168,10 +168,20 @@ test("after a restart the files stand in their order, without what a kill has le
 test("a workspace keeps no more than its limit", async () => {
   const server = await webServer({ olga: "OWNER" }, { storageLimit: 100 })
   const created = await server.as("olga", "POST", "/api/projects", { name: "A", workspaceId: "lab" })
-  const files = `/api/projects/${created.body.project.projectId}/files`
-  const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "x".repeat(60)))
-  expect((await add("a.ttl")).status).toBe(200)
-  expect(await add("b.ttl")).toMatchObject({ status: 413, body: { error: /limit/ } })
+  const { projectId } = created.body.project
+  const files = `/api/projects/${projectId}/files`
+  const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "# ".repeat(30)))
+  const added = await add("a.ttl")
+  expect(added.status).toBe(200)
+  const refused = { status: 413, body: { error: /limit/ } }
+  expect(await add("b.ttl")).toMatchObject(refused)
   const usage = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
   expect(usage.body.usagePercent).toBe(60)
+  const replace = (content: string) =>
+    server.as("olga", "POST", `/api/ontology/${projectId}--${added.body.fileId}/content`, {
+      content,
+      format: "turtle",
+    })
+  expect(await replace("# ".repeat(1_000_000))).toMatchObject(refused)
+  expect((await replace("<a:b> a <a:c> .")).status).toBe(200)
 })

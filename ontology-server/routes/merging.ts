@@ -19,6 +19,7 @@ import { newId } from "../store/ids.ts"
 import { lastSegment } from "../store/names.ts"
 import { fileNamed } from "../store/ProjectStore.ts"
 import { writeFlushed } from "../store/replaceFile.ts"
+import { refuseWithoutRoom } from "../store/storedBytes.ts"
 import type { User } from "../store/User.ts"
 import { refuseUnread } from "./drafts.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -112,6 +113,8 @@ export function mergeRoutes(router: Router, services: Services): void {
         return answer(report, await keep(text, { userId: user.id, fileName: outputFileName, format }))
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
+      const project = projects.projectOf(ontologyId)
+      if (project) await refuseWithoutRoom(projects, services.web?.storageLimit, project.record, file)
       const hadEdits = open.unsavedCount > 0
       let report: MergeReport | undefined
       const change = await open.commitLarge(

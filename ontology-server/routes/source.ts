@@ -11,12 +11,15 @@ import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { refuseWithoutRoom } from "../store/storedBytes.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Above this many classes the quick look for contradictions would not be quick. */
 const mostClasses = 50_000
+/** In bytes. Longer texts were brought from elsewhere, as files are. */
+const longestTyped = 1024 * 1024
 
 type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwritable>
 
@@ -68,8 +71,14 @@ export function sourceRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
     const shown = await texts.written(open, format)
+    const text = body.largeText("content")
+    const project = services.projects.projectOf(open.id)
+    const growth = text.length - shown.bytes.length
+    // Whoever types is not kept from it.
+    if (project && growth > longestTyped)
+      await refuseWithoutRoom(services.projects, services.web?.storageLimit, project.record, growth)
     const revision = await checkSource(open, shown, {
-      text: body.largeText("content"),
+      text,
       format,
       version: body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined,
       mayLoseMuch: body.flag("confirmLargeReduction", false),

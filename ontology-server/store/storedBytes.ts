@@ -23,23 +23,23 @@ export async function sizeOf(projects: ProjectStore, project: Project, file: Fil
   return stored ? (await stat(stored.path).catch(() => ({ size: 0 }))).size : 0
 }
 
-/** Refuses a file for which the workspace, or somebody without one, has no room left. */
+/** Refuses a file, or so many more bytes in one, for which the workspace, or somebody without one, has no room left. */
 export async function refuseWithoutRoom(
   projects: ProjectStore,
   limit: number | undefined,
   { workspaceId, ownerId }: Pick<Project["record"], "workspaceId" | "ownerId">,
-  incoming: IncomingFile,
+  incoming: Pick<IncomingFile, "path"> | number,
 ): Promise<void> {
   if (limit === undefined) return
+  const size = typeof incoming === "number" ? incoming : (await stat(incoming.path)).size
   const used = await storedBytes(projects, ({ record }) =>
     workspaceId === ""
       ? record.ownerId === ownerId && record.workspaceId === ""
       : record.workspaceId === workspaceId,
   )
-  const { size } = await stat(incoming.path)
   if (used + size > limit)
     throw new Refusal(
       "tooLarge",
-      `This file would exceed the limit of ${limit / gigabyte} GB. Delete files that you no longer need, or ask your administrator.`,
+      `This would exceed the limit of ${limit / gigabyte} GB. Delete files that you no longer need, or ask your administrator.`,
     )
 }
