@@ -146,7 +146,7 @@ export class SourceTexts {
     const ontology = open.ontology.copy()
     const changed = new Set<number>()
     for (const axiom of added) if (ontology.add(axiom)) changed.add(ontology.table.find(axiom))
-    const rounds = await changeText(await prepareText(own, format, changed.size), ontology, changed)
+    const rounds = await changeText(await prepareText(own, format, ontology, changed), ontology, changed)
     const text = rounds
       ? rounds.flat().length > 0
         ? rounds.reduce(applyEdits, own)

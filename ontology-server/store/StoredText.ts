@@ -165,7 +165,7 @@ export class StoredText {
   /** The text for an ontology that differs from this one, such as a draft; undefined when it has to be written anew. */
   async textOf(read: () => { readonly ontology: Ontology; readonly changed: ReadonlySet<number> }) {
     const text = inUtf8(await readFile(this.#typed ?? this.#path))
-    const prepared = await prepareText(text, this.#format, this.#since.changed.size)
+    const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
     const { ontology, changed } = read()
     const edits = await changeText(prepared, ontology, changed)
     return edits?.reduce(applyEdits, text)
@@ -232,7 +232,7 @@ export class StoredText {
   }
 
   async #patch(text: Buffer, begin: () => void): Attempt {
-    const prepared = await prepareText(text, this.#format, this.#since.changed.size)
+    const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
     return this.#attempt(begin, async ({ changed }) => {
       const edits = await changeText(prepared, this.#ontology, changed).catch(error => {
         // No fault in here may keep anybody from saving.

@@ -4,9 +4,10 @@ import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices } from "../timeSlices.ts"
+import { findOnlyRename } from "./findRenames.ts"
 import { keepComments } from "./keepComments.ts"
 import { patchers } from "./patchers.ts"
-import { completeText, patchBlocks, patchText } from "./patchText.ts"
+import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
 import type { BlockText } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -35,17 +36,26 @@ export interface PreparedText {
   readonly text: Buffer
   readonly format: OntologyFormat
   /** Looking for them takes a while in long texts; a thread that changes one does so itself. */
-  readonly blocks: BlockText | undefined
+  readonly blocks?: BlockText
+  /** The edits for an ontology with this fingerprint. */
+  readonly known?: { readonly fingerprint: string; readonly edits: readonly TextEdit[] }
 }
 
-/** `expected` is how many axioms will have changed, more or less. */
+/** `changed` are the axioms in which ontology and text differ by now. */
 export async function prepareText(
   text: Buffer,
   format: OntologyFormat,
-  expected: number,
+  ontology: Ontology,
+  changed: ReadonlySet<number>,
 ): Promise<PreparedText> {
-  const patcher = text.length > longestAtOnce && expected <= mostAtOnce ? patchers[format] : undefined
-  return { text, format, blocks: patcher && (await inSlices(patcher(text))) }
+  const patcher = patchers[format]
+  if (text.length <= longestAtOnce || !patcher) return { text, format }
+  if (changed.size <= mostAtOnce) return { text, format, blocks: await inSlices(patcher(text)) }
+  const { fingerprint } = ontology
+  const names = await inSlices(findOnlyRename(ontology, split(ontology, changed)))
+  if (!names) return { text, format }
+  const edits = (await inSlices(patcher(text))).rename(names)
+  return { text, format, known: { fingerprint, edits } }
 }
 
 /**
@@ -53,12 +63,13 @@ export async function prepareText(
  * be written anew. See `patchText`.
  */
 export async function changeText(
-  { text, format, blocks }: PreparedText,
+  { text, format, blocks, known }: PreparedText,
   ontology: Ontology,
   changed: ReadonlySet<number>,
 ): Promise<readonly (readonly TextEdit[])[] | undefined> {
   if (changed.size === 0) return []
   if (!patchers[format]) return undefined
+  if (known && known.edits.length > 0 && known.fingerprint === ontology.fingerprint) return [known.edits]
   if (text.length <= longestAtOnce) return patchText(text, format, ontology, changed)
   const edits =
     blocks && changed.size <= mostAtOnce ? patchBlocks(blocks, format, ontology, changed) : undefined

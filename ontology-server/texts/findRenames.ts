@@ -1,10 +1,13 @@
-import { nodeKinds } from "../owl/AxiomTable.ts"
+import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { atOnce, type Steps } from "../timeSlices.ts"
 import type { TextDifference } from "./TextBlock.ts"
 
 /** Shared by more names than that, a statement tells nobody from others. */
 const mostAlike = 50
+const DECLARATION = kindOf("Declaration")
+const axiomsAtOnce = 500
 const nothing: ReadonlySet<number> = new Set()
 
 export interface Renames {
@@ -19,6 +22,8 @@ export interface Renames {
  */
 export function findRenames(ontology: Ontology, difference: TextDifference): Renames {
   const { surplus, missing } = difference
+  const only = atOnce(findOnlyRename(ontology, difference))
+  if (only) return { names: only, isAll: true }
   const former = namesIn(surplus)
   if (former.size === 0 || missing.length === 0) return { names: new Map(), isAll: false }
   const latter = namesIn(missing)
@@ -32,7 +37,7 @@ export function findRenames(ontology: Ontology, difference: TextDifference): Ren
   const [one, another] = [[...former.keys()], [...latter.keys()]]
   if (one.length === 1 && another.length === 1) {
     const names = new Map([[ontology.table.nameAt(one[0]!), ontology.table.nameAt(another[0]!)]])
-    if (isRenaming(ontology, difference, names)) return { names, isAll: true }
+    if (atOnce(isRenaming(ontology, difference, names))) return { names, isAll: true }
   }
 
   const byStatement = new Map<string, number[]>()
@@ -57,7 +62,7 @@ export function findRenames(ontology: Ontology, difference: TextDifference): Ren
     taken.add(best[0])
     renames.set(ontology.table.nameAt(name), ontology.table.nameAt(best[0]))
   }
-  return { names: renames, isAll: renames.size > 0 && isRenaming(ontology, difference, renames) }
+  return { names: renames, isAll: renames.size > 0 && atOnce(isRenaming(ontology, difference, renames)) }
 
   function namesIn(axioms: readonly number[]): Map<number, number[]> {
     const names = new Map<number, number[]>()
@@ -85,17 +90,39 @@ export function findRenames(ontology: Ontology, difference: TextDifference): Ren
   }
 }
 
+/** The one name that is declared instead of another, if that is the whole difference, as it is most of the time. */
+export function* findOnlyRename(
+  ontology: Ontology,
+  difference: TextDifference,
+): Steps<ReadonlyMap<Iri, Iri> | undefined> {
+  const { surplus, missing } = difference
+  const { table } = ontology
+  const declaredIn = (axioms: readonly number[]) => {
+    const declarations = axioms.filter(axiom => table.nodes.kind(axiom) === DECLARATION)
+    return declarations.length === 1 ? table.nodes.operand(declarations[0]!, 1) : undefined
+  }
+  const [old, name] = [declaredIn(surplus), declaredIn(missing)]
+  if (old === undefined || name === undefined || surplus.length !== missing.length) return undefined
+  if (ontology.isNamedBeside(old, nothing) || ontology.isNamedBeside(name, new Set(missing))) return undefined
+  const names = new Map([[table.nameAt(old), table.nameAt(name)]])
+  return (yield* isRenaming(ontology, difference, names)) ? names : undefined
+}
+
 /** Whether renaming is all that is different. */
-function isRenaming(
+function* isRenaming(
   { table }: Ontology,
   { surplus, missing }: TextDifference,
   renames: ReadonlyMap<Iri, Iri>,
-): boolean {
+): Steps<boolean> {
   if (surplus.length !== missing.length) return false
   const { nodes } = table
   const renamed = new Map([...renames].map(([name, now]) => [table.findName(name), table.findName(now)]))
   const isNew = new Set(missing)
-  return surplus.every(axiom => isNew.has(now(axiom)))
+  for (const [index, axiom] of surplus.entries()) {
+    if (!isNew.has(now(axiom))) return false
+    if (index % axiomsAtOnce === 0) yield
+  }
+  return true
 
   /** -1 for what was never said, and for nodes without a name: they are called after what they say. */
   function now(node: number): number {

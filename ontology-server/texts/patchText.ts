@@ -100,7 +100,7 @@ function editsFor(
   return { edits, isCertain: () => isProved(blocks, edits, format, ontology, difference, names) }
 }
 
-function split(ontology: Ontology, changed: Iterable<number>): TextDifference {
+export function split(ontology: Ontology, changed: Iterable<number>): TextDifference {
   const surplus: number[] = []
   const missing: number[] = []
   for (const axiom of changed) (ontology.isStated(axiom) ? missing : surplus).push(axiom)
