@@ -22,7 +22,9 @@ let threads = 0
 
 export function deriveKey(task: PasswordTask): Promise<Uint8Array> {
   if (waiting.length >= longestQueue)
-    throw new Refusal("notReady", "Very many people are signing in just now. Please try again in a moment.")
+    throw new Refusal("tooMany", "Very many people are signing in just now. Please try again in a moment.", {
+      retryAfter: 5,
+    })
   return new Promise((resolve, reject) => {
     waiting.push({ task, resolve, reject })
     const next = idle.pop()

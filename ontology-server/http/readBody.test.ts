@@ -36,7 +36,7 @@ test("nobody's long text, announced and never sent, holds up the others", async 
   })
   const send = (length: number) =>
     as("bob", "POST", "/api/ontology/upload/notes", { fileName: "x".repeat(length) })
-  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(503))
+  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(429))
   expect((await send(10)).status).toBe(400)
   for (const sending of announced) sending.destroy()
   await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(400))

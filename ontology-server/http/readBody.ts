@@ -30,8 +30,9 @@ export async function readBody(
     const more = Math.max(0, length - held)
     if (heldBytes + more > (length > longestUsual ? mostAtOnce - keptForShort : mostAtOnce))
       throw new Refusal(
-        "notReady",
+        "tooMany",
         "The server is busy with other large texts. Please try again in a moment.",
+        { retryAfter: 10 },
       )
     heldBytes += more
     held += more

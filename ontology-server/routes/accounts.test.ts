@@ -71,6 +71,16 @@ test("an address confirms the sign-up that its mail belongs to, not a stranger's
   expect([await login("Strange=Horse1"), await login(password)]).toEqual([400, 200])
 })
 
+test("whoever signs up again, with another password, is not led back to the first one", async () => {
+  const { post, mailTo, signUp, confirm } = await signUpServer()
+  await signUp("ann", "ann@x.org")
+  const first = await mailTo("ann@x.org")
+  await post("signup", { username: "Ann", email: "ann@x.org", password: "Another=Horse1" })
+  const second = await mailTo("ann@x.org", 2)
+  expect([(await confirm(first)).status, (await confirm(second)).status]).toEqual([400, 200])
+  expect((await post("login", { username: "ann", password: "Another=Horse1" })).status).toBe(200)
+})
+
 test("no answer tells whether an account exists", async () => {
   const { post, mailTo, signUp, confirm } = await signUpServer()
   await post("signup", { username: "ann", email: "ann@x.org", password: "Anns=Horse1" })

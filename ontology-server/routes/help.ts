@@ -95,7 +95,7 @@ async function refuseWhenFull(folder: string): Promise<void> {
     if (entry.isFile())
       bytes += (await stat(join(entry.parentPath, entry.name)).catch(() => ({ size: 0 }))).size
   if (bytes > mostReported)
-    throw new Refusal("notReady", "This server has no room for further reports.", { success: false })
+    throw new Refusal("failed", "This server has no room for further reports.", { success: false })
 }
 
 function platformIn(sent: string): ReleasePlatform {
