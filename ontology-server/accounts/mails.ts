@@ -9,12 +9,14 @@ export interface MailTexts {
   invitation(invitation: Invitation, workspaceName: string): Mail
 }
 
+const longestName = 60
+
 /**
- * Anybody can sign up or invite people under a name that mail programs would make a link of. Such a name is not passed on to
- * strangers.
+ * Anybody can sign up or invite people under a name that is a message, or that mail programs would make a link of. Such a name is
+ * not passed on to strangers.
  */
 function harmless(name: string, otherwise: string): string {
-  return /[/\\@]|\S\.\p{L}/u.test(name) ? otherwise : name
+  return name.length > longestName || /[/\\@]|\S\.\p{L}/u.test(name.normalize("NFKC")) ? otherwise : name
 }
 
 const ignore = "If this was not you, you need not do anything."
@@ -26,7 +28,7 @@ export function mailTexts(site: () => string): MailTexts {
       to: email,
       subject: "Confirm your address for Kelvarin Studio",
       text: [
-        `Somebody has signed up for Kelvarin Studio with this address.${harmless(` The user name is ${name}.`, "")}`,
+        `Somebody has signed up for Kelvarin Studio with this address.${harmless(name, "") && ` The user name is ${name}.`}`,
         `To confirm it, open this link within 24 hours:\n${link("verify-email", secret)}`,
         ignore,
       ].join("\n\n"),
