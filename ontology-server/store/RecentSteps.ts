@@ -102,17 +102,15 @@ export class RecentSteps {
 class SteppedCopy implements NamedOntology {
   readonly ontology: Ontology
   readonly imports = []
+  readonly names: EntityNames
 
   constructor(ontology: Ontology) {
     this.ontology = OntologyHeader.copyOf(ontology)
+    this.names = new EntityNames(this.ontology)
   }
 
   get entities(): EntityIndex {
     return EntityIndex.of(this.ontology)
-  }
-
-  get names(): EntityNames {
-    return new EntityNames(this.ontology)
   }
 
   apply(changes: AxiomChanges): AxiomChanges {
