@@ -90,7 +90,8 @@ subscribeEditor((editor, { projectId, isPanelOpen }) => {
   const isSwitched = editor.projectId !== projectId
   if (!isSwitched && editor.isPanelOpen) return
   const reason = "Cancelled because you switched to another project. Ask again to continue."
-  abandonQuestion(chatAbout(projectId), isSwitched && editor.projectId ? reason : undefined)
+  const chat = chats.get(chatKey(projectId))
+  if (chat) abandonQuestion(chat, isSwitched && editor.projectId ? reason : undefined)
 })
 
 onPageEvent("ontologyRollback", ({ changeSetId, direction }) => {
