@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test } from "vitest"
 import {
   arrayBufferToBase64,
+  desktopAuthHeaders,
   hasCodeEditorHost,
   isDesktopApp,
   isHostBridged,
@@ -94,6 +95,15 @@ describe("identity", () => {
     localStorage.setItem("authToken", testToken({ userId: "u1" }))
     expect(resolveUserIdentity("u3")).toEqual({ userId: "desktop-user-local", username: "Desktop User" })
   })
+})
+
+test("the desktop's local user shows the key of this launch; whoever has a token shows that alone", () => {
+  expect(desktopAuthHeaders()).toEqual({})
+  Object.assign(window, { __DESKTOP_LAUNCH_KEY__: "launch" })
+  expect(desktopAuthHeaders()).toEqual({ "X-Kelvarin-Desktop-Key": "launch" })
+  localStorage.setItem("authToken", "token")
+  expect(desktopAuthHeaders()).toEqual({ Authorization: "Bearer token" })
+  delete window.__DESKTOP_LAUNCH_KEY__
 })
 
 test("base64 of texts and of content longer than one slice", () => {

@@ -7,6 +7,7 @@ import { passReleaseNotes } from "../../e2e/passReleaseNotes.ts"
 import servePage from "../../e2e/servePage.ts"
 import { startServer } from "../../e2e/startServer.ts"
 import type { Measurement } from "../bench.ts"
+import { startFakeModel } from "../fakeModel/startFakeModel.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
 
 /** What a user of an ontology of 84,000 classes waits for, in the window of the desktop application. */
@@ -14,6 +15,7 @@ export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), "kelvarin-page-bench-"))
   const stopPage = await servePage()
   const server = await startServer(join(folder, "server"))
+  const model = await startFakeModel({ pause: 4 })
   const address = process.env.KELVARIN_PAGE ?? ""
   const desktop = launchDesktop({
     userData: join(folder, "desktop"),
@@ -34,11 +36,17 @@ export async function measure(): Promise<Measurement[]> {
       body: form,
     })
     const { fileId } = (await stored.json()) as { fileId: string }
-    await server.request(`/api/ontology/warm/${project.projectId}--${fileId}?timeoutMs=300000`, {})
+    const pid = `${project.projectId}--${fileId}`
+    await server.request(`/api/ontology/warm/${pid}?timeoutMs=300000`, {})
 
     const page = await desktop.page(address)
     await passReleaseNotes(page)
     await page.setViewportSize({ width: 1280, height: 800 })
+    await page.addInitScript(
+      settings => Object.assign(window, { __KELVARIN_CONFIG__: settings }),
+      model.settings,
+    )
+    await page.evaluate(keepLongChat, pid)
     await page.reload()
     await page.getByText("Bench", { exact: true }).click()
     await page.getByText("large.ttl").waitFor()
@@ -52,15 +60,17 @@ export async function measure(): Promise<Measurement[]> {
       { name: "class tree, once the server has it", value: opened, unit: "ms", aim: "under 1000 ms" },
       { name: "expanding a class", ...(await expandClasses(page)), aim: "under 100 ms" },
       { name: "a key in the search box, the slowest", ...(await typeSearches(page)), aim: "under 50 ms" },
+      { name: "memory of the page", ...(await measureMemory(page)), aim: "under 500 MB" },
+      ...(await talkToAssistant(page)),
       {
         name: "how an expression can go on, after a key",
         ...(await typeExpression(page)),
         aim: "under 50 ms",
       },
-      { name: "memory of the page", ...(await measureMemory(page)), aim: "under 500 MB" },
     ]
   } finally {
     await desktop.end()
+    await model.close()
     await server.stop()
     await stopPage()
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -116,16 +126,19 @@ function watchExpansion(): { time: number } {
   return expansion
 }
 
-/** Types with pauses, so that the tree is filtered between the keys; the browser tells when each was painted. */
+/** Runs in the page: the longest time that a key has taken since, until it was painted. */
+function watchKeys(): { duration: number } {
+  const found = { duration: 0 }
+  new PerformanceObserver(list => {
+    for (const { name, duration } of list.getEntries())
+      if (/^(key|input)/.test(name)) found.duration = Math.max(found.duration, duration)
+  }).observe({ type: "event", durationThreshold: 16 } as PerformanceObserverInit)
+  return found
+}
+
+/** Types with pauses, so that the tree is filtered between the keys. */
 async function typeSearches(page: Page): Promise<Figure> {
-  const slowest = await page.evaluateHandle(() => {
-    const found = { duration: 0 }
-    new PerformanceObserver(list => {
-      for (const { name, duration } of list.getEntries())
-        if (/^(key|input)/.test(name)) found.duration = Math.max(found.duration, duration)
-    }).observe({ type: "event", durationThreshold: 16 } as PerformanceObserverInit)
-    return found
-  })
+  const slowest = await page.evaluateHandle(watchKeys)
   const search = page.getByPlaceholder("Search classes...")
   for (const text of ["membrane", "cortex", "zz"]) {
     await search.fill("")
@@ -171,6 +184,74 @@ function watchOffer(): { time: number } {
     { once: true, capture: true },
   )
   return offer
+}
+
+/** Runs in the page: a chat of a hundred entries, found again when the ontology is opened. */
+function keepLongChat(pid: string): void {
+  const text = Array.from({ length: 12 }, (_, index) => `Paragraph ${index}, with **weight** and \`code\`.`)
+  const answer = { role: "assistant", kind: "answer", text: text.join("\n\n"), contextUsed: [], usage: [] }
+  const entries = Array.from({ length: 50 }, (_, index) => [
+    { id: `question-${index}`, role: "user", text: "And then?", action: "ask" },
+    { id: `answer-${index}`, ...answer },
+  ])
+  localStorage.setItem(
+    `kelvarin.u.desktop-user-local.kelvarin.askAi.chat.${pid}`,
+    JSON.stringify(entries.flat()),
+  )
+}
+
+/** Beside the source of the whole ontology, with a long chat. */
+async function talkToAssistant(page: Page): Promise<Measurement[]> {
+  await page.getByRole("tab", { name: "Code View" }).click()
+  await page.getByRole("button", { name: "Turtle", exact: true }).click()
+  await page.locator(".code-line").first().waitFor({ timeout: 60_000 })
+  await page.getByRole("button", { name: "Ask AI" }).click()
+  await page.getByRole("button", { name: "Add API key" }).click()
+  await page.getByLabel("Google Gemini API key").fill("gemini-key")
+  await page.keyboard.press("Enter")
+  await page.getByRole("button", { name: "Change key" }).waitFor()
+  await page.keyboard.press("Escape")
+  const message = page.getByRole("combobox", { name: "Message to the assistant" })
+  const slowest = await page.evaluateHandle(watchKeys)
+  await message.pressSequentially("Please give me a long answer", { delay: 60 })
+  await page.waitForTimeout(300)
+  const typing = await slowest.evaluate(found => found.duration)
+
+  const frames = await page.evaluateHandle(watchFrames)
+  await message.press("Enter")
+  await page.getByRole("button", { name: "Cancel" }).waitFor()
+  // Looked at twice a second, which costs no frames.
+  await page.waitForFunction(() => !document.querySelector("[role=log] [role=status]"), null, {
+    polling: 500,
+  })
+  const times = await frames.evaluate(found => found.sort((one, other) => one - other))
+  await page.getByRole("tab", { name: "Entities" }).click()
+  return [
+    {
+      name: "a key in the assistant's message box, the slowest",
+      value: typing,
+      unit: "ms",
+      aim: "under 50 ms",
+    },
+    {
+      name: "a frame while the assistant answers, 19 of 20",
+      value: times[Math.floor(times.length * 0.95)] ?? Number.NaN,
+      unit: "ms",
+      aim: "17 ms, 60 a second",
+    },
+  ]
+}
+
+/** Runs in the page: how long each frame has taken since. */
+function watchFrames(): number[] {
+  const times: number[] = []
+  void (async () => {
+    for (let last = performance.now(); ; last += times.at(-1) ?? 0) {
+      await new Promise(requestAnimationFrame)
+      times.push(performance.now() - last)
+    }
+  })()
+  return times
 }
 
 /** All that the window's process holds; only Linux tells, elsewhere it is what the page's scripts hold. */
