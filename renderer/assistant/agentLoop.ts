@@ -64,7 +64,7 @@ export interface AskAiRunResult {
   readonly usage: readonly UsageReport[]
 }
 
-export type AgentOutcome =
+type AgentOutcome =
   | { readonly kind: "answer"; readonly text: string }
   | { readonly kind: "propose"; readonly result: ProposeResult; readonly explanation?: string | undefined }
   | {
@@ -134,7 +134,7 @@ interface Allowance {
 /** What the model is told next, or how the question ends. */
 type StepEnd = { readonly results: readonly ToolCallResult[] } | { readonly outcome: AgentOutcome }
 
-export async function runAgentLoop(run: AgentRun): Promise<AgentOutcome> {
+async function runAgentLoop(run: AgentRun): Promise<AgentOutcome> {
   const { session, config, signal, onStage, onDraft } = run
   const { sessionId } = session
   const managed = config.managed ? { sessionId, model: config.model } : undefined

@@ -215,7 +215,7 @@ export function cancelQuestion(chat: OntologyChat): void {
 }
 
 /** Nobody waits for the answer any more; the reason, if any, is found in the chat. */
-export function abandonQuestion(chat: OntologyChat, reason?: string): void {
+function abandonQuestion(chat: OntologyChat, reason?: string): void {
   const { question } = chat.getState()
   if (!question) return
   questions.get(question.id)?.controller.abort()

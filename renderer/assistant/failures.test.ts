@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest"
 import { classifyApplyFailure } from "./applyFailures.ts"
 import { classifyDeadEnd, parseAssistantError } from "./failures.ts"
 import { summaryLine } from "./proposals.ts"
+import { undoErrorMessage } from "./proposalUndo.ts"
 import { ProviderError } from "./providers/Provider.ts"
 import { condenseQuotaMessage } from "./providers/refusals.ts"
 import { AssistantApiError, postAssistantJson, toAssistantApiError } from "./serverRequests.ts"
@@ -97,6 +98,15 @@ test("a request with a key is sent again with the same key; another one is not",
   respond(503)
   await expect(send()).rejects.toMatchObject({ status: 503 })
   expect(keys).toHaveLength(4)
+})
+
+test.each([
+  [409, ["Others use it", "Others use it"], "Nothing can be undone. 2 skipped: Others use it."],
+  [200, [], "Nothing can be undone."],
+  [404, [], "This edit is no longer in history."],
+  [undefined, [], "Couldn't undo this edit. Try again."],
+])("an undo that ends with %s says why", (status, reasons, text) => {
+  expect(undoErrorMessage({ status, skipped: reasons.map(reason => ({ reason })) }, "UNDO")).toBe(text)
 })
 
 test("long texts are told by what matters in them", () => {

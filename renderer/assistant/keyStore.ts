@@ -4,7 +4,7 @@ import { localStore, sessionStore } from "../core/browserStorage.ts"
 import { isDesktopApp, isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { isAssistantProvider } from "./providers/providers.ts"
-import { announceAssistantSettings, getAssistantProvider, subscribeAssistantSettings } from "./settings.ts"
+import { announceAssistantSettings, getAssistantProvider } from "./settings.ts"
 
 /**
  * The user's own key for a language model. The desktop and the code editor keep it sealed; everywhere else it lives as
@@ -64,8 +64,6 @@ export function storeAssistantKey(key: string, provider = getAssistantProvider()
 export function assistantKeyStorageMode(): "secure" | "session" {
   return mode
 }
-
-export const subscribeAssistantKey = subscribeAssistantSettings
 
 /** Why a text cannot be a key: a browser sends no others, and would say so in its own words at each question. */
 export function keyFault(key: string): string | null {

@@ -60,7 +60,7 @@ async function stepGroup(
   markChanges(chat, { texts, ranges: [] })
 }
 
-export function skippedSummary(skipped: ChangeSetStepResult["skipped"]): string | null {
+function skippedSummary(skipped: ChangeSetStepResult["skipped"]): string | null {
   if (skipped.length === 0) return null
   const reasons = skipped.map(({ reason }) => reason?.trim() || "It couldn't be reverted")
   return `${skipped.length} skipped: ${[...new Set(reasons)].join("; ")}`

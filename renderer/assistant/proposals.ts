@@ -24,7 +24,7 @@ import { applyProposalGroup } from "./serverRequests.ts"
 const HISTORY_ATTEMPTS = 5
 const HISTORY_PAUSE = 1500
 
-export interface ApplyBlock {
+interface ApplyBlock {
   readonly message: string
   /** Completes "Stopped: …". */
   readonly shortReason: string

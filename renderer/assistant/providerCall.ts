@@ -27,12 +27,12 @@ const PROVIDER_MAX_RETRIES = 2
 const PROVIDER_RETRY_DELAY_MS = 1000
 
 /** Where the organisation pays, the server knows the key and sends the calls on. */
-export interface ManagedTarget {
+interface ManagedTarget {
   readonly sessionId: string
   readonly model: string
 }
 
-export interface ProviderCallOptions {
+interface ProviderCallOptions {
   readonly tools: readonly ToolDefinition[]
   readonly signal: AbortSignal
   readonly managed?: ManagedTarget | undefined
@@ -42,7 +42,7 @@ export interface ProviderCallOptions {
   readonly onText?: ((piece: string) => void) | undefined
 }
 
-export interface ProviderTurnResult {
+interface ProviderTurnResult {
   readonly turn: ProviderTurn
   readonly usage: UsageReport
   /** The conversation with the model's turn and what its calls have given. */
@@ -91,7 +91,7 @@ export async function callProvider(
 }
 
 /** Makes the request; when it is too large for the model, with old results of tools left out. */
-export function fitConversation(
+function fitConversation(
   conversation: ProviderConversation,
   model: string,
   tools: readonly ToolDefinition[],

@@ -44,7 +44,7 @@ export class AssistantApiError extends Error {
 }
 
 /** After these a question cannot go on; any other failure is told to the model, which may find another way. */
-export const terminalCodes = [
+const terminalCodes = [
   "REVISION_STALE",
   "RATE_LIMITED",
   "UNAUTHORIZED",

@@ -1,7 +1,7 @@
 import { parseJson } from "./providers/answers.ts"
 
 /** As much of a JSON schema as the tools need. */
-export type ParameterSchema =
+type ParameterSchema =
   | { readonly type: "string"; readonly enum?: readonly string[]; readonly description?: string }
   | { readonly type: "number" | "integer"; readonly description?: string }
   | { readonly type: "array"; readonly items: ParameterSchema; readonly description?: string }

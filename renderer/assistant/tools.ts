@@ -394,7 +394,7 @@ function withKind(args: unknown): unknown {
   return targetTypes.includes(readText(args, "kind")) ? { ...Object(args), kind: "definitions" } : args
 }
 
-export interface ToolProvenance {
+interface ToolProvenance {
   readonly tool: string
   readonly revision: number
   readonly step: number

@@ -12,7 +12,7 @@ import { readField } from "../core/readField.ts"
 
 export type EditorApiRoute = keyof AssistantRoutes
 
-export interface EditorApiOptions {
+interface EditorApiOptions {
   readonly headers?: Readonly<Record<string, string>>
   readonly signal?: AbortSignal | undefined
   /** Reaches the server even when the page goes away. */

@@ -61,7 +61,7 @@ async function askForState(projectId: string): Promise<RecoveryState | null> {
   return answer.ok && readField(body, "ok") !== false ? parseRecoveryState(body) : null
 }
 
-export function parseRecoveryState(body: unknown): RecoveryState {
+function parseRecoveryState(body: unknown): RecoveryState {
   const locked = readField(body, "locked") === true
   return {
     locked,

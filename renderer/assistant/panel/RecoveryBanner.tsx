@@ -85,7 +85,7 @@ function WaysOut({
 }
 
 /** In the user's own way of writing dates; null for what is no time. */
-export function formatRecoveryTime(time: string | undefined, locale?: string): string | null {
+function formatRecoveryTime(time: string | undefined): string | null {
   const date = new Date(time ?? "")
-  return Number.isNaN(date.getTime()) ? null : date.toLocaleString(locale)
+  return Number.isNaN(date.getTime()) ? null : date.toLocaleString()
 }

@@ -155,7 +155,7 @@ export const claude: Provider = {
 }
 
 /** Leaves the conversation itself as it is: the mark is of use for one request only. */
-export function markLastMessageCached(messages: readonly NativeMessage[]): readonly NativeMessage[] {
+function markLastMessageCached(messages: readonly NativeMessage[]): readonly NativeMessage[] {
   const last = messages.at(-1)
   const content =
     typeof last?.content === "string" ? [{ type: "text", text: last.content }] : readList(last, "content")
