@@ -5,7 +5,6 @@ import { getAppVersion } from "../core/appVersion.ts"
 import { prewarmDesktopServices } from "../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { PickedFile } from "../core/pickOntologyFile.ts"
-import { clearSessionCache } from "../core/sessionCleanup.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 import { screenOnDemand } from "../ui/screenOnDemand.tsx"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
@@ -53,15 +52,11 @@ export function ProjectDashboard({
   onCancelPendingFile,
 }: ProjectDashboardProps) {
   const { user, logout, switchWorkspace, refreshPermissions } = useAuth()
-  const signOut = useCallback(() => {
-    clearSessionCache()
-    logout()
-  }, [logout])
 
   const notices = useDashboardNotices()
   const { showToast, showConfirm, showConfirmDialog, confirmModal } = notices
   const workspace = useWorkspaceMembersPolling(user)
-  const { projects, loading, hasLoaded, loadError, loadData } = useDashboardProjects(user, workspace, signOut)
+  const { projects, loading, hasLoaded, loadError, loadData } = useDashboardProjects(user, workspace, logout)
   const settings = useProjectSettings(showToast, loadData)
   const { projectSettingsModal, closeProjectSettings, refreshProjectSettings, openProjectSettings } = settings
   const permissions = useDashboardPermissions(
@@ -209,7 +204,7 @@ export function ProjectDashboard({
           error={loadError}
           onRetry={loadData}
           onSwitchWorkspace={switchWorkspace}
-          onSignOut={signOut}
+          onSignOut={logout}
         />
       ) : (
         page

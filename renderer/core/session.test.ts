@@ -201,6 +201,13 @@ describe("while signed in", () => {
     expect(state().user?.username).toBe("Bob")
   })
 
+  test("whoever signs out in one tab leaves nothing to see in the others", () => {
+    openPage()
+    localStorage.removeItem("authToken")
+    window.dispatchEvent(new StorageEvent("storage", { key: "authToken", newValue: null }))
+    expect(state().user).toBeNull()
+  })
+
   test("a session that expires ends with a message", () => {
     vi.useFakeTimers()
     openPage()

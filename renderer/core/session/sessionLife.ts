@@ -110,8 +110,9 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   /** All tabs share one session: their requests carry its token, whoever they show. */
   function onStorage({ key, newValue }: StorageEvent): void {
     const { user } = get()
-    if (key !== "authToken" || !newValue || !user) return
-    if (decodeAuthToken(newValue).userId !== user.userId) signInWithStoredToken(newValue)
+    if (key !== "authToken" || !user) return
+    if (!newValue) onUnauthorized()
+    else if (decodeAuthToken(newValue).userId !== user.userId) signInWithStoredToken(newValue)
   }
 
   async function checkMaintenance(): Promise<void> {
