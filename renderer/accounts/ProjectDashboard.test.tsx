@@ -1,9 +1,13 @@
 import { act, render, renderHook, screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { ProjectRole } from "../../protocol/routes/projects.ts"
 import { makeDesktopLocalUser } from "../core/session.ts"
+import {
+  attachReasoningJobTopics,
+  detachReasoningJobTopics,
+} from "../editing/reasoning/reasoningJobTopics.ts"
 import { ConfirmModal } from "./ConfirmModal.tsx"
 import { ProjectDashboard } from "./ProjectDashboard.tsx"
 import type { ProjectRecord } from "./projects.ts"
@@ -234,6 +238,10 @@ describe("in a browser", () => {
     screen.getByText("Wine")
     firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
     await screen.findByText("New")
+    server.answer({ [LIST]: { projects: [project("Made while offline")] } })
+    attachReasoningJobTopics(() => () => {})
+    onTestFinished(detachReasoningJobTopics)
+    await screen.findByText("Made while offline")
   })
 
   test("sharing with everybody tells how many were refused", async () => {

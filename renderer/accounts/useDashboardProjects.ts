@@ -4,6 +4,10 @@ import { ApiError, apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthUser } from "../core/session.ts"
+import {
+  isReasoningPushConnected,
+  onReasoningPushStateChange,
+} from "../editing/reasoning/reasoningJobTopics.ts"
 import type { ProjectRecord } from "./projects.ts"
 import { fetchWorkspace, type WorkspaceMembersState } from "./useWorkspaceMembersPolling.ts"
 import { toMemberRows } from "./workspaceMembers.ts"
@@ -54,15 +58,22 @@ export function useDashboardProjects(
     void loadData()
   }, [loadData])
 
-  useEffect(
-    () =>
+  useEffect(() => {
+    // A failure leaves the list as it is; the next event or reload brings it up to date.
+    const reload = () => fetchProjects(workspaceId).then(setProjects, () => {})
+    const endings = [
       onPageEvent("workspaceEvent", ({ type }) => {
-        if (type !== "PROJECT_CREATED" && type !== "PROJECT_DELETED") return
-        // A failure leaves the list as it is; the next event or reload brings it up to date.
-        fetchProjects(workspaceId).then(setProjects, () => {})
+        if (type === "PROJECT_CREATED" || type === "PROJECT_DELETED") void reload()
       }),
-    [workspaceId],
-  )
+      // Nobody has told what happened before the live connection was there.
+      onReasoningPushStateChange(() => {
+        if (isReasoningPushConnected()) void reload()
+      }),
+    ]
+    return () => {
+      for (const end of endings) end()
+    }
+  }, [workspaceId])
 
   return { projects, loading, hasLoaded, loadError, loadData }
 }
