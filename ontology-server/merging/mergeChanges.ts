@@ -75,7 +75,9 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
   const replaced = new Set<number>()
   for (const [entity, action] of chosen) {
     if (action === "KEEP_TARGET" || action === "SKIP") for (const axiom of entity.source) left.add(axiom)
-    if (action === "KEEP_SOURCE") for (const axiom of entity.target) replaced.add(axiom)
+    // Where the source's entity comes in under a new name, nothing takes this one's place.
+    if (action === "KEEP_SOURCE" && !names.has(entity.iri))
+      for (const axiom of entity.target) replaced.add(axiom)
   }
   const renamed = new Set([...names.keys()].flatMap(name => source.nodesNaming(source.table.findName(name))))
 

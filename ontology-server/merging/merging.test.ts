@@ -96,6 +96,19 @@ test("every entity in both files gets a copy, under a name that is free", () => 
   ])
 })
 
+test("a class's new name leaves the target's individual of the same IRI where it is", () => {
+  const merged = read(["ClassAssertion(:Grape :Wine)", sub("Wine", "Drink")])
+  const resolutions = {
+    "http://x#Wine::Class": { action: "RENAME_SOURCE" },
+    "http://x#Wine::Individual": { action: "KEEP_SOURCE" },
+  } as const
+  const brought = read(["ClassAssertion(:Plant :Wine)", sub("Wine", "Luxury")])
+  merged.apply(
+    mergeChanges(brought, merged, { strategy: "MANUAL_RESOLUTION", renameSuffix: "", resolutions }).changes,
+  )
+  expect(merged.find("ClassAssertion", "individual", "http://x#Wine")).toHaveLength(1)
+})
+
 test("nodes without a name are not the same for being called alike", () => {
   const node = (text: string) => [
     `AnnotationAssertion(rdfs:seeAlso :Ale _:n1)`,

@@ -60,6 +60,9 @@ test("another file is saved at once, and a new one leaves the target alone", asy
   const { targetProjectId } = (await execute("outputFileName=new.ttl")).body
   expect(await textOf(server, targetProjectId)).toContain("Ale")
   expect(await textOf(server, pid)).not.toContain("Ale")
+  const written = (await execute("outputFileName=new.jsonld")).body.targetProjectId
+  const { headers } = await server.ask("GET", `/api/ontology/files/${written}/download`)
+  expect(headers.get("Content-Disposition")).toContain("new.jsonld.owl")
 })
 
 test("in a draft only its author sees the merge, and nobody merges without the right", async () => {

@@ -106,11 +106,11 @@ export function mergeRoutes(router: Router, services: Services): void {
       const choices = readChoices(form)
       const outputFileName = query.text("outputFileName", "").trim()
       if (outputFileName !== "") {
-        refuseStored(params.id, outputFileName, user)
+        const fileName = freeName(params.id, outputFileName, user)
         const { open } = await targetOf(params.id, query, form, user, false)
         const format = /\.(ttl|n3)$/i.test(outputFileName) ? "turtle" : "rdfxml"
         const { text, report } = await inThread("write", open.ontology.pack(false), format, file, choices)
-        return answer(report, await keep(text, { userId: user.id, fileName: outputFileName, format }))
+        return answer(report, await keep(text, { userId: user.id, fileName, format }))
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
       const project = projects.projectOf(ontologyId)
@@ -151,11 +151,13 @@ export function mergeRoutes(router: Router, services: Services): void {
     return undefined
   })
 
-  const refuseStored = (id: string, fileName: string, user: User) => {
+  /** The name under which the page stores the new file. */
+  const freeName = (id: string, fileName: string, user: User): string => {
     const project = access.require(projects.projectOf(id), user, "read")
     const stored = /\.(owl|rdf|ttl|n3)$/i.test(fileName) ? fileName : `${fileName}.owl`
     if (fileNamed(project, stored))
       throw new Refusal("conflict", `This project has a file “${stored}” already. Choose another name.`)
+    return stored
   }
 
   const keep = async (text: Uint8Array, copy: Omit<MergedCopy, "path">): Promise<string> => {

@@ -68,7 +68,9 @@ export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }
       )}
       {strategy === "MANUAL_RESOLUTION" && hasConflicts && <MergeConflictPanel wizard={wizard} />}
       <StepButtons>
-        <Button onClick={() => setStep(2)}>Back</Button>
+        <Button disabled={busy === "merging"} onClick={() => setStep(2)}>
+          Back
+        </Button>
         <Button
           look="primary"
           busy={busy === "merging"}

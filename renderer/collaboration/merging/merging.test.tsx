@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { MergeAnalysis, MergeConflict, MergeResult } from "../../../protocol/routes/merging.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { MergeWizard } from "./MergeWizard.tsx"
 import { buildConflictResolutions, mergeEntityShortName, withResolution } from "./mergeConflicts.ts"
 import { storedFileName } from "./mergeRequests.ts"
@@ -135,4 +136,23 @@ test("an analysis that ends after the choice has changed is dropped; a merge cou
   await waitFor(() => expect(onMergeComplete).toHaveBeenCalled())
   rerender(wizard(onMergeComplete))
   expect(screen.getByText("Select Source Ontology")).toBeTruthy()
+})
+
+test("whoever has closed the wizard still hears that the merge failed", async () => {
+  const notify = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  const { rerender } = render(wizard())
+  await chooseFile()
+  request.mockResolvedValueOnce(analysis)
+  await click("Analyze")
+  await click("Configure Merge")
+  let fail: (reason: Error) => void = () => {}
+  request.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      fail = reject
+    }),
+  )
+  await click("Execute Merge")
+  rerender(wizard(vi.fn(), false))
+  fail(new ApiError("Failed", 507, { error: "The disk is full." }))
+  await waitFor(() => expect(notify).toHaveBeenCalledWith("Merge failed", "The disk is full."))
 })

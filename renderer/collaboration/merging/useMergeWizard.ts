@@ -3,6 +3,7 @@ import type { AppliedChange } from "../../../protocol/changes.ts"
 import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protocol/routes/merging.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
 import {
   analyzeMerge,
@@ -52,6 +53,13 @@ export function useMergeWizard({
   /** Grows with each choice that makes an answer under way one about something else. */
   const question = useRef(0)
   const tellEditor = useEffectEvent(onMergeComplete)
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
 
   useEffect(() => {
     lastStrategy = strategy
@@ -104,7 +112,9 @@ export function useMergeWizard({
       setStep(4)
     } catch (failure) {
       console.error("Error merging ontologies:", failure)
-      setError(`Merge failed: ${apiErrorText(failure, "Unknown error")}`)
+      const reason = apiErrorText(failure, "Unknown error")
+      if (isOpen.current) setError(`Merge failed: ${reason}`)
+      else notificationService.error("Merge failed", reason)
     } finally {
       setBusy(null)
     }
