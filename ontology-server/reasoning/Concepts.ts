@@ -11,6 +11,13 @@ export const NOTHING = 0
 export const THING = 1
 export const VALUE = 2
 
+interface Counted {
+  readonly concept: number
+  readonly property: number
+  readonly filler: number
+  readonly count: number
+}
+
 /**
  * Classes, individuals and expressions as numbers, each with the rules that give it its meaning. None of these rules says
  * anything about the ontology: a concept that is no longer used does no harm.
@@ -47,8 +54,14 @@ export class Concepts {
   /** Concepts of the values in a set. */
   readonly sets = new Map([[VALUE, everything]])
   readonly #literals = new Map<string, Literal>()
-  /** Whether a data value has to be in one of several sets, which rules with a single conclusion cannot follow up. */
-  isSplit = false
+  /**
+   * What has turned out to need more than rules with a single conclusion: a data value that has to be in one of several sets, or a
+   * number of things that may be the same or not.
+   */
+  readonly doubts = new Set<"values" | "numbers">()
+  /** Concepts of what has so many links of a kind at least, and of what has no more. */
+  readonly atLeast: Counted[] = []
+  readonly atMost: Counted[] = []
   /** By concept: how many links it says that there are at least. */
   readonly counts = new Map<number, number>()
   /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
@@ -166,6 +179,13 @@ export class Concepts {
       this.include(concept, this.some(property, filler))
       this.rules.add(ruleKinds.SEVERAL, concept, property, filler)
     })
+  }
+
+  /** The concept of what has so many links of the property to members of `filler`, or no more than so many. */
+  counted(kind: "atLeast" | "atMost", property: number, filler: number, count: number): number {
+    return this.known(`${kind} ${property} ${filler} ${count}`, concept =>
+      this[kind].push({ concept, property, filler, count }),
+    )
   }
 
   /** What a link of the property leads to from a member of `start`, chains taken in. */

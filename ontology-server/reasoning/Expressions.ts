@@ -56,6 +56,13 @@ export class Expressions {
         if (property === undefined || filler === undefined) return undefined
         return concepts.along(filler, inverseOf(property))
       }
+      case "ObjectMinCardinality": {
+        const property = this.#propertyOf(plain)
+        const filler = this.#recognizeFiller(plain)
+        if (property === undefined || filler === undefined || !concepts.areSimple([property]))
+          return undefined
+        return concepts.counted("atLeast", property, filler, plain.cardinality)
+      }
       default:
         return undefined
     }
@@ -85,8 +92,6 @@ export class Expressions {
       case "DataSomeValuesFrom":
         return this.#link(concept, plain)
       case "ObjectMinCardinality":
-        // How many there are matters only where there may be no more than one.
-        return this.#link(concept, plain, (property, filler) => concepts.several(property, filler))
       case "DataMinCardinality":
         return this.#link(concept, plain, (property, filler) =>
           concepts.several(property, filler, plain.cardinality),
@@ -101,8 +106,10 @@ export class Expressions {
         if (plain.cardinality >= countless) return true
         const property = this.#propertyOf(plain)
         const filler = this.#recognizeFiller(plain)
-        if (plain.cardinality > 1 || property === undefined || filler === undefined) return false
-        concepts.limit(concept, property, filler)
+        if (property === undefined || filler === undefined) return false
+        if (plain.cardinality === 1) concepts.limit(concept, property, filler)
+        else if (isOfData(plain)) return false
+        else concepts.include(concept, concepts.counted("atMost", property, filler, plain.cardinality))
         return concepts.areSimple([property])
       }
       default:

@@ -38,6 +38,11 @@ export class LinkRules {
     this.#thinking = thinking
   }
 
+  /** The prototype belongs to the concept, as it will find when it is thought about. */
+  give(prototype: number, concept: number): void {
+    this.#gifts.add(prototype, concept)
+  }
+
   takeGifts(prototype: number): void {
     const gifts = this.#gifts.get(prototype)
     if (!gifts) return
@@ -99,7 +104,7 @@ export class LinkRules {
         if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
         const values = valueCounts.get(target)
         if (values && values.count < count) this.#thinking.hold(NOTHING)
-        else if (values?.isOpen) this.#terms.isSplit = true
+        else if (values?.isOpen) this.#terms.doubts.add("values")
         if (individuals.has(target)) ones++
         else others++
       }
@@ -119,7 +124,7 @@ export class LinkRules {
         const otherTarget = all[other + TARGET]!
         if (!valueCounts.has(otherTarget) || !properties.areDisjoint(all[link]!, all[other]!)) continue
         const [one, two] = [values.get(target), values.get(otherTarget)]
-        if (one === undefined || two === undefined) this.#terms.isSplit = true
+        if (one === undefined || two === undefined) this.#terms.doubts.add("values")
         else if (one === two) this.#thinking.hold(NOTHING)
       }
     }
@@ -174,7 +179,7 @@ export class LinkRules {
     }
     const linked = this.#terms.some(back, this.#prototypes.cores.at(self, 1))
     if (this.#prototypes.concepts.includes(individual, linked)) return
-    this.#gifts.add(individual, linked)
+    this.give(individual, linked)
     this.#thinking.wake(individual)
   }
 

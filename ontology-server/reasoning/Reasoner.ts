@@ -48,6 +48,13 @@ const aboutValues: ReadonlySet<string> = new Set([
   "HasKey",
 ])
 
+/** What may count things that may be the same or not. */
+const aboutNumbers: ReadonlySet<string> = new Set([
+  "ObjectMinCardinality",
+  "ObjectMaxCardinality",
+  "ObjectExactCardinality",
+])
+
 /** For more changes it is quicker to begin anew. */
 const mostChanges = 1000
 
@@ -80,8 +87,8 @@ export class Reasoner implements Classified {
    * more, and a new one has to begin anew.
    */
   update(ontologies: readonly OntologySnapshot[]): boolean {
-    const { isCut, isIrregular, isSplit } = this.#knowledge.concepts
-    if (!this.#conclusions.isConsistent || isCut || isIrregular || isSplit) return false
+    const { isCut, isIrregular, doubts } = this.#knowledge.concepts
+    if (!this.#conclusions.isConsistent || isCut || isIrregular || doubts.size > 0) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
@@ -123,12 +130,17 @@ export class Reasoner implements Classified {
     }
   }
 
-  /** Where thinking was cut short, what speaks of links was taken in only in part, and so is what leaves data values a choice. */
+  /** Where thinking was cut short or ended in doubt, some axioms were taken in only in part. */
   #outside(): readonly OwlAxiom[] {
     const { outside, concepts } = this.#knowledge
-    if (!concepts.isCut && !concepts.isSplit) return outside
+    const { isCut, doubts } = concepts
+    if (!isCut && doubts.size === 0) return outside
     const stated = this.#stated.flatMap(axioms => [...axioms.read(() => true)])
-    const types = new Set([...(concepts.isCut ? aboutLinks : []), ...(concepts.isSplit ? aboutValues : [])])
+    const types = new Set([
+      ...(isCut ? aboutLinks : []),
+      ...(doubts.has("values") ? aboutValues : []),
+      ...(doubts.has("numbers") ? aboutNumbers : []),
+    ])
     const inPart = stated.filter(axiom => mentions(axiom, types))
     // Never none, which would stand for a complete answer.
     const all = inPart.length > 0 ? [...outside, ...inPart] : stated
@@ -215,7 +227,7 @@ export class Reasoner implements Classified {
     }
     return {
       ...placeQuery(this, possible, isIn),
-      isComplete: isComplete && !concepts.isCut && !concepts.isSplit,
+      isComplete: isComplete && !concepts.isCut && concepts.doubts.size === 0,
     }
   }
 

@@ -1,5 +1,6 @@
 import type { Literal } from "../owl/axioms.ts"
 import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
+import { countLinks } from "./countLinks.ts"
 import { grown, grownBytes } from "./GrowingLists.ts"
 import { LinkRules, type Thinking } from "./LinkRules.ts"
 import { mayContradict } from "./mayContradict.ts"
@@ -104,7 +105,7 @@ export class Saturation implements Thinking {
     do {
       while (this.isConsistent && (fresh.length > 0 || next < this.#waiting.length))
         this.#think(fresh.pop() ?? this.#waiting[next++]!)
-    } while (this.isConsistent && this.#applyKeys())
+    } while (this.isConsistent && (this.#applyKeys() || this.#applyCounts()))
     this.#waiting.length = 0
   }
 
@@ -116,6 +117,16 @@ export class Saturation implements Thinking {
       this.#follow(other, one)
     }
     return this.#waiting.length > length
+  }
+
+  /** Tells whether something has turned out to have too many links, or enough of them. */
+  #applyCounts(): boolean {
+    const found = countLinks(this.#terms, this.prototypes, this.properties)
+    for (const [prototype, concept] of found) {
+      this.#linkRules.give(prototype, concept)
+      this.wake(prototype)
+    }
+    return found.length > 0
   }
 
   /** Takes in an edit's meaning for links. False when it changes too much to go on from there. */

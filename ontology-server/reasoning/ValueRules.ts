@@ -58,7 +58,7 @@ export class ValueRules {
     }
     // It may be in either of them, and has to be in one.
     if (partly.length > 1 && partly.reduce((rest, set) => rest.without(set), values).isEmpty)
-      this.#terms.isSplit = true
+      this.#terms.doubts.add("values")
     return { concepts, count, isOpen: partly.length > 0 }
   }
 }

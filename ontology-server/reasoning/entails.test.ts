@@ -89,6 +89,19 @@ test.each([
     'HasKey(:A (:r) (:n)) ClassAssertion(:A :a) ClassAssertion(:A :b) ObjectPropertyAssertion(:r :a :c) ObjectPropertyAssertion(:r :b :d) SameIndividual(:c :d) DataPropertyAssertion(:n :a "7"^^xsd:int) DataPropertyAssertion(:n :b "7"^^xsd:long)',
     "SameIndividual(:a :b)",
   ],
+  // Counting
+  [
+    "SubClassOf(ObjectMinCardinality(2 :r :C) :Big) ObjectPropertyAssertion(:r :a :b) ObjectPropertyAssertion(:r :a :c) ClassAssertion(:C :b) ClassAssertion(:C :c) DifferentIndividuals(:b :c)",
+    "ClassAssertion(:Big :a)",
+  ],
+  [
+    "SubClassOf(ObjectMinCardinality(2 :r) :Big) SubClassOf(:A ObjectMinCardinality(3 :s :C)) SubObjectPropertyOf(:s :r)",
+    "SubClassOf(:A :Big)",
+  ],
+  [
+    "SubClassOf(:A ObjectMaxCardinality(2 :r)) SubClassOf(:A ObjectMinCardinality(3 :r :C))",
+    "SubClassOf(:A owl:Nothing)",
+  ],
   // What only holds because the class has members: then :a belongs to :B, and whatever has it does, too.
   [
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B ObjectOneOf(:a)))) SubClassOf(:A ObjectHasValue(:s :a))",
@@ -174,17 +187,22 @@ test.each([
   expect(decide(read(axioms), contradiction)).toBe(answer)
 })
 
+test("where things may be the same, their number is open", () => {
+  const axioms = read(`SubClassOf(ObjectMinCardinality(2 :r) :Big) ObjectPropertyAssertion(:r :a :b)
+    ObjectPropertyAssertion(:r :a :c)`)
+  expect(decide(axioms, read("ClassAssertion(:Big :a)")[0]!)).toBeUndefined()
+})
+
 test("at most a thousand million is no condition", () => {
   expect(outside(read("SubClassOf(:A ObjectMaxCardinality(1000000000 :r))"))).toEqual([])
 })
 
 test.each([
   "SubClassOf(:A ObjectUnionOf(:B :C))",
-  "SubClassOf(:A ObjectMaxCardinality(999999 :r))",
   "SubClassOf(ObjectAllValuesFrom(:r :A) :B)",
   "SubClassOf(ObjectComplementOf(:A) :B)",
   "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectOneOf(:a :b)))",
-  "SubClassOf(:A ObjectMaxCardinality(2 :r))",
+  "SubClassOf(ObjectMaxCardinality(2 :r) :A)",
   "HasKey(:A () ())",
 ])("%s lies outside", axiom => {
   expect(outside(read(axiom))).toEqual(read(axiom))

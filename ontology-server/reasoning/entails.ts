@@ -31,7 +31,7 @@ export function decide(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean
   if (questions.every(question => isTrue(question, knowledge))) return true
   const isSure =
     knowledge.outside.length === 0 &&
-    !knowledge.concepts.isSplit &&
+    knowledge.concepts.doubts.size === 0 &&
     !knowledge.concepts.isCut &&
     questions.every(({ wanted, isWhole }) => wanted !== undefined && isWhole)
   return isSure ? false : undefined

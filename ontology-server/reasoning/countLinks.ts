@@ -1,0 +1,161 @@
+import { type Concepts, NOTHING } from "./Concepts.ts"
+import { inverseOf } from "./Properties.ts"
+import type { PropertyTable } from "./PropertyTable.ts"
+import { LINK, type LinkKind, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
+import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
+
+interface Neighbour {
+  /** Something like it. */
+  readonly target: number
+  readonly ways: readonly number[]
+  readonly isNamed: boolean
+}
+
+/**
+ * What follows from how many things of a kind prototypes are linked to: pairs of a prototype and a concept that it belongs to. Where
+ * some of these things may be the same or not, more may follow than can be said (`doubts`).
+ */
+export function countLinks(
+  terms: Concepts,
+  prototypes: Prototypes,
+  properties: PropertyTable,
+): (readonly [prototype: number, concept: number])[] {
+  const { atLeast, atMost, doubts, rules } = terms
+  if (atLeast.length + atMost.length === 0) return []
+  const { concepts, links, linked, individuals, several } = prototypes
+  /** The same for all prototypes that are one individual. */
+  const identityOf = (prototype: number) => Math.min(...(individuals.get(prototype) ?? [prototype]))
+
+  /** By individual: who links to it, and how. */
+  const incoming = new Map<number, (readonly [source: number, property: number])[]>()
+  for (let source = 0; source < prototypes.size; source++) {
+    const all = links.of(source)
+    for (let link = 0; link < all.length; link += LINK) {
+      const target = all[link + TARGET]!
+      if (!individuals.has(target)) continue
+      const known = incoming.get(identityOf(target)) ?? []
+      incoming.set(identityOf(target), known)
+      known.push([source, all[link]!])
+    }
+  }
+
+  const found: (readonly [number, number])[] = []
+  for (let prototype = 0; prototype < prototypes.size; prototype++) {
+    if (concepts.includes(prototype, NOTHING)) continue
+    for (const { concept, property, filler, count } of atLeast) {
+      if (concepts.includes(prototype, concept)) continue
+      const { sure, possible } = countOf(prototype, property, filler)
+      if (sure >= count) found.push([prototype, concept])
+      else if (possible >= count) doubts.add("numbers")
+    }
+    for (const { concept, property, filler, count } of atMost) {
+      if (!concepts.includes(prototype, concept)) continue
+      const { sure, possible } = countOf(prototype, property, filler)
+      if (sure > count) found.push([prototype, NOTHING])
+      else if (possible > count) doubts.add("numbers")
+    }
+  }
+  return found
+
+  function countOf(prototype: number, property: number, filler: number) {
+    /** By identity, or by what tells the link. */
+    const neighbours = new Map<string, Neighbour>()
+    const note = (key: string, way: number, target: number) => {
+      const known = neighbours.get(key)?.ways ?? []
+      if (properties.isBelow(way, property) && prototypes.isIn(target, filler))
+        neighbours.set(key, { target, ways: [...known, way], isNamed: individuals.has(target) })
+    }
+    const all = links.of(prototype)
+    for (let link = 0; link < all.length; link += LINK) {
+      const target = all[link + TARGET]!
+      note(
+        individuals.has(target) ? `${identityOf(target)}` : `link ${all[link + THE_SAME]}`,
+        all[link]!,
+        target,
+      )
+    }
+    let endless = 0
+    if (individuals.has(prototype)) {
+      for (const [source, way] of incoming.get(identityOf(prototype)) ?? []) {
+        if (individuals.has(source)) note(`${identityOf(source)}`, inverseOf(way), source)
+        // There may be any number of such things.
+        else if (properties.isBelow(inverseOf(way), property) && prototypes.isIn(source, filler))
+          endless = Number.POSITIVE_INFINITY
+      }
+    } else if (linked.of(prototype).some(source => leadsBack(source, prototype, property, filler)))
+      endless = 1
+    const stated = (several.get(prototype) ?? []).filter(
+      each => properties.isBelow(each.property, property) && areAllIn(prototype, each, filler),
+    )
+    const named = [...neighbours.values()].filter(({ isNamed }) => isNamed)
+    const others = [...neighbours.values()].filter(({ isNamed }) => !isNamed)
+    // Somebody who has a daughter with a name need not have another one to have a child.
+    const further = others.filter(
+      (other, index) =>
+        !named.some(neighbour => isAllThat(neighbour, other)) &&
+        !others.some(
+          (neighbour, place) =>
+            place !== index && isAllThat(neighbour, other) && (place < index || !isAllThat(other, neighbour)),
+        ),
+    )
+    const needed = [...named, ...further]
+    /** Who has two children at least may have those that are known. */
+    const lacking = stated.map(each => {
+      const isOne = ({ target, ways }: Neighbour) =>
+        ways.some(way => properties.isBelow(way, each.property)) &&
+        prototypes.concepts.includes(target, each.filler)
+      return Math.max(each.count - needed.filter(isOne).length, 0)
+    })
+    const different: number[] = []
+    for (const { target } of needed)
+      if (different.every(other => areDifferent(target, other))) different.push(target)
+    return {
+      sure: Math.max(different.length, ...stated.map(each => each.count)),
+      possible: lacking.reduce((sum, count) => sum + count, needed.length + endless),
+    }
+  }
+
+  /** Whether all links of a kind lead to members of the concept. */
+  function areAllIn(prototype: number, { property, filler }: LinkKind, concept: number): boolean {
+    const all = links.of(prototype)
+    for (let link = 0; link < all.length; link += LINK) {
+      const target = all[link + TARGET]!
+      const isMeant = all[link] === property && prototypes.isIn(target, filler)
+      if (isMeant && !prototypes.isIn(target, concept)) return false
+    }
+    return true
+  }
+
+  /** Whether one neighbour is everything that is demanded of the other. */
+  function isAllThat(one: Neighbour, other: Neighbour): boolean {
+    return (
+      other.ways.every(way => one.ways.some(own => properties.isBelow(own, way))) &&
+      concepts.of(other.target).every(concept => concepts.includes(one.target, concept))
+    )
+  }
+
+  function leadsBack(source: number, target: number, property: number, filler: number): boolean {
+    const all = links.of(source)
+    for (let link = 0; link < all.length; link += LINK)
+      if (all[link + TARGET] === target && properties.isBelow(inverseOf(all[link]!), property))
+        return prototypes.isIn(source, filler)
+    return false
+  }
+
+  /** Whether they belong to something that excludes each other, as far as a single rule tells. */
+  function areDifferent(one: number, other: number): boolean {
+    const { items, latest } = rules
+    const isEmpty = (concept: number) => {
+      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+        if (items[rule] === ruleKinds.SUBCLASS && items[rule + X] === NOTHING) return true
+      return false
+    }
+    const others = new Set(concepts.of(other))
+    return concepts.of(one).some(concept => {
+      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+        if (items[rule] === ruleKinds.TOGETHER && others.has(items[rule + X]!) && isEmpty(items[rule + Y]!))
+          return true
+      return false
+    })
+  }
+}
