@@ -6,7 +6,7 @@ import { fileURLToPath } from "node:url"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import { buildIfChanged } from "./buildIfChanged.ts"
 import { compileSources } from "./compileSources.ts"
-import { copyPostgres, librariesOf } from "./copyPostgres.ts"
+import { copyPostgres, copyProgram, librariesOf } from "./copyPrograms.ts"
 import { installPackages } from "./installPackages.ts"
 import { largePages } from "./largePages.ts"
 
@@ -53,11 +53,14 @@ async function layOutAnew(backend: string, movable: boolean): Promise<void> {
     await symlink(join(root, "node_modules"), join(server, "node_modules"), "junction")
   }
   if (movable) await copy(process.execPath, join(server, "node"))
+  const konclude = movable && findKonclude()
+  if (konclude) copyProgram(konclude, join(server, "programs"))
   const runtime = [
     "#!/bin/sh",
     "# One process from beginning to end: whoever stops it knows only its number.",
     `export GLIBC_TUNABLES="\${GLIBC_TUNABLES:-${largePages.GLIBC_TUNABLES}}"`,
     `server="\${0%/*}/../../server"`,
+    ...(konclude ? [`export PATH="$server/programs:$PATH"`] : []),
     `KELVARIN_STARTED_AS="$0" exec "${movable ? "$server/node" : process.execPath}" "$server/ontology-server/program.js" "$@"`,
   ]
   for (const folder of ["jre", "jre17"]) {
@@ -92,9 +95,11 @@ export async function layOutPostgres(root: string, { movable = false }: BackendL
 /** The system's programs that a movable backend holds copies of, with the libraries that came along. */
 export function copiedPrograms(): readonly string[] {
   const postgres = findProgram("postgres", "/usr/lib/postgresql/15/bin")
-  const others = [process.execPath, findProgram("syncthing")]
-  return [...others, postgres, ...(postgres ? librariesOf(postgres) : [])].filter(path => path !== undefined)
+  const withLibraries = [postgres, findKonclude()].flatMap(path => (path ? [path, ...librariesOf(path)] : []))
+  return [process.execPath, findProgram("syncthing"), ...withLibraries].filter(path => path !== undefined)
 }
+
+const findKonclude = () => findProgram("Konclude") ?? findProgram("konclude")
 
 function findProgram(name: string, ...folders: readonly string[]): string | undefined {
   const places = [...folders, ...(process.env.PATH ?? "").split(delimiter)]

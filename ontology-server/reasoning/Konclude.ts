@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { accessSync, constants } from "node:fs"
 import { mkdtemp, open, readFile, rm } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { platform, tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
 import type { ClassExpression, Individual, Iri, OwlAxiom } from "../owl/axioms.ts"
@@ -19,6 +19,9 @@ export interface KoncludeOptions {
   /** Milliseconds for one call. */
   readonly timeLimit?: number
 }
+
+const isWindows = platform() === "win32"
+const names = isWindows ? ["Konclude.exe"] : ["Konclude", "konclude"]
 
 const callsAtOnce = 3
 const usualTimeLimit = 120_000
@@ -50,9 +53,7 @@ export class Konclude {
 
   /** Undefined where it is not installed. */
   static find(path = process.env.PATH ?? ""): Konclude | undefined {
-    const programs = path
-      .split(delimiter)
-      .flatMap(folder => ["Konclude", "konclude"].map(name => join(folder, name)))
+    const programs = path.split(delimiter).flatMap(folder => names.map(name => join(folder, name)))
     const program = programs.find(isProgram)
     return program === undefined ? undefined : new Konclude(program)
   }
@@ -98,8 +99,11 @@ export class Konclude {
   #start(args: readonly string[], { signal, timeLimit = usualTimeLimit }: KoncludeOptions): Promise<void> {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted()
-      const process = spawn("/bin/sh", ["-c", endsWithInput, "sh", this.#program, ...args], {
+      const shell = isWindows ? [] : ["/bin/sh", "-c", endsWithInput, "sh"]
+      const [command = "", ...before] = [...shell, this.#program]
+      const process = spawn(command, [...before, ...args], {
         stdio: ["pipe", "pipe", "ignore"],
+        windowsHide: true,
       })
       let reason: unknown
       let log = ""
@@ -109,6 +113,7 @@ export class Konclude {
       const end = (why: unknown) => {
         reason = why
         process.stdin.destroy()
+        if (isWindows) process.kill()
       }
       const cancel = () => end(signal?.reason)
       const timer = setTimeout(() => end(new NoAnswerError("Konclude took too long.")), timeLimit)
