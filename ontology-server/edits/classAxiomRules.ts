@@ -9,7 +9,7 @@ import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { findClassRow, refuseDefinitionPart } from "./findClassRow.ts"
-import { readIriList } from "./naming.ts"
+import { readIriList, refuseOtherKind } from "./naming.ts"
 import { retractRow } from "./relatingClasses.ts"
 import { nothing, refuseImported, retract, state } from "./stating.ts"
 
@@ -20,7 +20,8 @@ export const classAxiomRules = {
   addDisjointUnion: {
     title: "Add disjoint union to",
     changes: (open, { iri, value }) => {
-      const classes = readIriList(open, value)
+      refuseOtherKind(open, iri, ["Class"])
+      const classes = readIriList(open, value, ["Class"])
       if (classes.length < 2) throw new Refusal("invalid", "A disjoint union needs at least two classes.")
       if (classes.includes(iri)) throw new Refusal("invalid", "A class cannot be put in relation to itself.")
       return state(open, { type: "DisjointUnion", class: iri, classes })
@@ -34,7 +35,8 @@ export const classAxiomRules = {
   addHasKey: {
     title: "Add key to",
     changes: (open, { iri, value }) => {
-      const properties = readIriList(open, value)
+      refuseOtherKind(open, iri, ["Class"])
+      const properties = readIriList(open, value, ["ObjectProperty", "DataProperty"])
       if (properties.length === 0) throw new Refusal("invalid", "Choose at least one property.")
       const isData = (property: Iri) => open.names.kindsOf(property).includes("DataProperty")
       return state(open, {
@@ -65,7 +67,7 @@ function addGeneral(type: "ObjectIntersectionOf" | "ObjectUnionOf"): EditRule {
     changes: (open, { iri, value }) => {
       if (!open.names.kindsOf(iri).includes("Class"))
         throw new Refusal("invalid", `${open.names.label(iri)} is no class.`)
-      const operands = readIriList(open, value)
+      const operands = readIriList(open, value, ["Class"])
       if (operands.length < 2) throw new Refusal("invalid", "Choose at least two classes.")
       return state(open, { type: "SubClassOf", subClass: { type, operands }, superClass: iri })
     },

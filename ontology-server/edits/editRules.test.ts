@@ -702,6 +702,13 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
   [{ type: "addSubClassOf", iri: ":Pizza", target: "xsd:integer" }, "invalid", "is a datatype, not a class"],
   [{ type: "addSubClassOf", iri: ":Pizza", target: ":Size" }, "invalid", "“Size” is a datatype."],
   [
+    { type: "addUnion", iri: ":Pizza", value: ":Food,:hasTopping", axiomType: "SubClassOf" },
+    "invalid",
+    "is an object property.",
+  ],
+  [{ type: "addHasKey", iri: ":Drink", value: ":Food" }, "invalid", "“Food” is a class."],
+  [{ type: "addSubClassOf", iri: ":price", target: ":Food" }, "invalid", "“price” is a data property."],
+  [
     { type: "addObjectPropertyAssertion", iri: ":lunch", property: "dish:eats", target: ":dinner" },
     "invalid",
     "The prefix “dish:” is not declared.",

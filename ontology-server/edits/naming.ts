@@ -41,12 +41,17 @@ export function readEntity(
   const iri = scheme.test(bare) ? bare : (names.find(name, kinds) ?? names.find(name, entityKinds))
   if (iri === undefined) throw new Refusal("invalid", whyUnknown(open, name))
   if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
+  refuseOtherKind(open, iri, kinds)
+  return iri
+}
+
+/** Who is known here must be one of these kinds; strangers become what they are used as. */
+export function refuseOtherKind({ names }: NamedOntology, iri: Iri, kinds: readonly EntityKind[]): void {
   const [kind, ...others] = names.kindsOf(iri)
   // Anything may be an individual as well.
   const isFitting =
     kind === undefined || [kind, ...others, "NamedIndividual" as const].some(each => kinds.includes(each))
   if (!isFitting) throw new Refusal("invalid", `“${names.label(iri)}” is ${nameOfKind[kind]}.`)
-  return iri
 }
 
 function whyUnknown({ names }: NamedOntology, name: string): string {
@@ -87,12 +92,12 @@ function readWhole<Result>(
 }
 
 /** "a,b": cut only where an absolute IRI begins, since IRIs may hold commas. */
-export function readIriList(open: NamedOntology, text: string): Iri[] {
+export function readIriList(open: NamedOntology, text: string, kinds: readonly EntityKind[]): Iri[] {
   const iris = text
     .split(listSeparator)
     .map(iri => iri.trim())
     .filter(iri => iri !== "")
-    .map(iri => readEntity(open, iri))
+    .map(iri => readEntity(open, iri, kinds))
   return [...new Set(iris)]
 }
 

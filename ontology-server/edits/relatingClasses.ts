@@ -11,7 +11,7 @@ import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
-import { readClass, readIriList } from "./naming.ts"
+import { readClass, readIriList, refuseOtherKind } from "./naming.ts"
 import { readRestriction } from "./readRestriction.ts"
 import { joined, nothing, refuseImported, refuseStale, replace, retract, state } from "./stating.ts"
 
@@ -115,6 +115,7 @@ export function relate(
   iri: Iri,
   other: ClassExpression,
 ): AxiomChanges {
+  refuseOtherKind(open, iri, ["Class"])
   refuseItself(iri, other)
   const axiom = classAxiom(type, iri, other)
   const isStated = axiom.type !== "SubClassOf" && open.ontology.relates(axiom.type, "classes", axiom.classes)
@@ -170,7 +171,7 @@ function operation(
   type: "ObjectIntersectionOf" | "ObjectUnionOf",
   list: string,
 ): ClassExpression {
-  const [first, ...others] = readIriList(open, list)
+  const [first, ...others] = readIriList(open, list, ["Class"])
   if (first === undefined) throw new Refusal("invalid", "Choose at least one class.")
   return others.length === 0 ? first : { type, operands: [first, ...others] }
 }
