@@ -1,8 +1,10 @@
+import { CircleCheck, CirclePause } from "lucide-react"
 import { useEffect, useState } from "react"
 import { undoStatusText } from "../../editing/undo/undoTexts.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import { type UndoRunStatus, useUndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { UndoConflictDialog } from "./UndoConflictDialog.tsx"
@@ -17,8 +19,9 @@ export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel })
 
   if (!menu || !status.chipVisible) return null
   return (
-    <div className="relative">
-      <div role="status">
+    // Where the bar is full only the icon is left, so that nothing covers what stands beside it.
+    <div className="relative min-w-7.5">
+      <div role="status" className="flex">
         <UndoStatusChip status={status} onClick={pause ? () => setDialogOpen(true) : status.togglePanel} />
       </div>
       {status.panelOpen && <UndoProgressPanel status={status} menu={menu} />}
@@ -44,17 +47,18 @@ function UndoStatusChip({
 }) {
   const { phase, slow, panelOpen } = status
   const text = undoStatusText(status)
-  const isBusy = phase === "running" || phase === "checking"
+  const icon =
+    phase === "paused" ? <CirclePause /> : phase === "finished" ? <CircleCheck /> : <Spinner size={12} />
   return (
     <Tooltip text={`${text} - click for details`}>
       <Button
         size="small"
         aria-expanded={panelOpen}
-        icon={isBusy && <Spinner size={12} />}
-        className={slow ? "text-warning!" : inks[phase]}
+        icon={icon}
+        className={classNames("min-w-7.5 shrink! [&>svg]:shrink-0", slow ? "text-warning!" : inks[phase])}
         onClick={onClick}
       >
-        {text}
+        <span className="truncate">{text}</span>
       </Button>
     </Tooltip>
   )
