@@ -99,7 +99,7 @@ test("a draft is published through a review, taken back, restored and published 
     await expect(row(dora, "Mistake")).toHaveCount(0)
     await expect(button(dora, /change set undone/)).toBeVisible()
     // A control that another one covers takes no clicks.
-    for (const name of ["Pull", "Search ontology", "Collaboration"])
+    for (const name of ["Pull", "Search ontology", /^Collaboration/])
       await button(dora, name).click({ trial: true, timeout: 3000 })
     await dora.keyboard.press("Control+f")
     await dora.getByRole("combobox", { name: "Search query" }).fill("Borscht")

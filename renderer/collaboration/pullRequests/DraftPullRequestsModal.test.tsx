@@ -83,6 +83,24 @@ test("a refused approval shows what to choose, keeps the note, and goes on with 
   ])
 })
 
+test("a failed approval is told, also when the list cannot be loaded either", async () => {
+  let isBroken = false
+  const fail = () => {
+    throw new ApiError("x", 500, { error: "The disk is full. Nothing was changed." })
+  }
+  const { sent } = openDialog({
+    [`GET ${path}`]: () => (isBroken ? fail() : { prs: [request] }),
+    [`POST ${path}/1/approve`]: fail,
+  })
+  await press(/^Cats/)
+  await press("Review")
+  isBroken = true
+  await press("Approve & Merge")
+  await waitFor(() => expect(sent(`GET ${path}`)).toHaveLength(2))
+  await waitFor(() => expect(screen.getByRole("button", { name: "Reject" }).ariaBusy).toBeNull())
+  expect(screen.getByText("The disk is full. Nothing was changed.")).toBeTruthy()
+})
+
 test("choices are forgotten when the author brings the request up to date", async () => {
   let prs = [request]
   const { sent } = openDialog({
@@ -107,7 +125,8 @@ test("changes that could not be read are asked for again, and read ones only onc
       if (isBroken) throw new ApiError("No", 500)
       return { drafts: [] }
     },
-    "GET /api/ontology/p/drafts/full-diff": () => ({ available: false, baselineLost: true }),
+    "GET /api/ontology/p/drafts/full-diff": () =>
+      isBroken ? { available: false, baselineLost: true } : comparison,
   })
   await press(/^Cats/)
   await screen.findByText("Could not load the changes.")
@@ -117,6 +136,7 @@ test("changes that could not be read are asked for again, and read ones only onc
   isBroken = false
   await press("Retry")
   await screen.findByText("0 changes by dora")
+  await screen.findByRole("tab", { name: "Full changes" })
   await press(/^Cats/)
   await press(/^Cats/)
   expect(sent(`GET ${path}/1/changes`)).toHaveLength(2)

@@ -51,7 +51,8 @@ export function DraftPullRequestsModal({
       .catch(() => null)
     if (load !== newestLoad.current) return
     setLoading(false)
-    if (!answer) return setFailure("Failed to load pull requests")
+    // Why an action failed matters more.
+    if (!answer) return setFailure(before => before || "Failed to load pull requests")
     const { prs = [] } = answer
     setRequests(prs)
     onCount(prs.filter(({ status }) => status === "OPEN").length)

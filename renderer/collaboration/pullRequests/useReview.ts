@@ -22,7 +22,13 @@ export function useReview(projectId: string, request: DraftPullRequest, isWanted
   async function loadPullRequestDetails(): Promise<void> {
     if (isRead.current) return
     isRead.current = true
-    setDetails(before => ({ ...before, isLoading: true, hasFailed: false }))
+    // A comparison that failed is tried again as well.
+    setDetails(({ diff, ...before }) => ({
+      ...before,
+      ...(diff?.available && { diff }),
+      isLoading: true,
+      hasFailed: false,
+    }))
     const params = { pid: projectId }
     // The copy that was raised, not the author's draft as it is by now.
     const query = { userId: request.snapshotKey || request.authorId }
