@@ -267,12 +267,14 @@ export class GraphExpressions {
     const onRange = values.get(words.onDataRange)
     const isQualified = onClass !== undefined || onRange !== undefined
     if (values.size !== (isQualified ? 3 : 2)) return undefined
-    const usedForData =
-      this.#index.isUsedAs(property, uses.dataProperty) &&
-      !this.#index.isUsedAs(property, uses.objectProperty)
+    const isFor = (use: number) => this.#index.isUsedAs(property, use)
+    const usedForData = isFor(uses.dataProperty) && !isFor(uses.objectProperty)
+    const usedForObjects = isFor(uses.objectProperty) && !isFor(uses.dataProperty)
 
     const quantifier = (name: "SomeValuesFrom" | "AllValuesFrom", filler: Term) => {
-      const isData = usedForData || this.#index.isRange(filler)
+      // Of a name that is a class and a datatype, the property tells which is meant.
+      const isClass = usedForObjects && filler >= 0 && this.#index.isUsedAs(filler, uses.class)
+      const isData = usedForData || (!isClass && this.#index.isRange(filler))
       const node = isData ? this.range(filler) : this.class(filler)
       return node === undefined
         ? undefined

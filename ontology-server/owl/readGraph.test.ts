@@ -25,6 +25,12 @@ const some = "a owl:Restriction ; owl:onProperty :p ; owl:someValuesFrom :B"
 
 test.each([
   [
+    "a restriction by something that is a class and a datatype",
+    `:p a owl:ObjectProperty . :q a owl:DatatypeProperty . :B a owl:Class , rdfs:Datatype .
+      :A rdfs:subClassOf [ ${some} ] , [ a owl:Restriction ; owl:onProperty :q ; owl:someValuesFrom :B ] .`,
+    ["SubClassOf(:A ObjectSomeValuesFrom(:p :B))", "SubClassOf(:A DataSomeValuesFrom(:q :B))"],
+  ],
+  [
     "an expression with a superclass of its own",
     `:A rdfs:subClassOf _:x . _:x a owl:Class ; owl:complementOf :C ; rdfs:subClassOf [ ${some} ] .`,
     [
