@@ -122,6 +122,26 @@ test("what is undone gives the file back as it was, also after a restart", async
   expect(await contentOf("a")).toBe(content)
 })
 
+test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {
+  const content =
+    "format-version: 1.2\ndefault-namespace: sky\nontology: cloud\n\n[Term]\nid: CLOUD:0000001\nname: cloud\n"
+  const { restart, contentOf } = await ontologies({ content })
+  const open = await restart().open("a")
+  const [cloud, fog] = ["1", "2"].map(number => `http://purl.obolibrary.org/obo/CLOUD_000000${number}`)
+  const added: Axiom[] = [
+    { type: "Declaration", kind: "Class", entity: fog! },
+    { type: "SubClassOf", subClass: fog!, superClass: cloud! },
+  ]
+  await open.commit({ added, removed: [] }, note)
+  await open.save()
+  const again = await restart().open("a")
+  const [entry] = again.history.nextUndos(1)
+  await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
+  expect(again.ontology.naming(fog!)).toEqual([])
+  await again.save()
+  expect(await contentOf("a")).toBe(content)
+})
+
 test("a file that has to be laid out anew keeps its comments", async () => {
   const classes = Array.from({ length: 20 }, (_, number) => `  Declaration(  Class( :C${number} ) )`)
   const content = stored

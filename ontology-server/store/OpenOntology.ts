@@ -12,6 +12,7 @@ import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
+import { withStanzas } from "../texts/isImplied.ts"
 import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -568,7 +569,7 @@ export class OpenOntology {
 
   #attempt(step: Step): Attempt {
     const { topLevelMark } = this.entities
-    const apply = (changes: AxiomChanges) => this.#apply(changes)
+    const apply = (changes: AxiomChanges) => this.#apply(withStanzas(changes, this.format, this.ontology))
     const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
     const drop = () => this.#takeBack(made)
     const keep = (record: NewStep) =>

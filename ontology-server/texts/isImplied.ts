@@ -1,6 +1,6 @@
-import type { Axiom } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { Ontology } from "../owl/Ontology.ts"
 import { namespaceProperty, oboLabels } from "../owl/oboTags.ts"
 import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
 
@@ -20,10 +20,25 @@ export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
 export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontology): boolean {
   if (isBuiltIn(axiom, format)) return true
   if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
-  return (
-    format === "obo" &&
-    axiom.type === "AnnotationAssertion" &&
-    !axiom.annotations &&
-    byStanza.has(axiom.property)
-  )
+  return format === "obo" && isByStanza(axiom)
+}
+
+function isByStanza(axiom: Axiom): boolean {
+  return axiom.type === "AnnotationAssertion" && !axiom.annotations && byStanza.has(axiom.property)
+}
+
+/** Takes along what only the stanza of an entity has said since the file was read again, when nothing else is left of it. */
+export function withStanzas(
+  { added, removed }: AxiomChanges,
+  format: OntologyFormat,
+  ontology: Ontology,
+): AxiomChanges {
+  const entities = format === "obo" ? removed.filter(axiom => axiom.type === "Declaration") : []
+  if (entities.length === 0) return { added, removed }
+  const gone = Ontology.of(removed)
+  const stanzas = entities.flatMap(({ entity }) => {
+    const left = ontology.naming(entity).filter(axiom => !gone.has(axiom))
+    return left.every(isByStanza) ? left : []
+  })
+  return { added, removed: [...removed, ...stanzas] }
 }
