@@ -75,6 +75,22 @@ test.each([
   [`${prefixes}:a :b :c/d .`, "In a name “/” needs a backslash before it (line 3, column 9)"],
   [`${prefixes}:a :b "x\\uD83D" .`, "This is half a letter (line 3, column 9)"],
   ["Prefix(:=<u:>)\nOntology(\nSubClassOf(:a :b :c))", "Expected “)” instead of “:c” (line 3, column 18)"],
+  ['Ontology(\nSubClassOf(<u:a> "b"))', "Expected a class here (line 2, column 18)"],
+  [
+    "Ontology(\nDataPropertyAssertion(<u:p> <u:a> <u:b>))",
+    "Expected a text or number here (line 2, column 35)",
+  ],
+  [
+    owlXml(
+      '<SubClassOf><Class IRI="u:a"/>\n<ObjectInverseOf><ObjectProperty IRI="u:p"/></ObjectInverseOf></SubClassOf>',
+    ),
+    /^Expected a class instead of “ObjectInverseOf” \(line 3/,
+  ],
+  [
+    owlXml('<SubClassOf>\nClass IRI="u:a"/><Class IRI="u:b"/><Class IRI="u:c"/></SubClassOf>'),
+    /^An element is expected instead of “Class IRI="u:a"\/>”/,
+  ],
+  [owlXml("stray"), "An element is expected instead of “stray”"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
   [owlXml("<Declaration><IRI>u:a</IRI></Declaration>"), "A declaration names an entity (line 2, column 13)"],
   ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file is no text/],

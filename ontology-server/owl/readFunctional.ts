@@ -4,6 +4,7 @@ import { headComment } from "./headComment.ts"
 import { plainLiteral } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
+import { wantedInstead } from "./partsByRole.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { TokenReader } from "./TokenReader.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
@@ -16,6 +17,13 @@ const entityKinds: readonly string[] = [
   "Datatype",
   "NamedIndividual",
 ] satisfies EntityKind[]
+
+const objectProperty: Field = ["property", "objectProperty"]
+const dataProperty: Field = ["property", "dataProperty"]
+const keyedClass: Field = ["class", "class"]
+const atom: Field = ["atom", "atom"]
+const [, facetValue] = expressionFields.Facet
+const annotationValue: Field = ["value", "any"]
 
 /** Adds what the text says to `ontology`. */
 export function readFunctional(text: string, address = "", ontology = new Ontology()): Ontology {
@@ -104,18 +112,23 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
     }
     if (type === "SubObjectPropertyOf" && tokens.isWord("ObjectPropertyChain")) {
       tokens.advance()
-      const chain = table.list(readGroup())
-      return table.node(kindOf("SubPropertyChainOf"), chain, readPart())
+      const chain = table.list(readGroup(objectProperty))
+      return table.node(kindOf("SubPropertyChainOf"), chain, readPart(objectProperty))
     }
     if (type === "HasKey") {
-      const keyed = readPart()
-      return table.node(kindOf(type), keyed, table.set(readGroup()), table.set(readGroup()))
+      const keyed = readPart(keyedClass)
+      return table.node(
+        kindOf(type),
+        keyed,
+        table.set(readGroup(objectProperty)),
+        table.set(readGroup(dataProperty)),
+      )
     }
     if (type === "Rule") {
       const sides = ["Body", "Head"].map(side => {
         if (!tokens.isWord(side)) throw tokens.unexpected(quoted(side))
         tokens.advance()
-        return table.set(readGroup())
+        return table.set(readGroup(atom))
       })
       return table.node(kindOf(type), ...sides)
     }
@@ -124,9 +137,10 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
 
   /** A number restriction may leave out what it counts. */
   function readFields(fields: readonly Field[]): number[] {
-    return fields.map(([name, role, many]) => {
+    return fields.map(field => {
+      const [name, role, many] = field
       if (many) {
-        const parts = role === "facet" ? readFacets() : readParts()
+        const parts = role === "facet" ? readFacets() : readParts(field)
         return many === "set" ? table.set(parts) : table.list(parts)
       }
       if (role === "number") {
@@ -136,31 +150,40 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
       }
       if (name === "filler" && fields.length === 3 && tokens.isSign(")"))
         return table.name(role === "class" ? owl("Thing") : rdfs("Literal"))
-      return readPart()
+      return readPart(field)
     })
   }
 
   function readFacets(): number[] {
     const facets: number[] = []
-    while (!tokens.isSign(")")) facets.push(table.node(kindOf("Facet"), table.name(readIri()), readPart()))
+    while (!tokens.isSign(")"))
+      facets.push(table.node(kindOf("Facet"), table.name(readIri()), readPart(facetValue)))
     return facets
   }
 
   /** Parts up to the closing parenthesis, which stays. */
-  function readParts(): number[] {
+  function readParts(field: Field): number[] {
     const parts: number[] = []
-    while (!tokens.isSign(")")) parts.push(readPart())
+    while (!tokens.isSign(")")) parts.push(readPart(field))
     return parts
   }
 
-  function readGroup(): number[] {
+  function readGroup(field: Field): number[] {
     tokens.expect("(")
-    const parts = readParts()
+    const parts = readParts(field)
     tokens.expect(")")
     return parts
   }
 
-  function readPart(): number {
+  function readPart(field: Field): number {
+    const { start } = tokens
+    const part = readAnyPart()
+    const wanted = wantedInstead(table.nodes.kind(part), field)
+    if (wanted !== undefined) throw tokens.fault(`Expected ${wanted} here`, start)
+    return part
+  }
+
+  function readAnyPart(): number {
     if (tokens.kind === "string") return readLiteral()
     if (tokens.kind !== "word" || !Object.hasOwn(expressionFields, tokens.value)) return table.name(readIri())
     const kind = kindOf(tokens.value)
@@ -194,7 +217,7 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
       tokens.advance()
       tokens.expect("(")
       const annotations = readAnnotations()
-      const annotation = table.node(nodeKinds.ANNOTATION, table.name(readIri()), readPart())
+      const annotation = table.node(nodeKinds.ANNOTATION, table.name(readIri()), readPart(annotationValue))
       tokens.expect(")")
       return table.annotated(annotation, annotations)
     })

@@ -4,6 +4,7 @@ import { isLabel } from "./blankName.ts"
 import { languageTag } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
+import { wantedInstead } from "./partsByRole.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { namespaces, owl, rdfs } from "./vocabulary.ts"
@@ -26,6 +27,8 @@ const entities = new Set([
   "AnnotationProperty",
   "NamedIndividual",
 ])
+
+const withText = new Set(["IRI", "AbbreviatedIRI", "Literal", "Import"])
 
 /** Adds what the text says to `ontology`. */
 export function readOwlXml(
@@ -67,10 +70,14 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
     close() {
       names.leave()
       const element = open.pop()!
+      if (!withText.has(element.name) && element.text.trim() !== "")
+        throw fault(`An element is expected instead of ${quoted(element.text.trim())}`, element.place)
       if (open.length === 1) readStatement(element)
     },
     text(piece) {
-      if (open.length > 1) open.at(-1)!.text += reader.textOf(piece)
+      const text = reader.textOf(piece)
+      if (open.length > 1) open.at(-1)!.text += text
+      else if (text.trim() !== "") throw fault(`An element is expected instead of ${quoted(text.trim())}`)
     },
   }
 
@@ -146,7 +153,8 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
 
   function readFields(fields: readonly Field[], element: Element, parts: readonly Element[]): number[] {
     let next = 0
-    const operands = fields.map(([name, role, many]) => {
+    const operands = fields.map(field => {
+      const [name, role, many] = field
       if (role === "number") {
         const number = element.attributes.cardinality ?? ""
         if (!/^\d{1,15}$/.test(number))
@@ -156,18 +164,26 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
       if (role === "iri")
         return table.name(iriIn(element, "IRI") ?? iriIn(element, "facet") ?? unnamed(element))
       if (many) {
-        const members = parts.slice(next).map(readPart)
+        const members = parts.slice(next).map(part => readFitting(part, field))
         next = parts.length
         return many === "set" ? table.set(members) : table.list(members)
       }
       const part = parts[next++]
-      if (part) return readPart(part)
+      if (part) return readFitting(part, field)
       if (name === "filler" && fields.length === 3)
         return table.name(role === "class" ? owl("Thing") : rdfs("Literal"))
       throw fault(`${quoted(element.name)} lacks a part`, element.place)
     })
     if (next < parts.length) throw fault(`${quoted(element.name)} has too many parts`, parts[next]!.place)
     return operands
+  }
+
+  function readFitting(element: Element, field: Field): number {
+    const part = readPart(element)
+    const wanted = wantedInstead(table.nodes.kind(part), field)
+    if (wanted !== undefined)
+      throw fault(`Expected ${wanted} instead of ${quoted(element.name)}`, element.place)
+    return part
   }
 
   function readPart(element: Element): number {
