@@ -28,6 +28,7 @@ export function AppContent() {
   // What the user works with, also while something else covers it.
   const work: AppFacts = {
     ...facts,
+    app: { ...app, downloadPageRequested: false },
     auth: { ...auth, user: auth.user ?? auth.suspendedUser, maintenanceActive: false },
   }
   const screen = chooseScreen(work)

@@ -35,8 +35,8 @@ interface AppScreenProps {
 }
 
 /**
- * Draws the chosen screen and ties it to the application. Maintenance and the end of a session only hide it: what was
- * typed there is still there afterwards.
+ * Draws the chosen screen and ties it to the application. Maintenance, the end of a session and the page of downloads
+ * only hide it: what was typed there is still there afterwards.
  */
 export function AppScreen({ cover, ...props }: AppScreenProps) {
   const { screen, auth } = props

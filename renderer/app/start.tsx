@@ -23,8 +23,9 @@ export function startPage(root: Element): void {
         <AuthProvider>
           <EntityPreferencesProvider>
             <CollaborationProvider>
-              <AppContent />
-              <FeedbackOverlay />
+              <FeedbackOverlay>
+                <AppContent />
+              </FeedbackOverlay>
               <DesktopUpdateBanner />
             </CollaborationProvider>
           </EntityPreferencesProvider>

@@ -71,6 +71,8 @@ export class PluginLoader extends PluginRegistry {
       const { version, integrity } = await this.#versionToRun(plugin)
       await publishIconSet()
       const address = routeAddress("GET /api/plugins/{id}/download", { params: { id }, query: { version } })
+      // What an earlier version has left would pass for this one, should its script fail.
+      Reflect.set(window, globalName, undefined)
       await this.#runBundle(id, getGatewayUrl() + address, integrity)
       const library: unknown = Reflect.get(window, globalName)
       if (!library) throw new Error(`Plugin ${id} library not found on window`)

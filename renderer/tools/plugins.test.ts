@@ -76,6 +76,20 @@ test("a bundle without a checksum does not run; a version that is gone gives way
   expect(entry(loader, "sparql-editor")?.manifest.version).toBe("1.1.0")
 })
 
+test("a bundle that fails when it runs does not pass for the version before it", async () => {
+  const loader = loaderWith([{ id: "sparql-editor", manifest: { version: "1.0.0" } }])
+  expect(await loader.loadPlugin("sparql-editor")).not.toBeNull()
+  const former = entry(loader, "sparql-editor")!
+  const manifest = { ...former.manifest, version: "1.1.0" }
+  answers["GET /api/plugins/sparql-editor"] = Response.json({ manifest })
+  await loader.installPlugin("sparql-editor")
+  vi.mocked(document.head.append).mockImplementation(script =>
+    queueMicrotask(() => (script as HTMLScriptElement).dispatchEvent(new Event("load"))),
+  )
+  expect(await loader.loadPlugin("sparql-editor")).toBeNull()
+  expect(entry(loader, "sparql-editor")?.error).toMatch(/not found on window/)
+})
+
 test("whatever could never be shown does not run", async () => {
   const loader = loaderWith([{ id: "stranger", manifest: {} }])
   expect(await loader.loadPlugin("stranger")).toBeNull()

@@ -155,9 +155,10 @@ export const editorCommands = {
   },
 } satisfies Record<string, EditorCommand>
 
-function feedbackContext({ currentProjectId, activeFileName }: EditorScreenModel): FeedbackContext {
+function feedbackContext(model: EditorScreenModel): FeedbackContext {
+  const { currentProjectId, projectName, activeFileName } = model
   return {
-    ...(currentProjectId && { projectName: currentProjectId, projectId: currentProjectId }),
+    ...(currentProjectId && { projectName: projectName || currentProjectId, projectId: currentProjectId }),
     ...(activeFileName && { ontologyFilePath: activeFileName }),
   }
 }

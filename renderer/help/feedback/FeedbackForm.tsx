@@ -184,6 +184,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
             {field => (
               <TextInput
                 {...field}
+                autoFocus
                 disabled={isBusy}
                 maxLength={MOST_LETTERS}
                 placeholder={texts.titleHint}

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react"
+import { type ReactNode, useEffect, useState } from "react"
 import { type FeedbackKind, type FeedbackRoute, onPageEvent } from "../../../protocol/pageEvents.ts"
 import {
   closeFeedbackPage,
@@ -14,8 +14,8 @@ const titles: Readonly<Record<FeedbackKind, string>> = {
   feature: "Request a Feature",
 }
 
-/** Lies over whatever the application shows, and leaves it as it is. */
-export function FeedbackOverlay() {
+/** Lies over whatever the application shows, and leaves it as it is: no key reaches what is covered. */
+export function FeedbackOverlay({ children }: { readonly children?: ReactNode }) {
   const [route, setRoute] = useState<FeedbackRoute | null>(feedbackRouteFromLocation)
   const kind = route?.type
 
@@ -40,22 +40,49 @@ export function FeedbackOverlay() {
     }
   }, [kind])
 
-  if (!route) return null
-  const { type, ...context } = route
   return (
-    <div className="fixed inset-0 z-50 overflow-y-auto bg-canvas">
+    <>
+      <div inert={route !== null} className="contents">
+        {children}
+      </div>
+      {route && <FeedbackPage route={route} onRouteChange={setRoute} />}
+    </>
+  )
+}
+
+function FeedbackPage({
+  route: { type, ...context },
+  onRouteChange,
+}: {
+  readonly route: FeedbackRoute
+  readonly onRouteChange: (route: FeedbackRoute | null) => void
+}) {
+  const [focusBefore] = useState(() => document.activeElement)
+  useEffect(
+    () => () => {
+      if (focusBefore instanceof HTMLElement) focusBefore.focus()
+    },
+    [focusBefore],
+  )
+  return (
+    <div
+      role="dialog"
+      aria-modal
+      aria-label={titles[type]}
+      className="fixed inset-0 z-50 overflow-y-auto bg-canvas"
+    >
       <FeedbackForm
         key={type}
         {...context}
         kind={type}
         onBack={() => {
           closeFeedbackPage()
-          setRoute(null)
+          onRouteChange(null)
         }}
         onSwitchKind={() => {
           const other = type === "bug" ? "feature" : "bug"
           replaceFeedbackRoute(other, context)
-          setRoute({ ...context, type: other })
+          onRouteChange({ ...context, type: other })
         }}
       />
     </div>
