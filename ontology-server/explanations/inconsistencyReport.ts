@@ -17,9 +17,14 @@ export function inconsistencyReport(
 ): InconsistencyReport {
   if (justifications.length === 0)
     return { isConsistent: true, message: "The ontology is consistent.", totalIssues: 0, causes: [] }
-  const causes = justifications
+  const all = justifications
     .toSorted((one, other) => one.length - other.length)
     .map(justification => causeOf(open, justification))
+  // The same clash follows in many ways, of which the shortest tells most.
+  const causes = all.filter(
+    ({ violations, description }, index) =>
+      !violations || all.findIndex(other => other.description === description) === index,
+  )
   const count = causes.length === 1 ? "One cause was found." : `${causes.length} causes were found.`
   return {
     isConsistent: false,

@@ -130,6 +130,10 @@ test("reports what makes an ontology inconsistent", async () => {
       },
     ],
   })
+  // The same clash in two ways is one cause.
+  const twice =
+    "ClassAssertion(:Centaur :chiron) ClassAssertion(:Animal :chiron) ClassAssertion(:Person :chiron)"
+  expect((await report(twice)).totalIssues).toBe(1)
   const used = await report("ClassAssertion(:Animal :tom) ObjectPropertyAssertion(:hasPet :tom :jerry)")
   expect(used.causes[0].violations).toEqual([
     {

@@ -76,9 +76,13 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
             ))}
           </Select>
         </div>
-        <CheckBox checked={props.isReasonerSynced} onChange={props.onToggleSync} label="Follow edits" />
+        <CheckBox
+          checked={props.isReasonerSynced}
+          onChange={props.onToggleSync}
+          label="Synchronize reasoner"
+        />
         <span role="status" className="text-muted">
-          {isReasonerLoading ? "Working out what follows…" : isReasonerRunning ? "Running" : "Stopped"}
+          {isReasonerLoading ? "Working out what follows…" : isReasonerRunning ? "Ready" : "Stopped"}
         </span>
       </div>
 

@@ -5,11 +5,13 @@ import type {
   IndividualViolation,
   PropertyViolation,
 } from "../../protocol/routes/reasoning.ts"
+import { navigateToEntity } from "../editing/navigateToEntity.ts"
 import { unsureVerdict } from "../editing/reasoning/ReasonerSnapshot.ts"
 import { classNames } from "../ui/classNames.ts"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
+import { TextButton } from "../ui/TextButton.tsx"
 
 /** Reasoners leave out what they do not know. */
 type Report = Partial<Omit<InconsistencyReport, "causes">> & {
@@ -115,7 +117,7 @@ function CauseView({ type, title = type, severity, description, classes, violati
         <div key={index} className={box}>
           <b>{label || "Class"}</b>
           {reason && <p className="text-muted">{reason}</p>}
-          <Iri>{iri}</Iri>
+          <Iri type="Class">{iri}</Iri>
         </div>
       ))}
       {listOf(violations).map((violation, index) => (
@@ -145,7 +147,7 @@ function ViolationView({ violation }: { readonly violation: object }) {
     return (
       <>
         <b>{property || "Property"}</b>
-        <Iri>{propertyIri}</Iri>
+        <Iri type="ObjectProperty">{propertyIri}</Iri>
         {individual && (
           <p className="text-muted">
             <Name>{individual}</Name> is the {constraintKind} of this property, which requires type{" "}
@@ -170,7 +172,7 @@ function ViolationView({ violation }: { readonly violation: object }) {
               </p>
             ),
         )}
-        <Iri>{individualIri}</Iri>
+        <Iri type="Individual">{individualIri}</Iri>
       </>
     )
   }
@@ -189,8 +191,23 @@ function Name({ children }: { readonly children: string | undefined }) {
   return <span className="font-medium text-ink">{children}</span>
 }
 
-function Iri({ children }: { readonly children: string | undefined }) {
-  return children ? <div className="font-mono text-xs wrap-break-word text-faint">{children}</div> : null
+/** Shows its entity behind the report, which stays open. */
+function Iri({
+  type,
+  children,
+}: {
+  readonly type: "Class" | "ObjectProperty" | "Individual"
+  readonly children: string | undefined
+}) {
+  if (!children) return null
+  return (
+    <TextButton
+      className="block text-left font-mono text-xs wrap-break-word"
+      onClick={() => navigateToEntity({ entityIRI: children, entityType: type })}
+    >
+      {children}
+    </TextButton>
+  )
 }
 
 function listOf<Entry>(value: readonly Entry[] | undefined): readonly Entry[] {

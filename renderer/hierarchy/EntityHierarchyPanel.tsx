@@ -245,6 +245,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onExplainContradiction={props.onExplainContradiction}
           />
         )}
+        {props.notice}
         {kind === "Classes" && !isInferredView && !hideToolbarActions && <HierarchyTip />}
       </div>
       {!hideToolbarActions && (

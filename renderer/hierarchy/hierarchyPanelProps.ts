@@ -1,3 +1,4 @@
+import type { ReactNode } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
@@ -65,6 +66,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly onViewOnlyAction?: () => void
   /** Given where the ontology contradicts itself, so that nothing sensible can be inferred. */
   readonly onExplainContradiction?: (() => void) | undefined
+  /** Below the rows. */
+  readonly notice?: ReactNode
   readonly isLoading?: boolean
   readonly onLoadMoreTopLevel?: () => void
   readonly isLoadingMoreTopLevel?: boolean

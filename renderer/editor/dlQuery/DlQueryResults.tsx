@@ -10,6 +10,7 @@ import { EntityTypeIcon } from "../../ui/EntityTypeIcon.tsx"
 import { SearchInput } from "../../ui/SearchInput.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { VirtualList } from "../../ui/VirtualList.tsx"
+import { useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { DlQueryRun } from "../model/reasoner/dlQuery.ts"
 
 type Results = DlQueryAnswer["results"]
@@ -78,6 +79,7 @@ interface DlQueryResultGroupProps {
 }
 
 function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) {
+  const { openByIri } = useEditorScreenStore().getState()
   const known = DL_QUERY_TYPES.find(({ id }) => id === type)
   const Icon = known ? icons[known.id] : ScanSearch
   const text = filter.toLowerCase()
@@ -102,7 +104,13 @@ function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) 
         renderItem={({ iri, label, type }) => (
           <div role="listitem" title={iri} className="flex h-6 items-center gap-2 px-2.5">
             <EntityTypeIcon type={type} />
-            <span className="truncate select-text">{label}</span>
+            <button
+              type="button"
+              className="truncate text-left select-text hover:text-accent hover:underline"
+              onClick={() => openByIri(iri)}
+            >
+              {label}
+            </button>
           </div>
         )}
       />

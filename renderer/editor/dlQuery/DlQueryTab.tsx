@@ -99,6 +99,8 @@ function QueryColumn() {
   const [isHelpOpen, setHelpOpen] = useState(false)
   const { runDlQuery, stopDlQuery, openDialog, showViewOnlyNotice } = store.getState()
   const isRunning = run.state === "running"
+  /** What was found for another expression is no answer to this one. */
+  const isOther = run.state === "done" && run.result.query.trim() !== expression.trim()
   const isEmpty = !expression.trim()
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -168,10 +170,10 @@ function QueryColumn() {
           {run.error}
         </Notice>
       )}
-      {run.state === "done" && run.result.downgradedWarning && (
+      {run.state === "done" && !isOther && run.result.downgradedWarning && (
         <Notice tone="warning">{run.result.downgradedWarning}</Notice>
       )}
-      <DlQueryResults run={run} />
+      <DlQueryResults run={isOther ? { state: "none" } : run} />
     </section>
   )
 }

@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, Eye, FileText, LogOut } from "lucide-react"
+import { ArrowLeft, Download, Eye, FileText, LogOut, TriangleAlert } from "lucide-react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
@@ -11,6 +11,7 @@ import { isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
 import { isUnsaved } from "../model/drafts/unsavedChanges.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { contradictsItself } from "../model/reasoner/consistency.ts"
 import { CollaborationButton } from "./CollaborationButton.tsx"
 
 /** What concerns the screen as a whole, at the right end of its header. */
@@ -18,13 +19,16 @@ export function ActionStrip() {
   const store = useEditorScreenStore()
   const { appearance } = editorCommands
   const { user, logout } = useAuth()
-  const { activeFileName, hasEdits, projectName, canGoBack, isViewer } = useEditorScreen(model => ({
-    activeFileName: model.activeFileName,
-    hasEdits: isUnsaved(model),
-    projectName: model.projectName,
-    canGoBack: model.onBackToProjects !== undefined,
-    isViewer: isProjectViewer(model),
-  }))
+  const { activeFileName, hasEdits, projectName, canGoBack, isViewer, isContradictory } = useEditorScreen(
+    model => ({
+      activeFileName: model.activeFileName,
+      hasEdits: isUnsaved(model),
+      projectName: model.projectName,
+      canGoBack: model.onBackToProjects !== undefined,
+      isViewer: isProjectViewer(model),
+      isContradictory: contradictsItself(model),
+    }),
+  )
   return (
     <div className="flex min-w-0 shrink-0 items-center gap-1.5">
       <CollaborationButton />
@@ -43,6 +47,19 @@ export function ActionStrip() {
           </span>
           <span className="max-w-20 truncate lg:max-w-48">{activeFileName}</span>
         </Badge>
+      )}
+      {isContradictory && (
+        <Tooltip text="Nothing sensible follows from it. See why.">
+          <Button
+            size="small"
+            className="border-error! text-error!"
+            icon={<TriangleAlert size={13} />}
+            aria-label="Inconsistent ontology"
+            onClick={() => void store.getState().explainInconsistency()}
+          >
+            <span className="max-lg:hidden">Inconsistent</span>
+          </Button>
+        </Tooltip>
       )}
       {isViewer && (
         <Badge

@@ -7,6 +7,7 @@ import { contradictsItself } from "../model/reasoner/consistency.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { entityKinds } from "./entityKinds.ts"
+import { OutdatedInference } from "./OutdatedInference.tsx"
 
 /** Nothing can be shown yet. What is read anew stays in sight until then. */
 function isAwaited(model: EditorScreenModel): boolean {
@@ -70,6 +71,7 @@ export function HierarchyPane() {
       onViewOnlyAction={handlers.showViewOnlyNotice}
       onOpenPreferences={() => handlers.openDialog("entityPreferences")}
       onLoadMoreTopLevel={handlers.loadMoreTopLevel}
+      notice={<OutdatedInference />}
       onExplainContradiction={isContradictory ? () => void handlers.explainInconsistency() : undefined}
     />
   )

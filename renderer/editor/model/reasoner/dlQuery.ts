@@ -67,7 +67,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
       if (!("async" in answer)) {
         return answer.error && !answer.success
           ? { state: "failed", error: answer.error }
-          : { state: "done", result: answer }
+          : { state: "done", result: { ...answer, query: expression } }
       }
       const job = await waitForDlQueryJob(answer.jobId, {
         signal,

@@ -65,6 +65,17 @@ test("a run shows what follows, the impossible classes first", async () => {
   expect(notices).toEqual([expect.stringMatching(/^Classification Complete/)])
 })
 
+test("an edit overtakes what the reasoner has found, until it runs again", async () => {
+  const { model } = openProject()
+  model().followEdit()
+  expect(model().isReasonerOutdated).toBe(false)
+  await model().startReasoner()
+  model().followEdit()
+  expect(model().isReasonerOutdated).toBe(true)
+  await model().startReasoner()
+  expect(model().isReasonerOutdated).toBe(false)
+})
+
 test("a refusal fails the run with its text, and is no empty result", async () => {
   const { model } = openProject({ [classify]: () => ({ error: "Out of paper" }) })
   await model().startReasoner()

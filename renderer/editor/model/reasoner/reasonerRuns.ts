@@ -31,6 +31,8 @@ export interface ReasonerGroup {
     /** The user waits for a classification. */
     readonly isReasonerLoading: boolean
     readonly reasonerBundle: ClassificationResult | null
+    /** The ontology has been edited since the reasoner looked. */
+    readonly isReasonerOutdated: boolean
     /** Which reasoner might do better. */
     readonly reasonerAdvice: string | null
   }
@@ -72,7 +74,13 @@ const descriptions: Readonly<Record<string, string>> = {
 }
 
 export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
-  ofOntology: { ...idle, reasonerAdvice: null, inferredAxioms: [], inferredAxiomsTotal: 0 },
+  ofOntology: {
+    ...idle,
+    isReasonerOutdated: false,
+    reasonerAdvice: null,
+    inferredAxioms: [],
+    inferredAxiomsTotal: 0,
+  },
   ofScreen: { selectedReasoner: "HermiT", isReasonerSynced: false },
   operations: (set, get) => {
     const edits = createEditDebounce(() => void get().rerunReasonerAfterEdit())
@@ -87,7 +95,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
 
     /** False when the ontology contradicts itself: nothing sensible follows then. */
     function show(request: ScreenRequest, { result, trees, axioms }: Classified): boolean {
-      request.set({ reasonerBundle: result })
+      request.set({ reasonerBundle: result, isReasonerOutdated: false })
       get().reportDowngradedWarning(result)
       if (result.inconsistent) {
         const { issues = [], message } = result
@@ -233,7 +241,8 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       followEdit() {
-        const { isReasonerSynced, isReasonerRunning } = get()
+        const { isReasonerSynced, isReasonerRunning, reasonerBundle } = get()
+        if (reasonerBundle) set({ isReasonerOutdated: true })
         if (!isReasonerSynced || !isReasonerRunning) return
         get().cancelRequest("reclassification")
         edits.noteEdit()
