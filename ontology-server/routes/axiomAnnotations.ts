@@ -1,3 +1,4 @@
+import { refuseOtherKind } from "../edits/naming.ts"
 import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { findRowAxiom } from "../entities/findRowAxiom.ts"
@@ -26,6 +27,7 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
     const open = await whenOpen(services, params.pid)
     const [axiom] = axiomsIn(open, body)
     const annotation: Annotation = { property: propertyIn(open, body), value: { value: body.text("value") } }
+    refuseOtherKind(open, annotation.property, ["AnnotationProperty"])
     const annotations = [...(axiom!.annotations ?? []), annotation]
     return commit(open, user, body, "Add", axiom!, annotations)
   })

@@ -250,6 +250,8 @@ test("an annotation on an axiom goes into the axiom, wherever an editor shows it
     expect(await read(path, row)).toEqual({ annotations: [] })
   }
   expect(await read(path, { ...rows[0]!, relatedIri: "Cat" })).toMatchObject({ status: 404 })
+  const relation = { ...rows[0]!, annotationProperty: x("knows"), value: "sure" }
+  expect((await ask("POST", path, relation)).body.error).toBe("“knows” is an object property.")
 })
 
 test("annotations on an axiom that differ in their language alone are told apart", async () => {

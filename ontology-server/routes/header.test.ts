@@ -75,6 +75,8 @@ test("changes and deletes exactly the annotation that was meant", async () => {
   expect(await list("/annotations")).toMatchObject([{ value: "Pizzas" }, { value: "Round" }])
   expect((await ask("PUT", at("/annotations"), change)).status).toBe(409)
   expect((await ask("POST", at("/annotations"), { propertyIri: "no property", value: "x" })).status).toBe(400)
+  const relation = { propertyIri: "http://x.org/pizza#has", value: "x" }
+  expect((await ask("POST", at("/annotations"), relation)).body.error).toBe("“has” is an object property.")
 })
 
 test("every edit of the header is undone exactly", async () => {

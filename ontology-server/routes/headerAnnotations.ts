@@ -1,3 +1,4 @@
+import { refuseOtherKind } from "../edits/naming.ts"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
@@ -21,6 +22,7 @@ export function headerAnnotationRoutes(router: Router, services: Services): void
   router.on("POST /api/ontology/metadata/{pid}/annotations", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, body.text("propertyIri"))
+    refuseOtherKind(open, property, ["AnnotationProperty"])
     const value = readAnnotationValue(open, sentValue(body, "value"))
     const added: Axiom = { type: "OntologyAnnotation", property, value }
     return commitHeader(
@@ -40,6 +42,7 @@ export function headerAnnotationRoutes(router: Router, services: Services): void
     const open = await whenOpen(services, params.pid)
     const property = propertyIn(open, body.text("propertyIri"))
     const oldProperty = propertyIn(open, body.text("originalPropertyIri", "") || property)
+    if (property !== oldProperty) refuseOtherKind(open, property, ["AnnotationProperty"])
     const oldValue = body.text("oldValue")
     const oldDatatype = body.text("oldDatatype", "")
     const old = oldDatatype
