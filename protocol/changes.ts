@@ -20,8 +20,9 @@ export interface AppliedChange {
   /** Lists in which something has come, gone, moved or got another name. */
   readonly lists: readonly ListName[]
   /**
-   * All entities that the changed axioms name. Missing when there are very many: anything may differ. Words such as
-   * rdfs:label, which mark every other statement, count only where something is said about them.
+   * All entities that the changed axioms name, or that expressions write otherwise since. Missing when there are very
+   * many: anything may differ. Words such as rdfs:label, which mark every other statement, count only where something is
+   * said about them.
    */
   readonly iris?: readonly string[]
   /**

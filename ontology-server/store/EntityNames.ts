@@ -80,7 +80,7 @@ export class EntityNames implements NameSource {
   #ownName(iri: Iri): string | undefined {
     if (iri.startsWith("_:") || isStandardIri(iri)) return undefined
     const label = this.label(iri)
-    const [only, ...others] = this.#labelled(label)
+    const [only, ...others] = this.labelled(label)
     return only === iri && others.length === 0 ? label : undefined
   }
 
@@ -194,11 +194,11 @@ export class EntityNames implements NameSource {
   }
 
   #findLabel(label: string, kinds: readonly EntityKind[]): readonly Iri[] {
-    return this.#labelled(label, iri => this.kindsOf(iri).some(kind => kinds.includes(kind)))
+    return this.labelled(label, iri => this.kindsOf(iri).some(kind => kinds.includes(kind)))
   }
 
-  /** The case of the letters counts unless only another one is known. */
-  #labelled(label: string, isWanted: (iri: Iri) => boolean = () => true): readonly Iri[] {
+  /** All that have this label. The case of the letters counts unless only another one is known. */
+  labelled(label: string, isWanted: (iri: Iri) => boolean = () => true): readonly Iri[] {
     const found = this.#collect(index => index.labelled(label)).filter(isWanted)
     const exact = found.filter(iri => this.label(iri) === label)
     return exact.length > 0 ? exact : found

@@ -104,6 +104,12 @@ test.each([
     [x("Food"), x("Pizza"), x("eats")],
   ],
   ["a label", 'AnnotationAssertion(rdfs:label :Food "Meal")', ["classes"], [x("Food")]],
+  [
+    "a label that another class has",
+    'AnnotationAssertion(rdfs:label :Food "Pizza")',
+    ["classes"],
+    [x("Food"), x("Pizza")],
+  ],
   ["a comment", 'AnnotationAssertion(rdfs:comment :Food "Good")', [], [x("Food")]],
   [
     "something about a standard word",

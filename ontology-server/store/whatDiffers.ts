@@ -97,7 +97,7 @@ export function whatDiffers(
   return { lists: [...lists], parents, ...(!isAnywhere && { iris }) }
 }
 
-/** The entities that axioms name. Standard words only mark what is said, unless something is said about one. */
+/** The entities that axioms name, and those that are written otherwise since. Standard words only mark what is said, unless something is said about one. */
 function* namedIn({ names }: NamedOntology, { added, removed }: AxiomDifference, axioms: readonly Axiom[]) {
   const subjects = new Set(
     axioms.flatMap(axiom => (axiom.type === "AnnotationAssertion" ? axiom.subject : [])),
@@ -108,6 +108,10 @@ function* namedIn({ names }: NamedOntology, { added, removed }: AxiomDifference,
       const isEntity = changed.kindsOf(iri).length > 0 || names.kindsOf(iri).length > 0
       if (isEntity && (!isStandardIri(iri) || subjects.has(iri))) yield iri
     }
+  // Expressions write a label only while no other entity has it.
+  for (const axiom of axioms)
+    if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
+      if (typeof axiom.value !== "string") yield* names.labelled(axiom.value.value)
 }
 
 /** The lists that have an entity more or less than before. */
