@@ -40,5 +40,5 @@ export function findRanges({ source, flags }: Pattern, texts: readonly string[])
 const nowhere: readonly Range[] = []
 
 function escaped(text: string): string {
-  return text.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&")
+  return text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")
 }

@@ -9,7 +9,7 @@ Ontology(<http://x.org/pizza>
 SubClassOf(:Pizza :Food) SubClassOf(:P1 :Pizza) SubClassOf(:P2 :P1) SubClassOf(:HamPizza :P2) SubClassOf(:HamPizza :Food)
 AnnotationAssertion(rdfs:label :P1 "Pizza Napoli") AnnotationAssertion(rdfs:label :P2 "Hot  pizza")
 AnnotationAssertion(rdfs:label :HamPizza "With ham")
-AnnotationAssertion(rdfs:comment :Food "Like PIZZA.") AnnotationAssertion(owl:deprecated :P2 "true"^^xsd:boolean)
+AnnotationAssertion(rdfs:comment :Food "Like stone-baked PIZZA.") AnnotationAssertion(owl:deprecated :P2 "true"^^xsd:boolean)
 ClassAssertion(:Pizza :myPizza) Declaration(ObjectProperty(:eats))
 AnnotationAssertion(rdfs:comment :eats "${"a".repeat(40)}b")
 )`
@@ -29,6 +29,7 @@ test.each([
   ["a full IRI", { q: x("P2") }, ["Hot  pizza"]],
   ["one by its IRI", { q: x("P"), limit: "1" }, ["Hot  pizza"]],
   ["signs are no expression", { q: "p.zza" }, []],
+  ["a hyphen", { q: "stone-baked", annotations: "true" }, ["Food"]],
   ["an expression", { q: "^p.z+a$", regex: "true" }, ["Pizza"]],
 ])("search: %s", async (_, options, labels) => {
   const { read } = await serverWith(menu)
