@@ -1,5 +1,5 @@
 import { ArrowRight, MessageSquare, RotateCcw, X } from "lucide-react"
-import { useId } from "react"
+import { useEffect, useId, useRef } from "react"
 import type { TrackedChange, TrackedSubChange } from "../../../protocol/routes/collaboration.ts"
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
@@ -27,6 +27,13 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
   const { selectedChange: change, actionLoading, modificationNote } = props
   const { entityLabel, entityIRI, username, timestamp, changeType, oldValue, newValue, reverted } = change
   const noteId = useId()
+  const actions = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another change may stand below the edge again
+  useEffect(() => {
+    // By then the panel has grown for it.
+    const frame = requestAnimationFrame(() => actions.current?.scrollIntoView({ block: "nearest" }))
+    return () => cancelAnimationFrame(frame)
+  }, [change.id])
   const hint = isRollbackRecord(change)
     ? "Rollback records can't be rolled back"
     : reverted
@@ -56,7 +63,7 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
           </div>
         )}
       </div>
-      <div className="flex gap-2">
+      <div ref={actions} className="flex gap-2">
         {entityIRI && (
           <Button size="small" icon={<ArrowRight size={13} />} onClick={() => props.onNavigate(change)}>
             Go to entity
