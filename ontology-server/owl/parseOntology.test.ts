@@ -27,6 +27,7 @@ test.each([
   [`<!-- hi -->\n${owlXml("")}`, "owlxml"],
   ['{ "@context": {} }', "jsonld"],
   ["# x\nPrefix(:=<u:>)\nOntology()", "functional"],
+  ["\ufeff# x\r\n# y\r\n\r\nPrefix(:=<u:>)\r\nOntology()", "functional"],
   ["Prefix: : <u:>\nOntology:", "manchester"],
   ["", "turtle"],
   ["[ <u:a> <u:b> ] .", "turtle"],

@@ -17,7 +17,7 @@ const oboStart =
   /^(?:![^\n]*\n\s*)*(?:(?:format-version|data-version|ontology|date|default-namespace|saved-by|auto-generated-by|subsetdef|synonymtypedef|idspace|import|remark|property_value|treat-xrefs-as-[\w-]+):|\[(?:Term|Typedef|Instance)\])/
 
 function startOfContent(text: string): number {
-  const space = /\s*(?:#.*(?:\n|$)\s*)*/y
+  const space = /\s*(?:#[^\r\n]*\s*)*/y
   space.lastIndex = text.charCodeAt(0) === 0xfeff ? 1 : 0
   space.test(text)
   return space.lastIndex
