@@ -102,25 +102,30 @@ test("a save writes the stored file and keeps the history, also while edits go o
   expect(again.unsavedCount).toBeGreaterThan(0)
 })
 
-test("what is undone gives the file back as it was, also after a restart", async () => {
-  const content = stored.replace("Declaration(Class(:Bread", "\n# baked\n  Declaration( Class(:Bread")
-  const { restart, contentOf } = await ontologies({ content })
-  let open = await restart().open("a")
-  for (const changes of [
-    { added: [food], removed: [] },
-    { added: [], removed: open.ontology.naming(x("Bread")) },
-  ]) {
-    await open.commit(changes, note)
+test.each([false, true])(
+  "what is undone gives the file back as it was, also after a restart; each step saved: %s",
+  async savesEach => {
+    const content = stored.replace("Declaration(Class(:Bread", "\n# baked\n  Declaration( Class(:Bread")
+    const { restart, contentOf } = await ontologies({ content })
+    let open = await restart().open("a")
+    for (const changes of [
+      { added: [food], removed: [] },
+      { added: [], removed: open.ontology.naming(x("Bread")) },
+    ]) {
+      await open.commit(changes, note)
+      await open.save()
+      expect(await contentOf("a")).not.toBe(content)
+      open = await restart().open("a")
+    }
+    expect(await contentOf("a")).not.toContain("baked")
+    for (const entry of open.history.nextUndos(2)) {
+      await open.step("undo", entry, await open.contentOf(entry), { user: desktopUser })
+      if (savesEach) await open.save()
+    }
     await open.save()
-    expect(await contentOf("a")).not.toBe(content)
-    open = await restart().open("a")
-  }
-  expect(await contentOf("a")).not.toContain("baked")
-  for (const entry of open.history.nextUndos(2))
-    await open.step("undo", entry, await open.contentOf(entry), { user: desktopUser })
-  await open.save()
-  expect(await contentOf("a")).toBe(content)
-})
+    expect(await contentOf("a")).toBe(content)
+  },
+)
 
 test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {
   const content =

@@ -212,14 +212,19 @@ export class StoredText {
   /** What the file said when the same change sets were in force. */
   async #earlierText(text: Buffer, from: string, inForce: string) {
     const way: KnownSave[] = []
-    for (let sign = from; way.length < mostSteps; ) {
-      const save = this.#saves.findLast(({ to }) => to.text === sign)
-      if (!save) return undefined
+    let sign = from
+    let isFound = false
+    for (const save of this.#saves.toReversed()) {
+      if (save.to.text !== sign) continue
       way.push(save)
       sign = save.from.text
-      if (save.from.changes === inForce) break
+      // A save that took others back leads to where the way has been.
+      const before = way.findIndex(({ to }) => to.text === sign)
+      if (before >= 0) way.length = before
+      isFound = save.from.changes === inForce
+      if (isFound || way.length === mostSteps) break
     }
-    if (way.at(-1)?.from.changes !== inForce) return undefined
+    if (!isFound) return undefined
     const edits: TextEdit[][] = []
     for (const save of way) {
       // A damaged record ends the way back, and no save.
@@ -228,7 +233,7 @@ export class StoredText {
       edits.push(...made.toReversed().map(round => opposite(round)))
     }
     const earlier = edits.reduce(applyEdits, text)
-    return signOf(earlier) === way.at(-1)!.from.text ? { text: earlier, edits } : undefined
+    return signOf(earlier) === sign ? { text: earlier, edits } : undefined
   }
 
   async #patch(text: Buffer, begin: () => void): Attempt {
