@@ -1,7 +1,7 @@
 import { kindOf, UNKNOWN } from "./AxiomTable.ts"
 import type { AxiomOf, EntityKind, Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
-import { isStandardIri, littleKnownDatatypes, rdf, rdfs } from "./vocabulary.ts"
+import { citationClass, isStandardIri, littleKnownDatatypes, rdf, rdfs } from "./vocabulary.ts"
 
 type Declaration = AxiomOf<"Declaration">
 
@@ -30,6 +30,7 @@ export function undeclaredNames(ontology: Ontology, axioms = ontology): Declarat
       (!isStandardIri(entity) || littleKnownDatatypes.includes(entity)) &&
       (kind !== "AnnotationProperty" || isDescribed(axioms, entity)) &&
       !isTyped(entity, kind) &&
+      !(entity === citationClass && isForCitations(axioms)) &&
       !hasRdfType(ontology, entity),
   )
 }
@@ -58,6 +59,13 @@ function isDescribed(ontology: Ontology, property: Iri): boolean {
     ontology.hasAny("AnnotationPropertyDomain", "property", property) ||
     ontology.hasAny("AnnotationPropertyRange", "property", property)
   )
+}
+
+/** Nothing else is said with the class of citations: it comes with the first and goes with the last. */
+function isForCitations(axioms: Ontology): boolean {
+  return axioms
+    .naming(citationClass)
+    .every(axiom => axiom.type === "ClassAssertion" && axiom.individual.startsWith("urn:citation:"))
 }
 
 /** Vocabularies older than OWL say in their own words what a name is, and go on doing so. */

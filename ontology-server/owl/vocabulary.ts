@@ -28,6 +28,9 @@ export const citationNamespaces = {
   prov: "http://www.w3.org/ns/prov#",
 } as const
 
+/** What every citation is. */
+export const citationClass: Iri = `${citationNamespaces.prov}Entity`
+
 export const owl = names(namespaces.owl)
 export const rdf = names(namespaces.rdf)
 export const rdfs = names(namespaces.rdfs)

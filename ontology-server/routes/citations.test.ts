@@ -23,15 +23,37 @@ test("a citation is one change, the next one of its key replaces it, and nothing
   expect(await text()).toMatch(/^(?!.*(?:Old|#Other)).*"New"/s)
   const remove = () => ask("DELETE", `/api/citations/{pid}/${encodeURIComponent("urn:citation:A1")}`)
   expect((await remove()).status).toBe(200)
-  // Its class stays declared.
-  expect((await text()).split("\n").filter((line: string) => !before.includes(line))).toEqual([
-    "<http://www.w3.org/ns/prov#Entity> a owl:Class .",
-  ])
+  expect(await text()).toBe(before)
   expect((await remove()).body).toMatchObject({ success: true })
   expect(
     (await ask("POST", "/api/citations/{pid}/insert", { citation: food, format: "turtle" })).status,
   ).toBe(400)
 })
+
+test.each([
+  [
+    "rdfxml",
+    "</rdf:RDF>",
+    '<owl:NamedIndividual rdf:about="urn:citation:A1"><rdf:type rdf:resource="http://www.w3.org/ns/prov#Entity"/></owl:NamedIndividual>',
+  ],
+  [
+    "manchester",
+    "Class:",
+    "Individual: <urn:citation:A1>\n    Types: <http://www.w3.org/ns/prov#Entity>\n\n",
+  ],
+])(
+  "a citation that came and went in the %s text leaves nothing in the file",
+  async (format, before, block) => {
+    const { ask, read } = await serverWith(food, "food.ttl")
+    const text = async (format: string) => (await read("/api/ontology/{pid}/content", { format })).content
+    const save = (content: string) => ask("POST", "/api/ontology/{pid}/code-view-save", { content, format })
+    const [own, shown] = [await text("turtle"), await text(format)]
+    expect((await save(shown.replace(before, block + before))).status).toBe(200)
+    expect(await text("turtle")).toMatch(/^<urn:citation:A1>/m)
+    await save(shown)
+    expect(await text("turtle")).toBe(own)
+  },
+)
 
 const resolver = createServer((request, response) => {
   if (request.url?.includes("gone")) return response.writeHead(404).end()

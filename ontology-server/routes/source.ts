@@ -32,7 +32,9 @@ export function sourceRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     return orUnwritable(async () => {
       const format = formatIn(query)
-      const { bytes, sourceVersion, isReplaced } = await texts.shown(open, format, user.id)
+      const { bytes, sourceVersion, isReplaced } = query.flag("forceRefresh", false)
+        ? await texts.written(open, format)
+        : await texts.shown(open, format, user.id)
       return JsonText.withBytes<WholeText>({
         success: true,
         content: bytes,
@@ -99,17 +101,11 @@ export function sourceRoutes(router: Router, services: Services): void {
     "POST /api/ontology/{pid}/code-view-cache",
     async ({ params, body, user }) => {
       const open = await whenOpen(services, params.pid)
-      const content = body.largeText("content")
       const citation = body.text("citation", "")
-      const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
-      const bytes = isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
-      texts.replace(
-        open,
-        formatIn(body),
-        bytes,
-        user.id,
-        citation ? readCitation(citation, "turtle").axioms : [],
-      )
+      const added = citation ? readCitation(citation, "turtle").axioms : []
+      if (body.has("content")) texts.replace(open, formatIn(body), contentIn(body), user.id, added)
+      else if (citation) texts.add(open, user.id, added)
+      else texts.forget(open, user.id)
       return undefined
     },
     { carriesText: true },
@@ -127,6 +123,12 @@ export function sourceRoutes(router: Router, services: Services): void {
     clashes.set(open, { version, answer })
     return answer
   })
+}
+
+function contentIn(body: Fields): Uint8Array {
+  const content = body.largeText("content")
+  const isReady = typeof content !== "string" && !Buffer.from(content.buffer).includes("\r\n")
+  return isReady ? content : Buffer.from(body.text("content").replaceAll("\r\n", "\n"))
 }
 
 export function formatIn(fields: Fields): OntologyFormat {

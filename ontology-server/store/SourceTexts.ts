@@ -127,13 +127,24 @@ export class SourceTexts {
     userId: string,
     added: readonly Axiom[] = [],
   ): void {
+    this.add(open, userId, added)
     const text = new SourceText(content, open.sourceVersion, true)
+    this.#replacementOf(open, userId)?.texts.set(format, Promise.resolve(text))
+  }
+
+  /** Until then, all texts that the user gets say this beyond the ontology. */
+  add(open: OpenOntology, userId: string, added: readonly Axiom[]): void {
     const former = this.#replacementOf(open, userId)
     this.#textsOf(open).replaced.set(userId, {
       saveCount: open.saveCount,
-      texts: new Map([[format, Promise.resolve(text)]]),
+      texts: new Map(),
       added: [...(former?.added ?? []), ...added],
     })
+  }
+
+  /** The user gets the ontology's own texts again. */
+  forget(open: OpenOntology, userId: string): void {
+    this.#textsOf(open).replaced.delete(userId)
   }
 
   #replacementOf(open: OpenOntology, userId: string): Replacement | undefined {

@@ -3,7 +3,8 @@ import type { Done, Edited } from "./answers.ts"
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export interface SourceRoutes {
   "GET /api/ontology/{pid}/content": {
-    query: { format?: string; forceRefresh?: "false" }
+    /** "true" for the ontology's own text, whatever the server keeps for the user in its place. */
+    query: { format?: string; forceRefresh?: "false" | "true" }
     answer: (Done & SourceVersion & { content: string }) | Unwritable
   }
   "GET /api/ontology/{pid}/content-page": {
@@ -61,9 +62,13 @@ export interface SourceEdit {
   readonly confirmLargeReduction?: boolean
 }
 
-/** A source text that the server shall give its user as the ontology's text in this format until the next change. */
+/**
+ * A source text that the server shall give its user as the ontology's text in this format until the next change. Without
+ * text and citation it forgets what it keeps.
+ */
 export interface CachedSource {
-  readonly content: string
+  /** Left out when the text has other edits too: the server then writes the citation into its own. */
+  readonly content?: string
   readonly format: string
   readonly citationUrn?: string
   /** In Turtle: what the text says beyond the ontology. The texts in all other formats say it too from now on. */

@@ -11,6 +11,7 @@ import {
 } from "./citationBlocks.ts"
 import type { CitationFields } from "./citationFields.ts"
 import { citationJsonLdContext } from "./citationJsonLdContext.ts"
+import { jsonLdCitationLines } from "./citationNodes.ts"
 import { type SourceStatement, type StatementFormat, statementFinders } from "./sourceStatements.ts"
 
 /** Puts citations into the lines of a source text, finds them there, and takes them out again. */
@@ -63,17 +64,21 @@ const usedPrefixes: Partial<Record<StatementFormat, readonly CitationPrefix[]>> 
   functional: ["xsd"],
 }
 
-/** The text with a citation behind the statement in which a line lies, counted from 0. */
+/**
+ * The text with a citation behind the statement in which a line lies, counted from 0. Where comments do not last, nobody
+ * could tell later which prefixes came with it: it has none of its own there.
+ */
 export function withCitationAt(
   text: string,
   format: StatementFormat,
   fields: CitationFields,
   line: number,
+  losesComments = false,
 ): string {
   const lines = text.split("\n")
   const known = prefixesIn(text, format)
   const prefixes = Object.entries(citationJsonLdContext) as [CitationPrefix, string][]
-  const declare = declarations[format]
+  const declare = losesComments ? undefined : declarations[format]
   const isFree = (prefix: CitationPrefix) => declare !== undefined && !known.has(prefix)
   const usable = new Set(
     prefixes.filter(([prefix, iri]) => known.get(prefix) === iri || isFree(prefix)).map(([prefix]) => prefix),
@@ -121,9 +126,14 @@ function lineAt(starts: readonly number[], offset: number): number {
 }
 
 /** The lines, counted from 0, of one citation or of all. */
-export function citationLines(text: string, format: StatementFormat, key?: string): ReadonlySet<number> {
+export function citationLines(
+  text: string,
+  format: StatementFormat | "jsonld",
+  key?: string,
+): ReadonlySet<number> {
   const found = new Set<number>()
   if (!text.includes("urn:citation:")) return found
+  if (format === "jsonld") return jsonLdCitationLines(text, key)
   const isCited = subjectPattern(format, key === undefined ? "[A-Za-z0-9]+" : key)
   const starts = lineStarts(text)
   const lineText = (line: number) => text.slice(starts[line], starts[line + 1] ?? text.length).trim()
@@ -133,7 +143,9 @@ export function citationLines(text: string, format: StatementFormat, key?: strin
     let last = lineAt(starts, end - 1)
     // Older ones have an empty line below their heading.
     const above = lineText(first - 1) === "" ? 2 : 1
-    const isHeading = /^(?:#+|<!--)\s*(?:Citation:|Zotero Citation)/.test(lineText(first - above))
+    const isHeading = /^(?:#+|<!--)\s*(?:Citation:|Zotero Citation|urn:citation:)/.test(
+      lineText(first - above),
+    )
     if (isHeading) first -= above
     for (let line = first; line <= last; line++) found.add(line)
     // The block came with an empty line on each side.

@@ -1,4 +1,4 @@
-import { readField } from "../core/readField.ts"
+import { readField, readText } from "../core/readField.ts"
 import { type CitationFields, citationIri } from "./citationFields.ts"
 import { citationJsonLdContext } from "./citationJsonLdContext.ts"
 
@@ -136,11 +136,50 @@ function readJson(text: string): {
 
 /** The node of the graph that spans a line, counted from 0, or the last one above it. */
 export function jsonLdNodeIndexAtLine(text: string, line: number): number | undefined {
-  const opening = /"@graph"\s*:\s*\[/.exec(text) ?? /^\s*\[/.exec(text)
-  if (!opening) return undefined
-  let at = skipWhitespace(text, opening.index + opening[0].length)
   let index = -1
   let lastEnd = -1
+  for (const { first, last } of nodesIn(text)) {
+    index++
+    lastEnd = last
+    if (first <= line && line <= last) return index
+  }
+  return index >= 0 && line > lastEnd ? index : undefined
+}
+
+/** The lines, counted from 0, of one citation's node or of all. */
+export function jsonLdCitationLines(text: string, key?: string): ReadonlySet<number> {
+  const found = new Set<number>()
+  for (const { first, last, start, end } of nodesIn(text)) {
+    const node = text.slice(start, end)
+    if (!node.includes("urn:citation:")) continue
+    const iri = idOf(node)
+    if (key === undefined ? iri?.startsWith("urn:citation:") : iri === `urn:citation:${key}`)
+      for (let line = first; line <= last; line++) found.add(line)
+  }
+  return found
+}
+
+function idOf(node: string): string | undefined {
+  try {
+    return readText(JSON.parse(node), "@id")
+  } catch {
+    // Somebody is typing there.
+    return undefined
+  }
+}
+
+interface NodeSpan {
+  readonly start: number
+  readonly end: number
+  /** Lines, counted from 0. */
+  readonly first: number
+  readonly last: number
+}
+
+function* nodesIn(text: string): Generator<NodeSpan> {
+  const opening = /"@graph"\s*:\s*\[/.exec(text) ?? /^\s*\[/.exec(text)
+  if (!opening) return
+  let at = skipWhitespace(text, opening.index + opening[0].length)
   let counted = 0
   let lines = 0
   /** Each character is looked at once, however many nodes there are. */
@@ -149,16 +188,14 @@ export function jsonLdNodeIndexAtLine(text: string, line: number): number | unde
     return lines
   }
   while (at < text.length && text[at] !== "]") {
-    const start = lineOf(at)
-    at = skipJsonValue(text, at)
-    lastEnd = lineOf(at)
-    index++
-    if (start <= line && line <= lastEnd) return index
-    at = skipWhitespace(text, at)
+    const start = at
+    const first = lineOf(start)
+    const end = skipJsonValue(text, start)
+    yield { start, end, first, last: lineOf(end) }
+    at = skipWhitespace(text, end)
     if (text[at] !== ",") break
     at = skipWhitespace(text, at + 1)
   }
-  return index >= 0 && line > lastEnd ? index : undefined
 }
 
 export function skipJsonValue(text: string, position: number): number {

@@ -9,6 +9,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { CitationLibrary } from "./CitationLibrary.ts"
 import { toCitationFields } from "./citationFields.ts"
 import { citationJsonLdContext } from "./citationJsonLdContext.ts"
+import { citationLines } from "./citationLines.ts"
 import {
   citationToJsonLd,
   insertJsonLdNode,
@@ -133,6 +134,13 @@ test.each([
   const { content, removed } = removeJsonLdCitation(cited, "A1")
   expect(removed).toBe(true)
   if (text.startsWith("[")) expect(content.replace(/\s/g, "")).toBe(text.replace(/\s/g, ""))
+})
+
+test("the lines of a citation's node are those that go with it", () => {
+  const text =
+    '[\n {"@id": "x:a",\n  "x:by": {"@id": "urn:citation:A1"}},\n {"@id": "urn:citation:A1"},\n {"@id":\n "urn:citation:A12"}\n]'
+  expect([...citationLines(text, "jsonld", "A1")]).toEqual([3])
+  expect([...citationLines(text, "jsonld")]).toEqual([3, 4, 5])
 })
 
 test("the node of a line is found", () => {

@@ -123,7 +123,7 @@ export function CodeHighlighter({
   const { matches, current } = search
   const errorLines = useMemo(() => parseErrorLines(syntaxError).toSorted((a, b) => a - b), [syntaxError])
   const citedLines = useMemo(
-    () => (citationMode === "remove" && format !== "jsonld" ? citationLines(source.text, format) : null),
+    () => (citationMode === "remove" ? citationLines(source.text, format) : null),
     [citationMode, source, format],
   )
   useCodeViewSelection(view.block, field, source, onSelectionChange)
@@ -165,11 +165,11 @@ export function CodeHighlighter({
   }, [matches, current, limit])
 
   const { setListOpen } = search
-  // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins or ends
   useEffect(() => {
-    if (!citationMode) return
-    setListOpen(true)
-    setWantsEdit(false)
+    if (citationMode) setListOpen(true)
+    // What has just been inserted can be taken back there.
+    setWantsEdit(citationMode === null && hasUnsavedChanges)
   }, [citationMode])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the field appears

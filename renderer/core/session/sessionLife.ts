@@ -1,3 +1,4 @@
+import { clear, createStore } from "idb-keyval"
 import { apiClient, MAINTENANCE_TEXT } from "../apiClient.ts"
 import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
 import { decodeAuthToken, isTokenExpired } from "../authToken.ts"
@@ -45,6 +46,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     clearSessionCache()
     clearLastOpenedState()
     forgetSpreadsheetImport()
+    forgetCitationLibrary()
     // Whose session has run out goes on where it ended.
     if (!isExpired) forgetUnsavedTexts()
     set(({ user, signOuts }) => ({
@@ -218,6 +220,15 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
         clearInterval(timer)
       }
     },
+  }
+}
+
+/** An open picker holds the database, so that only what is in it can go. */
+function forgetCitationLibrary(): void {
+  try {
+    void clear(createStore("kelvarinCitationStore", "zoteroLibrary")).catch(() => {})
+  } catch {
+    // Where the browser offers no database, nothing was kept in one.
   }
 }
 

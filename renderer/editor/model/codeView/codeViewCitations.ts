@@ -1,3 +1,4 @@
+import type { CachedSource } from "../../../../protocol/routes/source.ts"
 import { citationTurtle } from "../../../citations/citationBlocks.ts"
 import {
   type CitationToInsert,
@@ -82,8 +83,8 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
     }
 
     /** Replaces the shown text in one step that can be taken back. */
-    function edit(text: string): SourceText {
-      const source = get().changeWholeSource(text)
+    function edit(text: string, onTravel?: () => void): SourceText {
+      const source = get().changeWholeSource(text, onTravel)
       get().handleCodeViewEdit(source)
       return source
     }
@@ -113,39 +114,46 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
       createManualCitation: form => get().startCitationInsertion(manualCitation(form)),
 
       async insertCitationAtLine(line) {
-        const { pendingCitation, codeViewContent, codeViewFormat: format } = get()
+        const { pendingCitation, codeViewContent, codeViewFormat: format, codeViewLosesComments } = get()
         if (!pendingCitation || !codeViewContent) return
+        // Other edits are in this format's text only: whoever leaves that is asked.
+        const isAllCited = !get().hasUnsavedCodeViewChanges || codeViewContent === get().sourceOnServer
         const request = get().startRequest()
         const fields = toCitationFields(pendingCitation)
         let content: string
         try {
-          content = withCitation(codeViewContent.text, format, pendingCitation, line)
+          content = withCitation(codeViewContent.text, format, pendingCitation, line, codeViewLosesComments)
         } catch (error) {
           console.error("[Dashboard] Failed to insert a citation:", error)
           notificationService.error("Citation Error", "Failed to insert citation at location")
           return set(nothingOpen)
         }
         set(nothingOpen)
-        const source = edit(content)
         const others = codeViewFormats.filter(({ id }) => id !== format).map(({ id }) => id)
-        const isKept = await apiClient
-          .request("POST /api/ontology/{pid}/code-view-cache", {
-            params: { pid: request.projectId },
-            body: {
-              content,
-              format,
-              citationUrn: fields.citationIri,
-              citation: citationDocument(pendingCitation),
-            },
-          })
-          .then(
-            () => true,
-            error => {
-              console.error("[Dashboard] The server does not keep the cited text:", error)
-              return false
-            },
-          )
-        if (isKept) request.set({ sourceOnServer: source })
+        const tellServer = (body: Omit<CachedSource, "format">) =>
+          apiClient
+            .request("POST /api/ontology/{pid}/code-view-cache", {
+              params: { pid: request.projectId },
+              body: { ...body, format },
+            })
+            .then(
+              () => true,
+              error => {
+                console.error("[Dashboard] The server does not keep the cited text:", error)
+                return false
+              },
+            )
+        const kept = tellServer({
+          ...(isAllCited && { content }),
+          citationUrn: fields.citationIri,
+          citation: citationDocument(pendingCitation),
+        })
+        const source = edit(content, () => {
+          request.set({ sourceOnServer: null })
+          void kept.then(() => tellServer({}))
+        })
+        const isKept = await kept
+        if (isKept && isAllCited && get().codeViewContent === source) request.set({ sourceOnServer: source })
         const added = `Added "${fields.title}" - synced to`
         notificationService.success(
           "Citation Inserted",
@@ -159,7 +167,9 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         const { codeViewContent: source, codeViewFormat: format } = get()
         if (!source) return
         const near = source.lines(Math.max(0, line - reach), Math.min(source.lineCount, line + reach))
-        const key = near.map(text => citedNear.exec(text)?.[1]).find(Boolean)
+        const keys = new Set(near.flatMap(text => citedNear.exec(text)?.[1] ?? []))
+        // Another one may stand right above.
+        const key = [...keys].find(each => citationLines(source.text, format, each).has(line)) ?? [...keys][0]
         const warn = (text: string) => notificationService.warning("Remove Citation", text)
         if (!key)
           return warn(
@@ -215,9 +225,15 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
   },
 }
 
-function withCitation(text: string, format: CodeFormat, citation: CitationToInsert, line: number): string {
+function withCitation(
+  text: string,
+  format: CodeFormat,
+  citation: CitationToInsert,
+  line: number,
+  losesComments: boolean,
+): string {
   const fields = toCitationFields(citation)
-  if (format !== "jsonld") return withCitationAt(text, format, fields, line)
+  if (format !== "jsonld") return withCitationAt(text, format, fields, line, losesComments)
   const node = citationToJsonLd(toNodeFields(citation.key, fields))
   return insertJsonLdNode(text, node, jsonLdNodeIndexAtLine(text, line))
 }

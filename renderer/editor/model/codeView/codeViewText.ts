@@ -120,10 +120,12 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       request: ScreenRequest,
       text: string,
       fields: Partial<EditorScreenModel>,
-      isUnsaved = false,
+      /** The ontology's own text, when this is one that the server keeps for the user. */
+      base?: string,
     ): void {
       if (!request.isCurrent()) return
       const model = get()
+      const isUnsaved = base !== undefined
       const { codeViewContent, isCodeViewRefreshing, codeViewSourceVersion: version } = model
       // A text field knows line feeds only.
       const written = text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text
@@ -146,7 +148,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         codeViewPreview: null,
         ...fields,
         codeViewContent: source,
-        codeViewBase: source,
+        codeViewBase: base === undefined ? source : new SourceText(base),
         ...(!isShown && !isSameVersion && { codeViewHistory: new EditHistory() }),
         ...(!isShown && { syntaxError: null, preSaveIssues: warningsIn(source, model) }),
         isCodeViewDraft: isDraftRequestMode(),
@@ -177,14 +179,23 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     }
 
     async function showWholeText(request: ScreenRequest, format: CodeFormat): Promise<void> {
-      const answer = await request.answer(
-        apiClient.request("GET /api/ontology/{pid}/content", {
-          params: { pid: request.projectId },
-          query: { format, forceRefresh: "false" },
-          signal: request.signal,
-        }),
-      )
+      const read = (forceRefresh: "true" | "false") =>
+        request.answer(
+          apiClient.request("GET /api/ontology/{pid}/content", {
+            params: { pid: request.projectId },
+            query: { format, forceRefresh },
+            signal: request.signal,
+          }),
+        )
+      const answer = await read("false")
       if (!answer) return
+      const { codeViewContent, sourceOnServer } = get()
+      if (sourceOnServer && codeViewContent === sourceOnServer && answer.success && !answer.cached) {
+        // Others have changed the ontology meanwhile, and the server has let go of it.
+        request.set({ sourceOnServer: null })
+        return get().replaceSourceSafely(() => void get().fetchCodeViewContent(format, true))
+      }
+      const own = answer.success && answer.cached ? await read("true") : undefined
       if (!answer.success) {
         const reason = `// Error loading ${format} content: ${answer.error || "Unknown error"}`
         request.set({ codeViewLoadFailure: [reason, otherFormat] })
@@ -200,7 +211,11 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           codeViewSourceVersion: versionOf(answer),
           codeViewLosesComments: answer.losesComments === true,
         },
-        answer.cached === true,
+        answer.cached
+          ? own?.success && own.sourceVersion === answer.sourceVersion
+            ? own.content
+            : text
+          : undefined,
       )
     }
 

@@ -1,0 +1,96 @@
+import { beforeEach, expect, test } from "vitest"
+import { SourceText } from "../../../codeview/SourceText.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+
+const ontology = `@prefix : <http://x.org/w#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+<http://x.org/w> a owl:Ontology .
+
+:Beer a owl:Class .
+`
+
+async function openSource() {
+  const parentProjectId = await createProject("Cellar")
+  const selectedFileId = await storeFile(parentProjectId, "wine.ttl", ontology)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "wine.ttl" })
+  await ended()
+  const model = store.getState
+  await model().fetchCodeViewContent("turtle")
+  const show = (format: "turtle" | "rdfxml") =>
+    new Promise<void>(resolve => {
+      model().replaceSourceSafely(() => void model().fetchCodeViewContent(format, true).then(resolve))
+      if (model().dialogs.confirm) resolve()
+    })
+  return {
+    model,
+    show,
+    text: () => model().codeViewContent?.text ?? "",
+    cite: async (key: string, line = 4) => {
+      model().startCitationInsertion({ key, data: { title: `About ${key}` } })
+      await model().insertCitationAtLine(line)
+    },
+  }
+}
+
+beforeEach(startOwnServer)
+
+test("a citation stands in every format, until its insertion is taken back", async () => {
+  const { model, show, text, cite } = await openSource()
+  await cite("A1")
+  await show("rdfxml")
+  expect(text()).toContain("urn:citation:A1")
+  // What others do is compared with the ontology's own text, else the citation would count as deleted by them.
+  expect(model().codeViewBase?.text).not.toContain("urn:citation:A1")
+  await show("turtle")
+  await cite("B2")
+  const { start, removed, inserted } = model().codeViewHistory.undo()!
+  model().handleCodeViewEdit(model().codeViewContent!.replace(start, start + removed.length, inserted))
+  expect(text()).not.toContain("urn:citation:B2")
+  const read = () =>
+    apiClient.request("GET /api/ontology/{pid}/content", {
+      params: { pid: model().currentProjectId ?? "" },
+      query: { format: "rdfxml" },
+    })
+  await expect.poll(async () => JSON.stringify(await read())).not.toContain("urn:citation:")
+})
+
+test("other edits beside a citation are not left without a question", async () => {
+  const { model, show, text, cite } = await openSource()
+  model().handleCodeViewEdit(new SourceText(`${text()}:Half a`))
+  await cite("A1")
+  await show("rdfxml")
+  expect(model().dialogs.confirm).toBeTruthy()
+  expect(text()).toContain(":Half a")
+})
+
+test("a citation that the server has let go of is not left without a question", async () => {
+  const { model, show, text, cite } = await openSource()
+  await cite("A1")
+  await apiClient.request("POST /api/ontology/mutations/{pid}", {
+    params: { pid: model().currentProjectId ?? "" },
+    body: {
+      ops: [{ type: "createClass", iri: "http://x.org/w#Perry", label: "" }],
+      userId: "b",
+      username: "Bob",
+      sessionId: "s",
+    },
+  })
+  void show("rdfxml")
+  await expect.poll(() => model().dialogs.confirm).toBeTruthy()
+  expect(text()).toContain("urn:citation:A1")
+})
+
+test("of two citations, the pressed one goes", async () => {
+  const { model, text, cite } = await openSource()
+  await cite("A1")
+  await cite("B2", text().split("\n").length)
+  model().removeCitationAtLine(
+    text()
+      .split("\n")
+      .findLastIndex(line => line.includes("About B2")),
+  )
+  await model().dialogs.confirm?.onConfirm?.()
+  await expect.poll(text).not.toContain("urn:citation:B2")
+  expect(text()).toContain("urn:citation:A1")
+})
