@@ -95,6 +95,11 @@ test("one result that nothing can follow ends the question; others go to the mod
   const without = await run(sayAndCall("", call("run_swrl_rule")), answer)
   expect(without.errors).toEqual([[{ errorCode: "PLUGIN_NOT_INSTALLED", message: "No plugin." }]])
   expect(without.outcome).toEqual(answer)
+
+  // Whoever may edit in a draft is told so.
+  answers = { propose: () => Response.json({ viewOnly: true, draftAllowed: true }, { status: 403 }) }
+  const refused = await run(sayAndCall("", proposing), answer)
+  expect(refused.outcome).toMatchObject({ errorCode: "FORBIDDEN", viewOnly: true, draftAllowed: true })
 })
 
 test("a proposal may be mended once: its arguments, and what its checks found", async () => {

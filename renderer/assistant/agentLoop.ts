@@ -72,6 +72,9 @@ type AgentOutcome =
       readonly reason: string
       readonly errorCode?: string | undefined
       readonly retryAfterSeconds?: number | undefined
+      /** What the user may do instead of what was refused. */
+      readonly viewOnly?: boolean | undefined
+      readonly draftAllowed?: boolean | undefined
     }
 
 /** A tool that the model has used, for whoever wants to see what an answer rests on. */
@@ -251,8 +254,9 @@ async function runParallelToolCalls(step: Step, calls: readonly ToolCall[]): Pro
   return { results: calls.map((call, index) => resultFor(step, call, results[index]!)) }
 }
 
-function stopped({ errorCode, retryAfterSeconds }: ToolResult, reason: string): AgentOutcome {
-  return { kind: "stopped", reason, errorCode, retryAfterSeconds }
+function stopped(result: ToolResult, reason: string): AgentOutcome {
+  const { errorCode, retryAfterSeconds, viewOnly, draftAllowed } = result
+  return { kind: "stopped", reason, errorCode, retryAfterSeconds, viewOnly, draftAllowed }
 }
 
 function lowestBudget(results: readonly ToolResult[]): ToolBudget | undefined {

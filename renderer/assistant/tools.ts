@@ -35,6 +35,8 @@ export interface ToolResult {
   /** For the user. */
   readonly errorMessage?: string
   readonly retryAfterSeconds?: number | undefined
+  readonly viewOnly?: boolean
+  readonly draftAllowed?: boolean
   readonly proposeResult?: ProposeResult
 }
 
@@ -375,13 +377,15 @@ export async function dispatchTool(name: string, given: unknown, context: ToolCo
     return await tool.run(args, context)
   } catch (error) {
     if (error instanceof AssistantApiError) {
-      const { errorCode, message, retryAfterSeconds } = error
+      const { errorCode, message, retryAfterSeconds, viewOnly, draftAllowed } = error
       return {
         result: { errorCode, message },
         isError: true,
         errorCode,
         errorMessage: friendlyAiError(message),
         retryAfterSeconds,
+        viewOnly,
+        draftAllowed,
       }
     }
     const message = error instanceof Error ? error.message : "Unknown error calling the tool endpoint."

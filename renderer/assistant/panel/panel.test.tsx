@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor, within } from "@testing-library/react"
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import type { ProposalDifference, ProposalGroup } from "../../../protocol/routes/assistant.ts"
@@ -7,7 +7,7 @@ import type { ReviewEntry } from "../chat.ts"
 import { chatAbout } from "../chats.ts"
 import { storeAssistantKey } from "../keyStore.ts"
 import { chatKey } from "../savedChats.ts"
-import { getAssistantModel, getAssistantProvider, sessionTokenBudget } from "../settings.ts"
+import { cacheModels, getAssistantModel, getAssistantProvider, sessionTokenBudget } from "../settings.ts"
 import { chooseProvider, fakeModelForTests } from "../testModel.ts"
 import { AskAiPanel } from "./AskAiPanel.tsx"
 
@@ -148,6 +148,8 @@ test("an old list of models is fetched again, and only a failure of that is told
   const { message } = openPanel()
   await waitFor(() => expect(message.disabled).toBe(false))
   expect(getAssistantModel()).toBe("claude-large")
+  act(() => cacheModels("claude", [{ id: "claude-next", label: "next" }]))
+  expect([getAssistantModel(), message.disabled]).toEqual(["claude-next", false])
   storeAssistantKey("refused", "claude")
   localStorage.removeItem("kelvarin_llm_models_cache")
   storeAssistantKey("refused", "claude")

@@ -29,22 +29,21 @@ export function useReadiness(): Readiness {
   const provider = getAssistantProvider()
   const key = managed ? "" : readAssistantKey(provider)
   const isMissing = key !== "" && getAssistantModel() === ""
-  const isListed = getCachedModels(provider).length > 0
+  const firstListed = getCachedModels(provider)[0]?.id
 
   useEffect(() => void loadProviderConfig(), [])
   useEffect(() => {
-    if (!isMissing || isListed) return
-    void refreshProviderModels(provider, key).then(({ models, live }) => {
+    if (!isMissing) return
+    // The one that was chosen may have gone.
+    if (firstListed) return saveAssistantModel(firstListed)
+    void refreshProviderModels(provider, key).then(({ live }) => {
       if (!live) setFailedFor(provider + key)
-      // The one that was chosen may have gone.
-      else if (getAssistantProvider() === provider && !getAssistantModel()) saveAssistantModel(models[0]!.id)
     })
-  }, [isMissing, isListed, provider, key])
+  }, [isMissing, firstListed, provider, key])
 
-  const hasFailed = isListed || failedFor === provider + key
   return {
     managed,
     isReady: managed !== null || key !== "",
-    missingModel: isMissing ? (hasFailed ? "failed" : "loading") : null,
+    missingModel: isMissing ? (failedFor === provider + key ? "failed" : "loading") : null,
   }
 }
