@@ -294,14 +294,26 @@ test("edits go on when somebody deletes the log, and nothing is lost but the way
   }
 })
 
-test("an undo is not held up by a declaration that came with the saved file", async () => {
-  const content =
-    "Prefix: : <http://x.org/#>\nOntology: <http://x.org/>\nClass: Food\nIndividual: toast\n  Types: Food"
+test.each<[what: string, content: string, comesBack: Axiom]>([
+  [
+    "a declaration",
+    "Prefix: : <http://x.org/#>\nOntology: <http://x.org/>\nClass: Food\nIndividual: toast\n  Types: Food",
+    { type: "Declaration", kind: "NamedIndividual", entity: x("toast") },
+  ],
+  [
+    "a term's ID",
+    "format-version: 1.2\nontology: x\n\n[Term]\nid: X:1\n\n[Term]\nid: X:2\n",
+    {
+      type: "AnnotationAssertion",
+      property: "http://www.geneontology.org/formats/oboInOwl#id",
+      subject: "http://purl.obolibrary.org/obo/X_1",
+      value: { value: "X:1" },
+    },
+  ],
+])("an undo is not held up by %s that came with the saved file", async (_, content, comesBack) => {
   const { restart } = await ontologies({ content })
   const open = await restart().open("a")
-  // This format knows no individual without one.
-  const toast: Axiom = { type: "Declaration", kind: "NamedIndividual", entity: x("toast") }
-  await open.commit({ added: [], removed: [toast] }, note)
+  await open.commit({ added: [], removed: [comesBack] }, note)
   await open.save()
   const again = await restart().open("a")
   const [entry] = again.history.nextUndos(1)

@@ -1,6 +1,7 @@
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { isByStanza } from "../texts/isImplied.ts"
 
 /** What happened after the changes that are to be taken back or made again. */
 export class LaterChanges {
@@ -35,10 +36,9 @@ export function obstacleTo(
 ): string | undefined {
   const gone = changes.removed.find(axiom => !ontology.has(axiom))
   if (gone) return `“${nameOf(subjectOf(gone))}” no longer exists.`
-  // A declaration alone is no sign of that: some formats declare all that they name, so it may come with a saved file.
-  const back = changes.added.find(
-    axiom => ontology.has(axiom) && (axiom.type !== "Declaration" || later?.touch(axiom)),
-  )
+  // What some formats say of all that they name is no sign of that: it may come with a saved file.
+  const mayCome = (axiom: Axiom) => axiom.type === "Declaration" || isByStanza(axiom)
+  const back = changes.added.find(axiom => ontology.has(axiom) && (!mayCome(axiom) || later?.touch(axiom)))
   if (back) return takenAgain(changes, nameOf(subjectOf(back)))
   return later && obstacleIn(later, changes, ontology, nameOf)
 }

@@ -23,7 +23,8 @@ export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontolo
   return format === "obo" && isByStanza(axiom)
 }
 
-function isByStanza(axiom: Axiom): boolean {
+/** Whether a stanza of an OBO file says this by being there. */
+export function isByStanza(axiom: Axiom): boolean {
   return axiom.type === "AnnotationAssertion" && !axiom.annotations && byStanza.has(axiom.property)
 }
 
