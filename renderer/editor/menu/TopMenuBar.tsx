@@ -126,7 +126,7 @@ export function TopMenuBar() {
         </div>
       ))}
       {/* What comes and goes stands first, and the search field keeps its place. */}
-      <div className="ml-auto flex min-w-0 items-center gap-2 max-xl:gap-0">
+      <div className="ml-auto flex min-w-0 items-center gap-2 max-[90rem]:gap-0">
         <UndoStatusIndicator menu={undoMenu} />
         <ImportQueueStats />
         <DraftControls />
