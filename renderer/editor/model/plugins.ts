@@ -144,7 +144,7 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
       run: model => void model.autoLoadInstalledPlugins(),
     },
     {
-      reads: () => [],
+      reads: model => [model.currentProjectId],
       run(_model, store) {
         checkPluginUpdates()
           .then(updates => store.setState({ hasPluginUpdates: updates.length > 0 }))
