@@ -149,6 +149,7 @@ test("reads what people write by hand, and says where it cannot", () => {
   expect(ontologyText(ontology, "obo")).toBe(
     "format-version: 1.2\nontology: x\n\n[Term]\nid: GO:1\nname: It's 5\" long\\! Yes\nis_a: GO:2\n",
   )
+  expect(parseOntology("local-id-mapping: a b\n\n[Term]\nid: GO:1\n").format).toBe("obo")
   const fault = (lines: string) => () => parseOntology(`ontology: x\n\n${lines}`)
   expect(fault("[Term]\nname: x")).toThrow(/“id:”.*line 4/)
   expect(fault("[Term]\nid: x\ndef: x")).toThrow(/quotes.*line 5/)

@@ -4,7 +4,7 @@ import type { OntologyFormat } from "./formats.ts"
 export function recognizeFormat(text: string): OntologyFormat {
   // A head comment may be long; what follows it decides.
   const start = text.slice(startOfContent(text)).slice(0, 100_000)
-  if (oboStart.test(start)) return "obo"
+  if (oboStart.test(start) || (/^[\w-]+:\s/.test(start) && oboFrame.test(start))) return "obo"
   // A root element has attributes: without them it would be an IRI in brackets.
   if (/^<(?:[?!]|[\w-]+(?::[\w-]+)?(?:\s|\/>))/.test(start)) return isOwlXml(start) ? "owlxml" : "rdfxml"
   if (/^(?:\{\s*["}]|\[\s*(?:\{|$|\]\s*$))/.test(start)) return "jsonld"
@@ -15,6 +15,9 @@ export function recognizeFormat(text: string): OntologyFormat {
 
 const oboStart =
   /^(?:![^\n]*\n\s*)*(?:(?:format-version|data-version|ontology|date|default-namespace|saved-by|auto-generated-by|subsetdef|synonymtypedef|idspace|import|remark|property_value|treat-xrefs-as-[\w-]+):|\[(?:Term|Typedef|Instance)\])/
+
+/** Follows a header whose first line only some tools know. */
+const oboFrame = /^\[(?:Term|Typedef|Instance)\]\s*$/m
 
 function startOfContent(text: string): number {
   const space = /\s*(?:#[^\r\n]*\s*)*/y
