@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
-import type { SavedText } from "./StoredText.ts"
+import type { SavedText, TypedText } from "./StoredText.ts"
 
 /** What the user did, as change notes, feeds and histories tell it; only the fields that apply. */
 export interface RecordedOperation {
@@ -103,7 +103,7 @@ export type LogRecord =
   /** The stored file holds everything up to the step with this audit id. */
   | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
-  | { readonly type: "typed"; readonly text: string; readonly time: string }
+  | ({ readonly type: "typed"; readonly time: string } & TypedText)
   /**
    * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
    * belongs to an earlier draft.

@@ -127,6 +127,25 @@ test.each([false, true])(
   },
 )
 
+test("comments that were typed stay when edits before and after them are undone", async () => {
+  const { restart, contentOf } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [] }, note)
+  await open.save()
+  const typed = (await contentOf("a")).replace("Declaration(Class(:Bread", "# baked\n$&")
+  await open.keepText(Buffer.from(typed), open.ontology.changesFromNow(), desktopUser, undefined)
+  const again = await restart().open("a")
+  await again.commit({ added: [], removed: [pizza] }, note)
+  await again.save()
+  const texts: string[] = []
+  for (const entry of again.history.nextUndos(2)) {
+    await again.step("undo", entry, await again.contentOf(entry), { user: desktopUser })
+    await again.save()
+    texts.push(await contentOf("a"))
+  }
+  expect(texts).toEqual([typed, stored.replace("Declaration(Class(:Bread", "# baked\n$&")])
+})
+
 test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {
   const content =
     "format-version: 1.2\ndefault-namespace: sky\nontology: cloud\n\n[Term]\nid: CLOUD:0000001\nname: cloud\n"

@@ -52,7 +52,7 @@ import type { ChangedCopy } from "./OntologyCopy.ts"
 import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import { directions, keptSteps } from "./RecentSteps.ts"
 import type { StoredFile } from "./StoredFile.ts"
-import { StoredText } from "./StoredText.ts"
+import { StoredText, type TypedText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
@@ -296,7 +296,7 @@ export class OpenOntology {
     const steps: LogEntry<HistoryStep>[] = []
     let savedTo = ""
     /** The last text that was typed since, and how many steps came before it. */
-    let typed: { readonly text: string; readonly time: string; readonly steps: number } | undefined
+    let typed: (TypedText & { readonly time: string; readonly steps: number }) | undefined
     for (const { head, body } of entries) {
       if (head.type === "saved") {
         savedTo = head.auditId
@@ -328,7 +328,7 @@ export class OpenOntology {
     }
     if (typed) {
       await again(saved, typed.steps)
-      await this.#text.resume(typed.text)
+      await this.#text.resume(typed)
     }
     await again(typed ? Math.max(saved, typed.steps) : saved)
   }
@@ -698,10 +698,10 @@ export class OpenOntology {
     if (this.base) return change
     const typing = this.#lastSave.then(async () => {
       this.#refuseClosed()
-      const sign = await this.#text.type(text, since)
+      const typed = await this.#text.type(text, since, change !== undefined)
       const time = change ? new Date().toISOString() : nextStepTime()
       if (!change) this.#lastStep = { ...this.#lastStep, time }
-      await this.#log.append({ type: "typed", text: sign, time }, undefined, () => {})
+      await this.#log.append({ type: "typed", ...typed, time }, undefined, () => {})
       this.#touched(this.id)
     })
     this.#lastSave = typing.catch(() => {})

@@ -16,6 +16,9 @@ export interface TextVersion {
   readonly changes: string
 }
 
+/** What the change log keeps of a text that lies beside the file; `changes` when the way back ends at it. */
+export type TypedText = Pick<TextVersion, "text"> & Partial<TextVersion>
+
 /** What the change log keeps of a save: the way back to the text before it. */
 export interface SavedText {
   readonly from: TextVersion
@@ -77,6 +80,8 @@ export class StoredText {
   readonly #changes: KnownChanges
   /** Lies beside the file while it holds what somebody has typed since the last save. */
   #typed: string | undefined
+  /** The change sets in force at that moment, when more than axioms was typed: no undo takes that back. */
+  #typedChanges: string | undefined
   /** In which axioms the ontology differs from the text: the typed one, else that of the file. */
   #since: ChangesSince
   readonly #saves: KnownSave[] = []
@@ -104,25 +109,28 @@ export class StoredText {
 
   /**
    * Goes on from a text as somebody has typed it, of which the log has to keep the sign. `since` knows what has changed after the
-   * ontology said the same. No save may run meanwhile.
+   * ontology said the same. Comments that came without a change of the axioms are no undo step and stay when others are undone. No
+   * save may run meanwhile.
    */
-  async type(text: Buffer, since: ChangesSince): Promise<string> {
+  async type(text: Buffer, since: ChangesSince, isUndoStep: boolean): Promise<TypedText> {
     const sign = signOf(text)
     const path = this.#typedPath(sign)
     await replaceFile(path, text)
     const former = this.#typed
     this.#typed = path
     this.#since = since
+    if (!isUndoStep || this.#typedChanges !== undefined) this.#typedChanges = this.#changes.inForce()
     if (former !== undefined && former !== path) await rm(former, { force: true })
-    return sign
+    return { text: sign, ...(this.#typedChanges !== undefined && { changes: this.#typedChanges }) }
   }
 
   /** The same after a restart, when the ontology says what the text says. */
-  async resume(sign: string): Promise<void> {
+  async resume({ text: sign, changes }: TypedText): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
     if (!text || signOf(text) !== sign) return
     this.#typed = path
+    this.#typedChanges = changes
     this.#since = this.#ontology.changesFromNow()
   }
 
@@ -139,16 +147,21 @@ export class StoredText {
   async save(begin: () => void): Promise<FinishedSave> {
     const { stored, moment, made } = await this.#next(begin)
     const typed = this.#typed
+    const typedChanges = this.#typedChanges
     await replaceFile(this.#path, made.text)
     this.#since = moment.since
     this.#typed = undefined
+    this.#typedChanges = undefined
     this.#fingerprints.set(moment.changes, moment.fingerprint)
     if (typed !== undefined) await rm(typed, { force: true })
     const from = signOf(stored)
     const known = this.#saves.findLast(({ to }) => to.text === from)
     return {
       saved: {
-        from: { text: from, changes: known?.to.changes ?? (this.#saves.length === 0 ? untouched : "") },
+        from: {
+          text: from,
+          changes: typedChanges ?? known?.to.changes ?? (this.#saves.length === 0 ? untouched : ""),
+        },
         to: { text: signOf(made.text), changes: moment.changes },
       },
       edits: made.edits,
@@ -177,6 +190,7 @@ export class StoredText {
     if (this.#typed !== undefined) {
       const text = await readFile(this.#typed)
       const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
+      if (this.#typedChanges !== undefined) return { stored: text, moment, made }
       const isShort = stored.length + text.length <= longestKept
       const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
       return { stored, moment, made: { ...made, edits } }
