@@ -9,7 +9,7 @@ import { DesktopDownloadPage } from "./downloads/DesktopDownloadPage.tsx"
 import { formatFileSize } from "./downloads/platforms.ts"
 import { buildAttachmentPreview, unsupportedAttachments } from "./feedback/attachments.ts"
 import { FeedbackOverlay } from "./feedback/FeedbackOverlay.tsx"
-import { type IssueReportInput, submitIssueReport } from "./feedback/issueReports.ts"
+import { canReportsArrive, type IssueReportInput, submitIssueReport } from "./feedback/issueReports.ts"
 
 const answers = vi.fn<(url: string, options?: RequestInit) => Promise<Response>>()
 beforeEach(() => {
@@ -21,6 +21,7 @@ afterEach(() => {
   window.history.replaceState(null, "", "/")
   delete window.desktopBridge
   vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -54,6 +55,18 @@ test("a report carries what belongs to its kind, in order, and says in words wha
   expect(await submitIssueReport(input)).toEqual({ success: false, message: "Too large" })
   answers.mockImplementation(async () => new Response("<html>", { status: 502 }))
   expect((await submitIssueReport(input)).message).toMatch(/^Network error/)
+})
+
+test.each([
+  ["", false],
+  ["http://127.0.0.1:7/", false],
+  ["https://reports.x.org", true],
+])("reports of a desktop that is told “%s” arrive: %s", (address, arrive) => {
+  vi.stubGlobal("__DESKTOP_MODE__", true)
+  vi.stubGlobal("desktopBridge", {})
+  vi.stubGlobal("__DESKTOP_API_URL__", "http://127.0.0.1:7")
+  vi.stubEnv("VITE_CLOUD_GATEWAY_URL", address)
+  expect(canReportsArrive()).toBe(arrive)
 })
 
 test("files are taken by their ending or type, and a large ontology is not read whole", async () => {

@@ -17,8 +17,8 @@ import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { AttachmentPicker } from "./AttachmentPicker.tsx"
 import {
+  canReportsArrive,
   type IssueReportResult,
-  issueReportBaseUrl,
   priorityOptions,
   submitIssueReport,
 } from "./issueReports.ts"
@@ -162,7 +162,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
               {isDesktopApp() ? "Your ontology work continues locally." : "Reconnect, then submit."}
             </Notice>
           )}
-          {isDesktopApp() && new URL(issueReportBaseUrl()).hostname.endsWith(".example") && (
+          {!canReportsArrive() && (
             <Notice tone="warning">
               No address for reports is set in this installation, so this one cannot arrive. Ask whoever has
               installed the application.

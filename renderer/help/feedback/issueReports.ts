@@ -41,6 +41,14 @@ export function issueReportBaseUrl(): string {
   return isDesktopApp() ? getCloudGatewayUrl() : resolveGatewayUrl()
 }
 
+/** Whether anybody takes reports there. A desktop that nobody has told an address knows only an example or itself. */
+export function canReportsArrive(): boolean {
+  if (!isDesktopApp()) return true
+  const { origin, hostname } = new URL(issueReportBaseUrl())
+  const own = window.__DESKTOP_API_URL__
+  return !hostname.endsWith(".example") && !(own && new URL(own).origin === origin)
+}
+
 export function collectSystemInfo() {
   const { userAgent, platform } = navigator
   const systems = [
