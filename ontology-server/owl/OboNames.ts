@@ -46,6 +46,12 @@ export class OboNames {
     return obo(`${id.slice(0, colon)}${name.includes("_") ? "#_" : "_"}${name}`)
   }
 
+  /** How some programs write a name of the ontology's own, whatever it is called. */
+  shortIdOf(iri: Iri): string | undefined {
+    const id = iri.startsWith(this.#own) ? iri.slice(this.#own.length) : ""
+    return /^[^:]/.test(id) && !unwritable.test(id) && this.iriOf(id) === iri ? id : undefined
+  }
+
   /** Undefined for an IRI that cannot stand in such a file. */
   idOf(iri: Iri): string | undefined {
     const relation = this.#relationIds.get(iri)

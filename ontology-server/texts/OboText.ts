@@ -100,16 +100,10 @@ class OboText implements BlockText {
     for (const [name, now] of names) {
       const [old, id] = [this.#names.idOf(name), this.#names.idOf(now)]
       if (old === undefined || id === undefined) return []
-      for (let place = this.#bytes.indexOf(old); place >= 0; place = this.#bytes.indexOf(old, place + 1)) {
-        const start = this.#bytes.lastIndexOf(10, place) + 1
-        const line = this.#bytes.toString("latin1", start, place)
-        const end = place + Buffer.byteLength(old)
-        const tag = /^([\w-]+):/.exec(line)?.[1] ?? ""
-        const isWhole = /\s$/.test(line) && /^(?:\s|$)/.test(this.#bytes.toString("latin1", end, end + 1))
-        // Neither in a comment nor in a text.
-        const isOpen = !/\s!/.test(line) && (line.match(/"/g)?.length ?? 0) % 2 === 0
-        if (naming.has(tag) && isWhole && isOpen) edits.push({ at: place, removed: old, added: id })
-      }
+      edits.push(...this.#respell(old, id))
+      const short = this.#names.shortIdOf(name)
+      if (short !== undefined && short !== old)
+        edits.push(...this.#respell(short, this.#names.shortIdOf(now) ?? id))
       for (const { start, end, tag } of this.#headerLines) {
         const line = this.#bytes.toString("utf8", start, end)
         const renamed = line.replaceAll(`<${name}>`, `<${now}>`)
@@ -117,6 +111,19 @@ class OboText implements BlockText {
       }
     }
     return edits.sort((one, other) => one.at - other.at)
+  }
+
+  *#respell(old: string, id: string): Generator<TextEdit> {
+    for (let place = this.#bytes.indexOf(old); place >= 0; place = this.#bytes.indexOf(old, place + 1)) {
+      const start = this.#bytes.lastIndexOf(10, place) + 1
+      const line = this.#bytes.toString("latin1", start, place)
+      const end = place + Buffer.byteLength(old)
+      const tag = /^([\w-]+):/.exec(line)?.[1] ?? ""
+      const isWhole = /\s$/.test(line) && /^(?:\s|$)/.test(this.#bytes.toString("latin1", end, end + 1))
+      // Neither in a comment nor in a text.
+      const isOpen = !/\s!/.test(line) && (line.match(/"/g)?.length ?? 0) % 2 === 0
+      if (naming.has(tag) && isWhole && isOpen) yield { at: place, removed: old, added: id }
+    }
   }
 
   excerpt(edits: readonly TextEdit[], which: ReadonlySet<Iri>): TextExcerpt {
