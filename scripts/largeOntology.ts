@@ -114,6 +114,39 @@ SubObjectPropertyOf(ObjectPropertyChain(:regulates :partOf) :regulates)
   yield ")\n"
 }
 
+/**
+ * 400 people of a village with parents, brothers and sisters. Everybody is a man or a woman, but of a third nobody says which, and
+ * some classes go by the number of children.
+ */
+export function* villageOntology(): Generator<string> {
+  const random = randomNumbers(20_260_303)
+  yield `Prefix(:=<http://example.org/village#>)
+Ontology(<http://example.org/village>
+DisjointUnion(:Person :Man :Woman) InverseObjectProperties(:hasParent :hasChild)
+SubObjectPropertyOf(:hasFather :hasParent) SubObjectPropertyOf(:hasMother :hasParent)
+FunctionalObjectProperty(:hasFather) FunctionalObjectProperty(:hasMother)
+ObjectPropertyRange(:hasFather :Man) ObjectPropertyRange(:hasMother :Woman) ObjectPropertyDomain(:hasParent :Person)
+SubObjectPropertyOf(ObjectPropertyChain(:hasParent :hasParent) :hasGrandparent)
+SubObjectPropertyOf(:hasParent :hasAncestor) TransitiveObjectProperty(:hasAncestor)
+EquivalentClasses(:Father ObjectIntersectionOf(:Man ObjectSomeValuesFrom(:hasChild :Person)))
+EquivalentClasses(:Mother ObjectIntersectionOf(:Woman ObjectSomeValuesFrom(:hasChild :Person)))
+EquivalentClasses(:ManyChildren ObjectIntersectionOf(:Person ObjectMinCardinality(4 :hasChild :Person)))
+EquivalentClasses(:FewChildren ObjectIntersectionOf(:Person ObjectMaxCardinality(2 :hasChild :Person)))
+EquivalentClasses(:Parent ObjectUnionOf(:Father :Mother))
+`
+  const people = Array.from({ length: 400 }, (_, index) => `:p${index}`)
+  yield `DifferentIndividuals(${people.join(" ")})\n`
+  for (const [index, person] of people.entries()) {
+    yield `ClassAssertion(${["Person", "Man", "Woman"].map(name => `:${name}`)[index % 3]} ${person})\n`
+    const couple = Math.floor((index - 60) / 4 + random() * 2)
+    // Of three that follow each other the second is a man and the third a woman.
+    if (couple >= 0)
+      yield `ObjectPropertyAssertion(:hasFather ${person} :p${couple - (couple % 3) + 1})
+ObjectPropertyAssertion(:hasMother ${person} :p${couple - (couple % 3) + 2})\n`
+  }
+  yield ")\n"
+}
+
 /** The first ontology as a file in the system's temporary folder, written on first use. */
 export async function largeOntologyFile(): Promise<string> {
   const folder = join(tmpdir(), "kelvarin-bench")

@@ -8,9 +8,12 @@ import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology
 import { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
+import { findMissing } from "../../ontology-server/reasoning/findMissing.ts"
+import { Inquiry } from "../../ontology-server/reasoning/Inquiry.ts"
+import { Konclude } from "../../ontology-server/reasoning/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import type { Measurement } from "../bench.ts"
-import { largeOntologyFile, processOntology } from "../largeOntology.ts"
+import { largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
 
 /** How long conclusions take, parsing aside, beside Konclude where that is installed. */
 export async function measure(): Promise<Measurement[]> {
@@ -20,6 +23,38 @@ export async function measure(): Promise<Measurement[]> {
       parseOntology(await readFile(await largeOntologyFile())).ontology,
     )),
     ...(await measureOne("45,000 processes", parseOntology([...processOntology()].join("")).ontology)),
+    ...(await measureComplete("a village", parseOntology([...villageOntology()].join("")).ontology)),
+  ]
+}
+
+/** How long it takes until nothing is missing, where axioms lie outside our engine's fragment. */
+async function measureComplete(name: string, ontology: Ontology): Promise<Measurement[]> {
+  const konclude = Konclude.find()
+  if (!konclude) return []
+  const axioms = [...ontology.axioms()].filter(isLogicalAxiom)
+  const alone = await median(3, async () => () => konclude.propose(axioms))
+  const engine = new OwnEngine()
+  let isComplete = true
+  const complete = await median(3, async () => {
+    await engine.classify([])
+    return async () => {
+      const own = await engine.classify([ontology])
+      const inquiry = new Inquiry(axioms, konclude, {})
+      await findMissing(own, axioms, inquiry, confirmed =>
+        engine.classify([ontology, Ontology.of(confirmed)]),
+      )
+      isComplete &&= !inquiry.isCut
+    }
+  })
+  engine.close()
+  return [
+    {
+      name: `all about ${name}${isComplete ? "" : ", which was not complete"}`,
+      value: complete,
+      unit: "ms",
+      baseline: { name: "Konclude", value: alone },
+      aim: "at most twice Konclude",
+    },
   ]
 }
 
@@ -61,6 +96,10 @@ async function measureOne(name: string, ontology: Ontology): Promise<Measurement
     const some: ClassExpression = { type: "ObjectSomeValuesFrom", property: properties[round % 3]!, filler }
     return () => engine.query({ type: "ObjectIntersectionOf", operands: [classes[round]!, some] })
   })
+  const excluded = await median(
+    9,
+    async round => () => engine.query({ type: "ObjectComplementOf", operand: classes[700 * (round + 1)]! }),
+  )
   delay.disable()
   clearInterval(watch)
   engine.close()
@@ -74,6 +113,7 @@ async function measureOne(name: string, ontology: Ontology): Promise<Measurement
     },
     { name: "again after an edit", value: edited, unit: "ms", aim: "under 1000 ms" },
     { name: "a DL query", value: asked, unit: "ms", aim: "under 100 ms" },
+    { name: "a DL query with not", value: excluded, unit: "ms", aim: "under 1000 ms" },
     { name: "longest pause for everybody else", value: delay.max / 1e6, unit: "ms", aim: "at most 50 ms" },
     { name: "memory on top", value: memory / 2 ** 20, unit: "MB", aim: "under 1000 MB" },
   ]
