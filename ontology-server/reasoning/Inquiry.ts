@@ -60,6 +60,7 @@ export class Inquiry {
   /** Whether there can be exceptions to all statements at once, together with something else. */
   async noneFollows(statements: readonly OwlAxiom[], claims: readonly OwlAxiom[] = []): Promise<boolean> {
     if (statements.length > mostQuestions) return false
+    if (statements.length + claims.length === 0) return true
     return (await this.#canExist([...exceptionsTo(questionsAbout(statements)), ...claims], false)) === true
   }
 
@@ -93,9 +94,11 @@ export class Inquiry {
   }
 
   /** What Konclude itself says of classes and individuals; nothing when that takes too long. */
-  async proposed(): Promise<Ontology> {
+  async proposed(signal: AbortSignal): Promise<Ontology> {
+    const { signal: ended = signal, ...options } = this.#options
+    const either = AbortSignal.any([signal, ended])
     const timeLimit = (this.#end - Date.now()) / 3
-    return this.#konclude.propose(this.#axioms, { timeLimit, ...this.#options }).catch(error => {
+    return this.#konclude.propose(this.#axioms, { timeLimit, ...options, signal: either }).catch(error => {
       if (error instanceof NoAnswerError) return new Ontology()
       throw error
     })

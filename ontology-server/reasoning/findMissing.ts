@@ -3,6 +3,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { affectedBy } from "./affectedBy.ts"
 import { type Inquiry, nextQuestions, type Search } from "./Inquiry.ts"
+import { inGroups } from "./inGroups.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
@@ -20,27 +21,39 @@ export async function findMissing(
   classify: (confirmed: readonly OwlAxiom[]) => Promise<Conclusions>,
 ): Promise<Conclusions> {
   const affected = affectedBy(conclusions.outside, axioms)
+  // It takes longest, and often something is missing.
+  const needless = new AbortController()
+  const proposed = inquiry.proposed(needless.signal)
+  proposed.catch(() => {})
   let current = conclusions
   for (let round = 0; ; round++) {
-    const open = openStatements(current, name => !affected || affected.has(name))
+    const statements = openStatements(current, name => !affected || affected.has(name))
     const names = namesOf(current.individuals)
     const areDifferent: OwlAxiom[] =
       names.length > 1 ? [{ type: "DifferentIndividuals", individuals: names }] : []
-    if (await inquiry.noneFollows(open, areDifferent)) return current
+    const groups = inGroups(statements, current.classes, conclusions.outside)
+    const areSettled = await Promise.all([
+      ...groups.map(group => inquiry.noneFollows(group)),
+      inquiry.noneFollows([], areDifferent),
+    ])
+    const open = groups.filter((_, index) => !areSettled[index])
+    if (areSettled.every(isSettled => isSettled)) {
+      needless.abort(new Error("Nothing was missing."))
+      return current
+    }
     const known = inquiry.confirmed.length
     if (round === 0) {
       const contradiction = subClass(owl("Thing"), owl("Nothing"))
-      const [isInconsistent, proposed] = await Promise.all([
-        inquiry.whichFollow([contradiction]),
-        inquiry.proposed(),
-      ])
-      if (isInconsistent.size > 0) return classify(inquiry.confirmed)
-      await inquiry.whichFollow(beyond(current, proposed), true)
+      if ((await inquiry.whichFollow([contradiction])).size > 0) {
+        needless.abort(new Error("Everything follows."))
+        return classify(inquiry.confirmed)
+      }
+      await inquiry.whichFollow(beyond(current, await proposed), true)
     }
     if (inquiry.confirmed.length === known) {
       const pairs = names.length * names.length < mostPairs * 2 ? pairsOf(names) : []
-      await inquiry.whichFollow([...open, ...pairs])
-      if (pairs.length === 0 && !(await inquiry.noneFollows([], areDifferent))) inquiry.isCut = true
+      await Promise.all([...open, pairs].map(group => inquiry.whichFollow(group)))
+      if (pairs.length === 0 && !areSettled.at(-1)) inquiry.isCut = true
     }
     if (inquiry.confirmed.length === known) return current
     current = await classify(inquiry.confirmed)
