@@ -34,7 +34,8 @@ export function findRdfXmlIris(text: string): FoundIris {
     if (!subject || !content.includes("rdf:resource")) return
     const isType = content.includes("rdf:type")
     if (isType && entityType.test(attributeIn(content, "rdf:resource") ?? "")) declared.push(subject)
-    if (isType) return
+    // An address on the web, such as that of a cited work, is no entity.
+    if (isType || content.includes("<foaf:homepage")) return
     for (const [, doubled, single] of content.matchAll(/\srdf:resource\s*=\s*(?:"([^"]*)"|'([^']*)')/g)) {
       const value = doubled ?? single ?? ""
       if (!standardClass.test(value)) referenced.push({ iri: resolve(value), line })

@@ -22,7 +22,8 @@ PREFIX rdfs: <http://www.w3.org/2000/01/rdf-schema#>
     <rdfs:subClassOf rdf:resource="http://x.org/p#Pet"/>
   </rdf:Description>
   <owl:Class rdf:about="http://x.org/pDog"/>
-  <owl:NamedIndividual rdf:about="urn:citation:AB1"/>
+  <owl:NamedIndividual rdf:about="urn:citation:AB1">
+    <foaf:homepage rdf:resource="https://x.org/work"/></owl:NamedIndividual>
 </rdf:RDF>
 `,
   owlxml: `<Ontology xml:base="http://x.org/p" ontologyIRI="http://x.org/p">
