@@ -92,8 +92,10 @@ test.each(formats)(
     expect(said.every(axioms => axioms.join("\n") === said[0]!.join("\n"))).toBe(true)
     expect(said[0]!.length).toBeGreaterThan(5)
     expect(said[0]!.join("\n")).toContain("2021")
-    // Its class needs no declaration of its own.
-    expect(said[0]!.filter(axiom => !/urn:citation:AB1"|prov#Entity/.test(axiom))).toEqual([])
+    // Only one format needs declarations for what a citation says.
+    const others = said[0]!.filter(axiom => !/urn:citation:AB1"|prov#Entity/.test(axiom))
+    expect(others.every(axiom => axiom.includes('"Declaration"'))).toBe(true)
+    expect(others.length > 0).toBe(format === "manchester")
   },
 )
 

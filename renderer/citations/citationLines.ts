@@ -84,7 +84,8 @@ export function withCitationAt(
     prefixes.filter(([prefix, iri]) => known.get(prefix) === iri || isFree(prefix)).map(([prefix]) => prefix),
   )
   const block = blocks[format](fields, usable)
-  lines.splice(lineBehind(text, format, line), 0, ...block)
+  const frames = format === "manchester" && !losesComments ? missingFrames(block, lines) : []
+  lines.splice(lineBehind(text, format, line), 0, ...frames, ...block)
   const written = block.join("\n")
   const missing = prefixes.filter(
     ([prefix]) => isFree(prefix) && usedPrefixes[format]?.includes(prefix) && written.includes(`${prefix}:`),
@@ -193,14 +194,36 @@ export function withoutCitation(text: string, format: StatementFormat, key: stri
     .filter((_, line) => !gone.has(line))
     .join("\n")
   if (citationLines(left, format).size > 0) return left
-  const isNeeded = (line: string) => {
-    const prefix = /([\w-]+):/.exec(line.replace(/^\s*@?prefix:?/i, ""))?.[1] ?? ""
-    return left
-      .split("\n")
-      .some(other => other !== line && new RegExp(`(?<![\\w-])${prefix}:(?!=?\\s*<)`).test(other))
-  }
-  return left
-    .split("\n")
-    .filter(line => !line.endsWith(declaredHere) || isNeeded(line))
-    .join("\n")
+  const lines = left.split("\n")
+  const came = lines.filter(line => line.endsWith(declaredHere))
+  const others = lines.filter(line => !line.endsWith(declaredHere))
+  const isUsed = (pattern: RegExp) => others.some(line => pattern.test(line))
+  const names = came.filter(line => frameOf(line) && others.some(other => other.includes(frameOf(line))))
+  others.push(...names)
+  const needed = new Set([
+    ...names,
+    ...came.filter(line => {
+      const prefix = /([\w-]+):/.exec(line.replace(/^\s*@?prefix:?/i, ""))?.[1] ?? ""
+      return !frameOf(line) && isUsed(new RegExp(`(?<![\\w-])${prefix}:(?!=?\\s*<)`))
+    }),
+  ])
+  return lines.filter(line => !line.endsWith(declaredHere) || needed.has(line)).join("\n")
+}
+
+/** The name that a line gives a frame; "" when it declares a prefix. */
+function frameOf(line: string): string {
+  return /^(?:Class|AnnotationProperty): (\S+)/.exec(line)?.[1] ?? ""
+}
+
+/** In Manchester syntax other programs know no name without a frame of its own. */
+function missingFrames(block: readonly string[], lines: readonly string[]): readonly string[] {
+  const known = new Set(lines.map(line => line.replace(/\s+#.*$/, "").trimEnd()))
+  return block
+    .flatMap(line => {
+      const type = /^ {4}Types: (\S+)$/.exec(line)?.[1]
+      const property = /^ {8}(\S+) /.exec(line)?.[1]
+      return [type && `Class: ${type}`, property && `AnnotationProperty: ${property}`].filter(Boolean)
+    })
+    .filter(frame => frame !== undefined && !known.has(frame))
+    .map(frame => frame + declaredHere)
 }
