@@ -100,6 +100,17 @@ test.each([
   expect(place()).toEqual(expected)
 })
 
+test("a link to another file of a project that this tab has shown opens the file", async () => {
+  window.history.replaceState(null, "", "/projects/Wine/files/red.ttl")
+  const { reopening, go, place } = openPage({
+    "/api/projects/my": { projects: [{ projectId: "p1", name: "Wine" }] },
+    "/api/projects/p1/files": { files: [{ id: "f2", name: "red.ttl" }] },
+  })
+  go({ view: "projectLibrary", projectId: "p1", projectName: "Wine" })
+  await reopening.begin()
+  expect(place()).toEqual(["p1", "f2"])
+})
+
 test("a link waits for the signing in and for the choice of a workspace", async () => {
   window.history.replaceState(null, "", "/projects/Wine/files/wine.ttl")
   const { reopening, go, place } = openPage({

@@ -115,7 +115,9 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     /** Once for each sign-in, as soon as the user has a workspace. */
     async begin(): Promise<void> {
       const { selectedProjectId, selectedFileId } = store.getState()
-      if (isDesktopApp() || hasBegun || selectedProjectId || selectedFileId) return
+      // A tab knows the ids of projects it has shown, but not that of each file in them.
+      const isFileMissing = Boolean(selectedProjectId && !selectedFileId && namedPlace(firstPath)?.fileName)
+      if (isDesktopApp() || hasBegun || selectedFileId || (selectedProjectId && !isFileMissing)) return
       hasBegun = true
       const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < EDITOR_IS_RECENT
       const isNewTab = sessionStore.get("kelvarin_tab_active") === null

@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   type Ref,
   useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useMemo,
   useRef,
@@ -182,6 +183,13 @@ export function CodeHighlighter({
     if (hasField) field.current?.focus(view.topRow(), null)
     else view.scroller.current?.focus()
   }
+
+  // Another text may take away the button that brought it. Ctrl+Z would then undo an edit of the ontology.
+  const goOnTyping = useEffectEvent(() => {
+    if (hasField && document.activeElement === document.body) enterText()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is another text
+  useEffect(() => goOnTyping(), [source])
 
   const searchField = useRef<HTMLInputElement>(null)
   useEffect(() => {

@@ -197,6 +197,13 @@ test("a tree is found as it was left, unless something else was selected meanwhi
   expect(screen.getByRole("tree").scrollTop).toBe(0)
 })
 
+test("what was renamed stays in sight when it moves to its place among the others", () => {
+  const { redraw } = drawPanel({ madeRowId: pie.id })
+  const shown = vi.spyOn(Element.prototype, "scrollIntoView")
+  redraw({ filteredData: [node("Thing", node("Food", node("Soup"), pie))] })
+  expect(shown.mock.contexts.map(row => (row as Element).textContent)).toEqual(["Pie"])
+})
+
 test("the menu key opens the menu of the selected row", async () => {
   drawPanel({ selectedItem: node("Soup"), onMakeSiblingsDisjoint: () => {} })
   screen.getByRole("tree").focus()

@@ -86,11 +86,11 @@ export function HierarchyTree(props: HierarchyTreeProps) {
 
   const { madeRowId } = props
   const madeIndex = indexOfNode(rows, madeRowId, undefined)
-  const isMadeThere = madeIndex >= 0
   const scrollToMade = useEffectEvent(() => scrollTo(madeIndex))
+  // With a new name a row moves once more, to its place among the others.
   useEffect(() => {
-    if (madeRowId && isMadeThere) scrollToMade()
-  }, [madeRowId, isMadeThere])
+    if (madeRowId && madeIndex >= 0) scrollToMade()
+  }, [madeRowId, madeIndex])
 
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect } from "react"
 
 const controls =
-  "button, a[href], input, select, textarea, [role=tab], [role=menuitem], [contenteditable=true]"
+  "button, a[href], input, select, textarea, [role=tab], [role=menuitem], [contenteditable=true], [data-takes-clicks]"
 /** Between the points at which something is looked for: no control is smaller. */
 const grid = 18
 const edge = 16

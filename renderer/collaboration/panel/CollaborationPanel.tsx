@@ -44,6 +44,7 @@ export function CollaborationPanel({ projectId }: { readonly projectId?: string 
       className="fixed z-[900] flex max-h-[calc(100vh-40px)] flex-col overflow-hidden rounded-lg border border-line-strong bg-raised shadow-raised"
     >
       <header
+        data-takes-clicks
         className="relative flex h-[52px] shrink-0 cursor-pointer items-center gap-2 px-3 pt-1 select-none"
         onClick={event => {
           if (!isControl(event)) toggle()

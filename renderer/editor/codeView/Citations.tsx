@@ -13,6 +13,9 @@ export function citationModeOf(model: EditorScreenModel): CitationMode {
   return model.citationRemovalMode ? "remove" : null
 }
 
+/** In a narrow pane only the icons are in sight: else the buttons would take the room of the source. */
+const words = "@max-[1340px]:sr-only"
+
 /** Above the source: what can be done with citations. */
 export function CitationButtons() {
   const { openCitationPicker, openManualCitation, toggleCitationRemoval } = useEditorScreenStore().getState()
@@ -21,12 +24,12 @@ export function CitationButtons() {
     <div className="flex flex-wrap gap-1">
       <Tooltip text="Insert citation via Tessaly">
         <Button size="small" icon={<BookMarked size={13} />} onClick={openCitationPicker}>
-          Citation (Tessaly)
+          <span className={words}>Citation (Tessaly)</span>
         </Button>
       </Tooltip>
       <Tooltip text="Add citation manually">
         <Button size="small" icon={<Quote size={13} />} onClick={openManualCitation}>
-          Manual Citation
+          <span className={words}>Manual Citation</span>
         </Button>
       </Tooltip>
       <Tooltip text="Click to enter removal mode, then click on a citation to remove it">
@@ -37,7 +40,7 @@ export function CitationButtons() {
           className={isRemoving ? "border-error! text-error!" : undefined}
           onClick={toggleCitationRemoval}
         >
-          Remove Citation
+          <span className={words}>Remove Citation</span>
         </Button>
       </Tooltip>
     </div>

@@ -53,7 +53,7 @@ export function CodeViewTab() {
         <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5">
           <div className="@max-[840px]:sr-only">
             <h2 className="font-semibold">OWL/RDF Code View</h2>
-            <p className="text-sm text-muted @max-[1060px]:hidden">
+            <p className="text-sm text-muted @max-[1500px]:hidden">
               View the ontology in different serialization formats
             </p>
             {view.losesComments && !view.isLoading && (
@@ -64,7 +64,10 @@ export function CodeViewTab() {
               </p>
             )}
           </div>
-          <fieldset aria-label="Format" className="ml-auto flex flex-wrap gap-0.5 rounded bg-hover p-0.5">
+          <fieldset
+            aria-label="Format"
+            className="flex flex-wrap @min-[840px]:ml-auto gap-0.5 rounded bg-hover p-0.5"
+          >
             {codeViewFormats.map(({ id, label }) => (
               <button
                 key={id}
