@@ -244,3 +244,36 @@ async function exportOf(page: Page): Promise<string> {
   for await (const part of await download.createReadStream()) parts.push(part)
   return Buffer.concat(parts).toString()
 }
+
+test("the header's controls keep apart in every window, also in a draft with long names", async ({
+  team,
+}) => {
+  const ontology = "<http://example.org/museum> a <http://www.w3.org/2002/07/owl#Ontology> ."
+  await team.shareFile("olga", "Museum of Fine Arts", "paintings-and-drawings.ttl", ontology)
+  const page = await team.openPage(
+    "/projects/Museum%20of%20Fine%20Arts/files/paintings-and-drawings.ttl",
+    "olga",
+  )
+  const toDraft = page.getByRole("button", { name: "Switch to Draft Mode" })
+  const header = page.getByRole("banner").first()
+  const expectFree = async () => {
+    for (const width of [1920, 1440, 1280, 1100, 1024, 720]) {
+      await page.setViewportSize({ width, height: 600 })
+      const places = await header
+        .getByRole("button")
+        .evaluateAll(buttons =>
+          buttons.map(button => button.getBoundingClientRect()).map(({ left, right }) => ({ left, right })),
+        )
+      const seen = places.filter(({ left, right }) => right > left)
+      for (const [index, { right }] of seen.entries())
+        expect(right, `button ${index} at ${width} px`).toBeLessThanOrEqual(
+          (seen[index + 1]?.left ?? width) + 1,
+        )
+    }
+  }
+  await expect(toDraft).toBeVisible()
+  await expectFree()
+  await toDraft.click()
+  await expect(page.getByRole("button", { name: "Discard" })).toBeVisible()
+  await expectFree()
+})

@@ -14,7 +14,7 @@ import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenCont
 import { contradictsItself } from "../model/reasoner/consistency.ts"
 import { CollaborationButton } from "./CollaborationButton.tsx"
 
-/** What concerns the screen as a whole, at the right end of its header. */
+/** What concerns the screen as a whole, at the right end of its header. Where room is short its names give way. */
 export function ActionStrip() {
   const store = useEditorScreenStore()
   const { appearance } = editorCommands
@@ -30,16 +30,16 @@ export function ActionStrip() {
     }),
   )
   return (
-    <div className="flex min-w-0 shrink-0 items-center gap-1.5">
+    <div className="flex min-w-0 items-center gap-1.5">
       <CollaborationButton />
       <span className="hidden text-sm text-muted 2xl:inline">Welcome, {user?.username || "Guest"}</span>
       {activeFileName && (
         <Badge
           title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}
           // Among the controls of a team there is no room for it in a narrow window.
-          className={isDesktopApp() ? "" : "max-lg:hidden"}
+          className={classNames("min-w-0 shrink!", !isDesktopApp() && "max-lg:hidden")}
         >
-          <span aria-hidden className="relative">
+          <span aria-hidden className="relative shrink-0">
             <FileText size={13} />
             {hasEdits && (
               <span className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border border-canvas bg-warning" />
@@ -82,6 +82,7 @@ export function ActionStrip() {
           <Button
             look="quiet"
             size="small"
+            className="min-w-0 shrink! [&>svg]:shrink-0"
             icon={<ArrowLeft size={13} />}
             onClick={() => void store.getState().handleBackToProjects()}
           >

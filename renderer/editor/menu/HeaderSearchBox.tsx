@@ -20,7 +20,7 @@ export function HeaderSearchBox() {
       {/* Elsewhere it shares the header with what concerns drafts. */}
       <div
         className={classNames(
-          "@container relative hidden w-52 min-w-18",
+          "@container relative hidden min-w-18 flex-[0_1_13rem]",
           isDesktopApp() ? "lg:block" : "min-[90rem]:block",
         )}
       >

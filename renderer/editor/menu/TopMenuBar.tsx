@@ -91,7 +91,7 @@ export function TopMenuBar() {
   }
 
   return (
-    <div ref={bar} onKeyDown={onKeyDown} className="flex min-w-0 flex-1 items-center gap-0.5">
+    <div ref={bar} onKeyDown={onKeyDown} className="flex flex-1 items-center gap-0.5">
       <AppLogo size={20} className="mr-1.5" />
       {menus.map(({ title, Menu }) => (
         <div key={title} className="relative">
@@ -126,7 +126,7 @@ export function TopMenuBar() {
         </div>
       ))}
       {/* What comes and goes stands first, and the search field keeps its place. */}
-      <div className="ml-auto flex min-w-0 items-center gap-2 max-[90rem]:gap-0">
+      <div className="flex flex-1 items-center justify-end gap-2 max-[90rem]:gap-0">
         <UndoStatusIndicator menu={undoMenu} />
         <ImportQueueStats />
         <DraftControls />

@@ -20,7 +20,7 @@ export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel })
   if (!menu || !status.chipVisible) return null
   return (
     // Where the bar is full only the icon is left, so that nothing covers what stands beside it.
-    <div className="relative min-w-7.5">
+    <div className="relative w-0 max-w-max min-w-7.5 flex-1">
       <div role="status" className="flex">
         <UndoStatusChip status={status} onClick={pause ? () => setDialogOpen(true) : status.togglePanel} />
       </div>

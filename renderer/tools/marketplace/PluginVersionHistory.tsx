@@ -81,7 +81,7 @@ export function PluginVersionHistory(props: PluginVersionHistoryProps) {
               key={version}
               className={classNames(
                 "flex items-start gap-3 rounded border p-2.5",
-                isInstalled ? "border-accent bg-accent-tint" : "border-line",
+                isInstalled ? "border-accent" : "border-line",
               )}
             >
               <div className="min-w-0 flex-1">
