@@ -27,6 +27,9 @@ interface Question {
   readonly subject: string
 }
 
+/** How many of some statements are expected to follow; "some" when it is known that there cannot be exceptions to all. */
+type Expected = "all" | "some" | "none"
+
 /**
  * Finds out which statements follow from some axioms. Konclude is reliable when it is asked whether axioms contradict each other, so
  * it is told of exceptions to the statements. When there can be an exception to each, none follows; when something that is an
@@ -64,20 +67,25 @@ export class Inquiry {
     return (await this.#canExist([...exceptionsTo(questionsAbout(statements)), ...claims], false)) === true
   }
 
-  /** Those that follow; most are expected to, or not to. */
-  async whichFollow(statements: readonly OwlAxiom[], areLikely = false): Promise<ReadonlySet<OwlAxiom>> {
+  /** Those that follow. */
+  async whichFollow(
+    statements: readonly OwlAxiom[],
+    expected: Expected = "none",
+  ): Promise<ReadonlySet<OwlAxiom>> {
     if (statements.length > mostQuestions) {
       this.isCut = true
       return new Set()
     }
-    const found = await this.#whichFollow(questionsAbout(statements), areLikely)
+    const found = await this.#whichFollow(questionsAbout(statements), expected)
     this.confirmed.push(...found)
     return new Set(found)
   }
 
-  async #whichFollow(questions: readonly Question[], areLikely: boolean): Promise<OwlAxiom[]> {
+  async #whichFollow(questions: readonly Question[], expected: Expected): Promise<OwlAxiom[]> {
     if (questions.length === 0) return []
     const isLast = questions.length === 1
+    if (expected === "some" && !isLast) return this.#whichOfHalves(questions, "none")
+    const areLikely = expected === "all"
     const canExist = await this.#canExist(
       areLikely ? anyExceptionTo(questions) : exceptionsTo(questions),
       isLast,
@@ -88,9 +96,13 @@ export class Inquiry {
       if (canExist === undefined) this.isCut = true
       return canExist === false ? questions.map(({ statement }) => statement) : []
     }
+    return this.#whichOfHalves(questions, expected)
+  }
+
+  async #whichOfHalves(questions: readonly Question[], expected: Expected): Promise<OwlAxiom[]> {
     const half = questions.length >> 1
     const halves = [questions.slice(0, half), questions.slice(half)]
-    return (await Promise.all(halves.map(each => this.#whichFollow(each, areLikely)))).flat()
+    return (await Promise.all(halves.map(each => this.#whichFollow(each, expected)))).flat()
   }
 
   /** What Konclude itself says of classes and individuals; nothing when that takes too long. */

@@ -37,6 +37,7 @@ export async function findMissing(
       inquiry.noneFollows([], areDifferent),
     ])
     const open = groups.filter((_, index) => !areSettled[index])
+    const areAllDifferent = areSettled.at(-1)
     if (areSettled.every(isSettled => isSettled)) {
       needless.abort(new Error("Nothing was missing."))
       return current
@@ -44,16 +45,18 @@ export async function findMissing(
     const known = inquiry.confirmed.length
     if (round === 0) {
       const contradiction = subClass(owl("Thing"), owl("Nothing"))
-      if ((await inquiry.whichFollow([contradiction])).size > 0) {
+      // Where there can be exceptions, there is no contradiction.
+      if (open.length === groups.length && (await inquiry.whichFollow([contradiction])).size > 0) {
         needless.abort(new Error("Everything follows."))
         return classify(inquiry.confirmed)
       }
-      await inquiry.whichFollow(beyond(current, await proposed), true)
+      await inquiry.whichFollow(beyond(current, await proposed), "all")
     }
     if (inquiry.confirmed.length === known) {
-      const pairs = names.length * names.length < mostPairs * 2 ? pairsOf(names) : []
-      await Promise.all([...open, pairs].map(group => inquiry.whichFollow(group)))
-      if (pairs.length === 0 && !areSettled.at(-1)) inquiry.isCut = true
+      const canCompare = names.length * names.length < mostPairs * 2
+      if (!areAllDifferent && canCompare) open.push(pairsOf(names))
+      await Promise.all(open.map(group => inquiry.whichFollow(group, "some")))
+      if (!areAllDifferent && !canCompare) inquiry.isCut = true
     }
     if (inquiry.confirmed.length === known) return current
     current = await classify(inquiry.confirmed)
