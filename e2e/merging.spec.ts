@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, exportOf, openNewFile, test } from "./application.ts"
+import { barriersOn, followSystemMode } from "./barriers.ts"
 
 const heads = `@prefix : <http://example.org/bar#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -20,6 +21,7 @@ test("another ontology is merged into the open one, stands in the tree at once, 
   server,
   folder,
 }) => {
+  await followSystemMode(page)
   const { projectId, fileId } = await openNewFile(page, server, "Bar", "bar.ttl", bar)
   const exported = () => exportOf(server, `${projectId}--${fileId}`)
   const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
@@ -37,6 +39,7 @@ test("another ontology is merged into the open one, stands in the tree at once, 
   await expect(wizard.getByText("1 conflicts detected")).toBeVisible()
   await press("Configure Merge")
   await wizard.getByRole("radio", { name: /Manual Resolution/ }).check()
+  expect(await barriersOn(page)).toEqual([])
   await press("Accept Source (Incoming)")
   await press("Execute Merge")
   await expect(wizard.getByText("Merge Completed Successfully!")).toBeVisible()

@@ -14,7 +14,7 @@ export function CheckBox({ label, hint, type = "checkbox", className, ...rest }:
       <input {...rest} type={type} className="mt-[3px] size-3.5 shrink-0 accent-accent" />
       <span className="min-w-0">
         <span className="block">{label}</span>
-        {hint && <span className="block text-sm text-faint">{hint}</span>}
+        {hint && <span className="block text-sm text-muted">{hint}</span>}
       </span>
     </label>
   )

@@ -135,9 +135,9 @@ function Definition({
 }) {
   return (
     <div className={classNames("px-2 py-1", tint)}>
-      {head && <div className="text-faint">{head}</div>}
+      {head && <div className="text-muted">{head}</div>}
       <div className="max-h-32 overflow-y-auto wrap-anywhere whitespace-pre-wrap">{text || "(empty)"}</div>
-      {foot && <div className="text-faint">{foot}</div>}
+      {foot && <div className="text-muted">{foot}</div>}
     </div>
   )
 }

@@ -50,7 +50,7 @@ export function CodeViewTab() {
   return (
     <>
       <div className="@container flex min-h-0 min-w-0 flex-1 flex-col bg-surface max-md:min-h-[60vh]">
-        <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5 @max-[600px]:gap-x-2">
+        <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5 @max-[1060px]:gap-x-2">
           <div className="@max-[840px]:sr-only">
             <h2 className="font-semibold">OWL/RDF Code View</h2>
             <p className="text-sm text-muted @max-[1500px]:hidden">
