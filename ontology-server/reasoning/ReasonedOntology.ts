@@ -3,12 +3,14 @@ import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { isLogicalAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { owl } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { findMissing } from "./findMissing.ts"
 import { Inquiry } from "./Inquiry.ts"
-import { hasUnknownValues, isKnownToKonclude, type Konclude, KoncludeError } from "./Konclude.ts"
+import { type Konclude, KoncludeError } from "./Konclude.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
 import type { Conclusions, QueryAnswer, ReasoningEngine, Relations } from "./ReasoningEngine.ts"
+import { unknownToKonclude } from "./unknownToKonclude.ts"
 
 /** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
 const longestLook = 1000
@@ -131,7 +133,7 @@ export class ReasonedOntology {
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
     try {
       return (await konclude.isConsistent(this.#axioms, { signal }))
-        ? verdict(true, [...this.#missingImports, ...unknownToKonclude(outside, this.#axioms)])
+        ? verdict(true, [...this.#missingImports, ...leftOut(unknownToKonclude(outside, this.#axioms))])
         : verdict(false, [])
     } catch (error) {
       return verdict(true, [...this.#missingImports, ...failure(error, outside)])
@@ -192,7 +194,7 @@ export class ReasonedOntology {
       const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []
       return {
         conclusions: complete,
-        shortfalls: [...unknownToKonclude(conclusions.outside, this.#axioms), ...unsure],
+        shortfalls: [...leftOut(unknownToKonclude(conclusions.outside, this.#axioms)), ...unsure],
       }
     } catch (error) {
       return { conclusions, shortfalls: failure(error, conclusions.outside) }
@@ -218,9 +220,9 @@ export class ReasonedOntology {
     const answer = await this.#mind.engine!.query(expression, { signal })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
-    const withGap = (shortfall: Shortfall, better = answer): Placement => ({
+    const withGap = (shortfall: Shortfall): Placement => ({
       conclusions: current,
-      answer: better,
+      answer,
       shortfalls: [...shortfalls, shortfall],
     })
     if (!konclude)
@@ -230,9 +232,18 @@ export class ReasonedOntology {
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
       const better = await placeWithKonclude(current, answer, expression, inquiry)
-      return inquiry.isCut
-        ? withGap({ reason: "notAllAsked" }, better)
-        : { conclusions: current, answer: better, shortfalls }
+      const asked: OwlAxiom = { type: "SubClassOf", subClass: expression, superClass: owl("Thing") }
+      const unknown = unknownToKonclude(current.outside, [...this.#axioms, asked])
+      return {
+        conclusions: current,
+        answer: better,
+        shortfalls: [
+          ...shortfalls.filter(({ reason }) => reason !== "leftOut"),
+          ...leftOut(unknown.filter(axiom => axiom !== asked)),
+          ...(unknown.includes(asked) ? [{ reason: "queryNotUnderstood" } as const] : []),
+          ...(inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []),
+        ],
+      }
     } catch (error) {
       if (error instanceof KoncludeError) return withGap({ reason: "failed", text: error.message })
       throw error
@@ -305,22 +316,6 @@ function numberOf(ontology: Ontology): number {
 function leftOut(axioms: readonly OwlAxiom[], remedy?: "HermiT" | "Konclude"): Shortfall[] {
   return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, ...(remedy && { remedy }) }]
 }
-
-/** Data values in descriptions of classes may matter to whatever Konclude is asked, though our engine knows them. */
-function unknownToKonclude(outside: readonly OwlAxiom[], stated: Iterable<OwlAxiom>): Shortfall[] {
-  const unknown = new Map(
-    outside.filter(axiom => !isKnownToKonclude(axiom)).map(axiom => [JSON.stringify(axiom), axiom]),
-  )
-  for (const axiom of stated)
-    if (describing.has(axiom.type) && hasUnknownValues(axiom)) unknown.set(JSON.stringify(axiom), axiom)
-  return leftOut([...unknown.values()])
-}
-
-const describing: ReadonlySet<OwlAxiom["type"]> = new Set([
-  "SubClassOf",
-  "EquivalentClasses",
-  "ClassAssertion",
-])
 
 /** What is missing when Konclude gave no answer. */
 function failure(error: unknown, outside: readonly OwlAxiom[]): Shortfall[] {
