@@ -24,6 +24,7 @@ function openPage(answers: Record<string, unknown>, minutesAway = 10) {
   vi.spyOn(apiClient, "get").mockImplementation(async url => {
     const answer = answers[url.replace(/\?.*/, "")]
     if (answer === undefined) throw new ApiError("Not found", 404)
+    if (answer instanceof Error) throw answer
     return answer as never
   })
   const store = createAppState()
@@ -80,6 +81,14 @@ test("a project that is gone is forgotten", async () => {
   await reopening.begin()
   expect(place()).toEqual([null, null])
   expect(vi.mocked(apiClient.put)).toHaveBeenCalledWith("/api/auth/last-opened", nowhere, expect.anything())
+})
+
+test.each([503, undefined])("a project is not forgotten because the server fails (%s)", async status => {
+  const failure = new ApiError("Busy", status)
+  const { reopening, place } = openPage({ "/api/auth/last-opened": wine, "/api/projects/p1": failure })
+  await reopening.begin()
+  expect(place()).toEqual([null, null])
+  expect(vi.mocked(apiClient.put)).not.toHaveBeenCalled()
 })
 
 test.each([

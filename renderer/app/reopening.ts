@@ -7,6 +7,7 @@ import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
 import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { failureStatus } from "../core/serverAnswers.ts"
 import type { Session } from "../core/session.ts"
 import { forgetLastOpened } from "./applyRoute.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
@@ -101,7 +102,8 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     try {
       await whileWaiting(apiClient.request("GET /api/projects/{projectId}", { params: { projectId } }))
     } catch (error) {
-      if (error instanceof MovedOn) throw error
+      // A server that is busy or out of reach says nothing about the project: the next visit finds it.
+      if (!isProjectLost(error)) throw error
       console.warn("[App] Stored project no longer exists, going to project dashboard")
       forgetLastOpened()
       navigateTo(freshDashboard)
@@ -148,6 +150,12 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
 }
 
 class MovedOn extends Error {}
+
+/** Whether the server has said that the project is gone or not the user's any more. */
+function isProjectLost(error: unknown): boolean {
+  const status = failureStatus(error)
+  return status === 403 || status === 404
+}
 
 interface NamedPlace {
   readonly projectName: string
