@@ -60,6 +60,15 @@ export function storeAssistantKey(key: string, provider = getAssistantProvider()
   void (held.key ? save(held.key, provider) : remove())
 }
 
+/**
+ * Begins to try out a typed key. The returned function tells whether it may still be stored afterwards: not when the
+ * user has stored or removed one meanwhile, or has signed out.
+ */
+export function beginKeyTrial(): () => boolean {
+  const before = changes
+  return () => changes === before
+}
+
 /** Whether the key will still be there tomorrow. */
 export function assistantKeyStorageMode(): "secure" | "session" {
   return mode

@@ -1,4 +1,4 @@
-import { render, screen, waitFor } from "@testing-library/react"
+import { fireEvent, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { readAssistantKey, storeAssistantKey } from "../../assistant/keyStore.ts"
@@ -30,6 +30,9 @@ test("each provider has a key of its own, and is sent no other", async () => {
   expect(keyField().value).toBe("claude-key")
   await userEvent.click(screen.getByRole("tab", { name: "OpenAI" }))
   expect(keyField().value).toBe("")
+  await userEvent.type(keyField(), "openai-kye")
+  await click("Clear")
+  expect([keyField().value, readAssistantKey("claude")]).toEqual(["", "claude-key"])
   await userEvent.type(keyField(), "openai-key")
   await click("Save Settings")
   await waitFor(() => expect(onSaved).toHaveBeenCalled())
@@ -39,6 +42,18 @@ test("each provider has a key of its own, and is sent no other", async () => {
     "gpt-usual",
   ])
   expect(fake.requests.filter(({ provider, key }) => !key.startsWith(provider))).toEqual([])
+})
+
+test("a key that is still being checked is not stored once its user has signed out", async () => {
+  await chooseProvider("claude")
+  render(<LlmSettingsPanel onMessage={told} onSaved={onSaved} />)
+  await screen.findByText("✓ Live list from your API key")
+  fireEvent.change(keyField(), { target: { value: "claude-other" } })
+  fireEvent.click(screen.getByRole("button", { name: "Save Settings" }))
+  expect(screen.getByRole("button", { name: "Checking model…" })).toBeTruthy()
+  window.dispatchEvent(new CustomEvent("kelvarin:signed-out"))
+  await screen.findByRole("button", { name: "Save Settings" })
+  expect([readAssistantKey(), onSaved.mock.calls]).toEqual(["", []])
 })
 
 test("a key counts as valid when its provider says so, and numbers are kept within their bounds", async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
-import { keyFault, readAssistantKey, storeAssistantKey } from "../../assistant/keyStore.ts"
+import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../../assistant/keyStore.ts"
 import { refreshProviderModels } from "../../assistant/models.ts"
 import { getCachedProviderConfig, loadProviderConfig } from "../../assistant/providerConfig.ts"
 import { ASSISTANT_PROVIDERS } from "../../assistant/providers/providers.ts"
@@ -61,7 +61,12 @@ export function useLlmSettings({
     const found = await refreshProviderModels(provider, key.trim())
     setRunning(null)
     const offered = found.models.some(({ id }) => id === model) ? model : (found.models[0]?.id ?? model)
-    change({ isLive: found.live, ...(found.live && { model: offered }) })
+    setDrafts(all => {
+      const draft = all[provider]
+      // The list is that of the key that was asked with, which may have been typed anew meanwhile.
+      if (draft?.key !== undefined && draft.key !== key) return all
+      return { ...all, [provider]: { ...draft, isLive: found.live, ...(found.live && { model: offered }) } }
+    })
     return { ...found, model: found.live ? offered : model }
   }
 
@@ -77,7 +82,9 @@ export function useLlmSettings({
     const { fail, succeed } = beginAction()
     const fault = key.trim() ? keyFault(key) : "Please enter an API key."
     if (fault) return fail(fault)
+    const mayStore = beginKeyTrial()
     const chosen = isLive ? model : (await fetchModels("save")).model
+    if (!mayStore()) return
     saveAssistantProvider(provider)
     storeAssistantKey(key, provider)
     saveAssistantModel(chosen)
@@ -98,7 +105,8 @@ export function useLlmSettings({
   const clear = () => {
     const { succeed } = beginAction()
     change({ key: "", isLive: false })
-    storeAssistantKey("")
+    // Another provider's key is not the one that the field shows.
+    if (provider === getAssistantProvider()) storeAssistantKey("")
     succeed("API key cleared.")
   }
 

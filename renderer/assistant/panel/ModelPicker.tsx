@@ -9,7 +9,7 @@ import { Tabs } from "../../ui/Tabs.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { useEditor } from "../assistantEditor.ts"
-import { keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
+import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
 import { refreshProviderModels } from "../models.ts"
 import { isGeminiProModel } from "../providers/gemini.ts"
 import { ASSISTANT_PROVIDERS, assistantProviderIds } from "../providers/providers.ts"
@@ -114,12 +114,14 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
     setError(fault ?? "")
     if (fault) return
     setIsLoading(true)
+    const mayStore = beginKeyTrial()
     const { models, live } = await refreshProviderModels(provider, typed.trim())
+    setIsLoading(false)
+    if (!mayStore()) return
     const [first] = models
     saveAssistantProvider(provider)
     storeAssistantKey(typed, provider)
     if (first) saveAssistantModel(first.id)
-    setIsLoading(false)
     setIsChangingKey(false)
     if (!live)
       setError(
@@ -159,7 +161,14 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
       {note}
       <div className="flex gap-3 text-sm">
         <TextButton onClick={() => setIsChangingKey(true)}>Change key</TextButton>
-        <TextButton onClick={() => storeAssistantKey("")}>Clear key</TextButton>
+        <TextButton
+          onClick={() => {
+            setError("")
+            storeAssistantKey("")
+          }}
+        >
+          Clear key
+        </TextButton>
       </div>
     </ModelList>
   )
