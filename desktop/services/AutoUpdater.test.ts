@@ -3,7 +3,7 @@ import { EventEmitter } from "node:events"
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { UpdateStatus } from "../../protocol/records.ts"
 import { AutoUpdater, type AutoUpdaterOptions, type UpdateClient } from "./AutoUpdater.ts"
 
@@ -101,13 +101,16 @@ test("a manual check and a download tell the page every step", async () => {
   expect(calls).toEqual(["check", "Kelvarin update available", "Kelvarin update ready"])
 })
 
-test.each<[Partial<AutoUpdaterOptions>, string]>([
-  [{ isPackaged: false }, "dev-skipped"],
-  [{ platform: "linux" }, "dev-skipped"],
-  [{ client: undefined }, "unavailable"],
-  [{ isStoreBuild: true }, "store-managed"],
-])("without updates a check says why: %o", async (options, status) => {
+test.each<[Partial<AutoUpdaterOptions>, string, string]>([
+  [{ isPackaged: false, client: undefined }, "dev-skipped", "Skipped in unpackaged/dev mode"],
+  [{ platform: "linux", client: undefined }, "dev-skipped", "Windows-only feed — skipped on linux"],
+  [{ client: undefined }, "unavailable", "Skipped — module not available"],
+  [{ isStoreBuild: true }, "store-managed", "Skipped — Microsoft Store handles updates for this install"],
+])("without updates log and check say why: %o", async (options, status, reason) => {
+  const log = vi.spyOn(console, "log").mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
   const { subject, seen } = updater(options)
+  expect(log).toHaveBeenCalledWith(`[AutoUpdater] ${reason}`)
   expect(await subject.checkForUpdates()).toMatchObject({ status })
   expect(seen).toEqual([])
 })

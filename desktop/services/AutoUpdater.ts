@@ -180,9 +180,10 @@ export class AutoUpdater {
 
   #reasonToSkip(): string | undefined {
     const { client, isPackaged, platform, isStoreBuild } = this.#options
-    if (!client) return "Skipped — module not available"
     if (!isPackaged) return "Skipped in unpackaged/dev mode"
     if (platform !== "win32") return `Windows-only feed — skipped on ${platform}`
+    // It is loaded only where it could be used, so its absence says nothing elsewhere.
+    if (!client) return "Skipped — module not available"
     return isStoreBuild ? "Skipped — Microsoft Store handles updates for this install" : undefined
   }
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
@@ -8,6 +8,7 @@ import { Launcher } from "./Launcher.ts"
 import { freePort, isElevatedAdmin, isInsideStorePackage, stageRuntime } from "./PostgresElevated.ts"
 import { PostgresService } from "./PostgresService.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
+import { runProgram } from "./runProgram.ts"
 
 let folder: string
 beforeAll(async () => {
@@ -32,6 +33,15 @@ test.each([
   expect(await isElevatedAdmin({ platform: "linux", environment: {}, run })).toBe(false)
   expect(run).toHaveBeenCalledTimes(questions)
 })
+
+test.runIf(process.platform !== "win32")(
+  "a program that hangs is ended, and named as on every system",
+  async () => {
+    const program = join(folder, "pg_ctl.exe")
+    symlinkSync("/bin/sleep", program)
+    await expect(runProgram(program, ["30"], { timeoutMs: 600 })).rejects.toThrow("pg_ctl timed out after 1s")
+  },
+)
 
 test("a store package is known by its folder", () => {
   expect(isInsideStorePackage("C:\\Program Files\\WindowsApps\\Kelvarin", "win32")).toBe(true)

@@ -61,7 +61,7 @@ export function runProgram(
     const killOnExit = () => killFamily(child)
     process.once("exit", killOnExit)
     const timer = setTimeout(
-      () => kill(new Error(`${basename(program)} timed out after ${Math.round(timeoutMs / 1000)}s`)),
+      () => kill(new Error(`${basename(program, ".exe")} timed out after ${Math.round(timeoutMs / 1000)}s`)),
       timeoutMs,
     )
     const cancel = () => kill(signal?.reason)

@@ -190,7 +190,7 @@ function requestHostAssistantKey(
     }
     const timer = setTimeout(() => {
       finish()
-      reject(new Error("The code editor did not answer"))
+      reject(new Error("VS Code did not answer the key request"))
     }, KEY_REQUEST_TIMEOUT_MS)
     window.addEventListener("message", onMessage)
     window.vscode?.postMessage({ ...message, requestId })
