@@ -49,6 +49,8 @@ export interface PageEvents {
   "graph-view:add-class": GraphClassRequest
   "graph-view:class-created": GraphClassCreated
   "graph-view:delete-class": GraphClassDeletion
+  /** The plugin of that name is to turn to one of its own tabs, such as "changes". */
+  "change-assistant:show-tab": { readonly tab: string }
   "kelvarin:export-status": ExportStatus
   /** The user signed out: whatever is still held of them in memory must go. */
   "kelvarin:signed-out": undefined

@@ -6,6 +6,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { draftMode } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { isPluginLoaded } from "../model/plugins.ts"
 import { UndoStatusIndicator } from "../undo/UndoStatusIndicator.tsx"
 import { DraftControls } from "./DraftControls.tsx"
 import { EditMenu } from "./EditMenu.tsx"
@@ -39,9 +40,13 @@ export function TopMenuBar() {
   const bar = useRef<HTMLDivElement>(null)
   /** The menu that opened because the pointer came over its title: a press there is meant to open it. */
   const slidTo = useRef<string | null>(null)
+  const showChanges = useEditorScreen(model =>
+    isPluginLoaded(model, "change-assistant") ? model.showChangeAssistantTab : undefined,
+  )
   const { menu: undoMenu } = useOntologyUndo({
     projectId: useEditorScreen(model => model.currentProjectId),
     draft: useEditorScreen(draftMode),
+    ...(showChanges && { onOpenHistory: () => showChanges("changes") }),
   })
 
   useEffect(() => {

@@ -1,7 +1,10 @@
-import { fireEvent, render, screen } from "@testing-library/react"
+import { act, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { undoRunController } from "../../editing/undo/UndoRunController.ts"
+import { undoQueueClient } from "../../editing/undo/undoQueueClient.ts"
 import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
@@ -76,6 +79,26 @@ test("the list of formats stays folded out until the user turns elsewhere", asyn
   expect(screen.queryByRole("menu")).toBeNull()
   await press("File")
   expect(screen.queryByRole("menuitem", { name: "Turtle (.ttl)" })).toBeNull()
+})
+
+test("a run of undos leads to the full history, where a plugin shows one", async () => {
+  vi.spyOn(undoQueueClient, "fetchQueue").mockResolvedValue({ steps: [{ changeId: "c", label: "Edit" }] })
+  vi.spyOn(undoQueueClient, "sendStep").mockReturnValue(new Promise(() => {}))
+  const store = drawBar()
+  await act(() => undoRunController.press("p", "undo"))
+  await userEvent.click(await screen.findByRole("button", { name: /1 running/ }))
+  expect(screen.queryByRole("button", { name: "View full history" })).toBeNull()
+
+  const id = "change-assistant"
+  act(() =>
+    store.setState({ installedPlugins: new Set([id]), pluginLoadStates: { [id]: { loading: false } } }),
+  )
+  const shown: string[] = []
+  const end = onPageEvent("change-assistant:show-tab", ({ tab }) => shown.push(tab))
+  await press("View full history")
+  end()
+  expect([store.getState().activeEditorTab, shown]).toEqual(["Changes", ["changes"]])
+  act(() => undoRunController.reset())
 })
 
 test("a template of blanks changes nothing", async () => {

@@ -1,6 +1,7 @@
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { pluginLoader } from "../../tools/PluginLoader.ts"
-import { isBuiltIn } from "../../tools/pluginIds.ts"
+import { type BuiltInPluginId, isBuiltIn } from "../../tools/pluginIds.ts"
 import { checkPluginUpdates, clearPluginUpdateCache } from "../../tools/pluginUpdates.ts"
 import { builtInPlugins } from "../plugins/builtInPlugins.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
@@ -18,6 +19,8 @@ export interface PluginGroup {
     /** One that is missing neither loads nor has failed. */
     readonly pluginLoadStates: Readonly<Record<string, PluginLoadState>>
     readonly hasPluginUpdates: boolean
+    /** Which of its own tabs the change assistant was last asked for; it may be drawn only after that. */
+    readonly changeAssistantTab: string | undefined
   }
   readonly operations: {
     installPluginTab(id: string, version?: string): Promise<void>
@@ -25,7 +28,15 @@ export interface PluginGroup {
     uninstallPluginTab(id: string): Promise<void>
     /** Gives every installed plugin its tab and loads it. */
     autoLoadInstalledPlugins(): Promise<void>
+    /** Turns to the change assistant, and there to one of its own tabs. */
+    showChangeAssistantTab(tab: string): void
   }
+}
+
+/** Its tab shows more than what it would be for. */
+export function isPluginLoaded(model: PluginGroup["ofScreen"], id: BuiltInPluginId): boolean {
+  const state = model.pluginLoadStates[id]
+  return model.installedPlugins.has(id) && state?.loading === false && !state.error && !state.isMissing
 }
 
 /** How the last load has ended. */
@@ -37,7 +48,12 @@ function outcomeOf(id: string): PluginLoadState {
 const tabOf = (id: string): string | undefined => (isBuiltIn(id) ? builtInPlugins[id].tab : undefined)
 
 export const pluginGroup: ScreenGroup<PluginGroup> = {
-  ofScreen: { installedPlugins: new Set(), pluginLoadStates: {}, hasPluginUpdates: false },
+  ofScreen: {
+    installedPlugins: new Set(),
+    pluginLoadStates: {},
+    hasPluginUpdates: false,
+    changeAssistantTab: undefined,
+  },
   operations: (set, get) => {
     const setState = (id: string, state: PluginLoadState) =>
       set(({ pluginLoadStates }) => ({ pluginLoadStates: { ...pluginLoadStates, [id]: state } }))
@@ -135,6 +151,11 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
           }),
         )
         console.log("[Dashboard] All plugins loaded in parallel")
+      },
+
+      showChangeAssistantTab(tab) {
+        set({ activeEditorTab: builtInPlugins["change-assistant"].tab, changeAssistantTab: tab })
+        firePageEvent("change-assistant:show-tab", { tab })
       },
     }
   },

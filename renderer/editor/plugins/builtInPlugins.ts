@@ -161,7 +161,7 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
       ],
       accentColor: "#db2777",
     },
-    inputs: inputsFrom(plain),
+    inputs: inputsFrom(model => ({ ...plain(model), tab: model.changeAssistantTab })),
   },
 
   "sparql-editor": {
