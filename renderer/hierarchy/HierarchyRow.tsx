@@ -79,7 +79,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       aria-posinset={row.position}
       aria-setsize={row.siblings}
       aria-label={[
-        [props.text, ...inferences.equivalents].join(" ≡ "),
+        [props.text, inferences.equivalents.join(", ")].filter(Boolean).join(" ≡ "),
         props.iri,
         ...inferences.types.map(({ label }) => label),
       ]
@@ -270,7 +270,7 @@ function inferencesOf({ row: { node }, kind, showsInferences }: HierarchyRowProp
 function Inferences({ equivalents, types }: ReturnType<typeof inferencesOf>) {
   return (
     <>
-      {equivalents.length > 0 && <span className="truncate text-muted">≡ {equivalents.join(" ≡ ")}</span>}
+      {equivalents.length > 0 && <span className="truncate text-muted">≡ {equivalents.join(", ")}</span>}
       {types.map(type => (
         <span
           key={type.iri}
