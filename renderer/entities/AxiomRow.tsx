@@ -112,10 +112,14 @@ export function AxiomRow({
         isAnnotated={hasAxiomAnnotations}
         isViewOnly={isViewOnly}
         tooltip={ontologyIri && `Defined in: ${ontologyIri}`}
-        edit={canEdit ? { label: "Edit", run: edit } : undefined}
+        edit={canEdit ? { label: "Edit", tooltip: "Edit axiom", run: edit } : undefined}
         remove={
           canDelete
-            ? { label: "Delete", run: () => (isViewOnly ? onViewOnlyAction?.() : onDelete(axiom.id, axiom)) }
+            ? {
+                label: "Delete",
+                tooltip: "Delete axiom",
+                run: () => (isViewOnly ? onViewOnlyAction?.() : onDelete(axiom.id, axiom)),
+              }
             : undefined
         }
         className={

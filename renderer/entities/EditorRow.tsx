@@ -13,6 +13,8 @@ import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
 export interface RowAction {
   /** The name of its button. */
   readonly label: string
+  /** Says it in the button's tooltip, where the name alone is too short. */
+  readonly tooltip?: string
   readonly run: () => unknown
 }
 
@@ -145,7 +147,7 @@ export function EditorRow({
               <IconButton
                 size="small"
                 label={edit.label}
-                tooltip={`${edit.label} (or press Enter)`}
+                tooltip={`${edit.tooltip ?? edit.label} (or press Enter)`}
                 icon={<Pencil size={13} />}
                 onClick={edit.run}
               />
@@ -155,7 +157,7 @@ export function EditorRow({
                 size="small"
                 danger
                 label={remove.label}
-                tooltip={`${remove.label} (or press Delete)`}
+                tooltip={`${remove.tooltip ?? remove.label} (or press Delete)`}
                 icon={isRemoving ? <Spinner size={13} /> : <Trash2 size={13} />}
                 disabled={isRemoving}
                 onClick={removeRow}

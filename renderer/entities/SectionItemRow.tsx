@@ -64,14 +64,23 @@ export function SectionItemRow({
           tooltip={`Explanation for '${name}'`}
         />
       }
-      edit={!isInferred && onEdit ? { label: `Edit ${name}`, run: () => onEdit(item) } : undefined}
-      remove={!isInferred && onDelete ? { label: `Remove ${name}`, run: () => onDelete(item) } : undefined}
+      edit={
+        !isInferred && onEdit
+          ? { label: `Edit ${name}`, tooltip: `Edit '${name}'`, run: () => onEdit(item) }
+          : undefined
+      }
+      remove={
+        !isInferred && onDelete
+          ? { label: `Remove ${name}`, tooltip: `Remove '${name}'`, run: () => onDelete(item) }
+          : undefined
+      }
       buttons={
         onNavigate &&
         entity && (
           <IconButton
             size="small"
             label={`Navigate to ${name}`}
+            tooltip={`Navigate to '${name}'`}
             icon={<ArrowRight size={13} />}
             onClick={() => onNavigate(entity.iri, entity.type)}
           />

@@ -22,7 +22,7 @@ export interface EntityEditorPanelProps {
   readonly openPicker: OpenPicker
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void
-  /** For edits that announce nothing. */
+  /** "inferred" shows what a reasoner adds, too. */
   readonly viewMode?: "asserted" | "inferred"
   readonly selectedReasoner?: string
   /** Whether the shared ontology is shown or the user's draft. */
