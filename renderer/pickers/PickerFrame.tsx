@@ -58,7 +58,7 @@ export function PickerFrame(props: PickerFrameProps) {
       icon={props.icon}
       width={props.width ?? "medium"}
       closesOnBackdrop={props.closesOnBackdrop ?? true}
-      className="h-[620px]"
+      className="h-[620px] min-h-60 min-w-60 resize"
       flush
       onClose={close}
       onSubmit={confirm}
