@@ -48,8 +48,9 @@ export function DesktopUpdateBanner() {
   }
   const install = async () => {
     setIsInstalling(true)
-    const answer = await window.desktopBridge?.updateInstall?.().catch(() => ({ ok: false }))
-    if (!answer?.ok) openInstaller()
+    const answer = await window.desktopBridge?.updateInstall?.().catch(() => undefined)
+    // Who goes back to an unsaved source wants no installer now.
+    if (!answer?.ok && !answer?.cancelled) openInstaller()
     setIsInstalling(false)
   }
 

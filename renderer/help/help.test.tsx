@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { UpdateStatus } from "../../protocol/records.ts"
+import type { UpdateInstallResult, UpdateStatus } from "../../protocol/records.ts"
 import { AuthProvider } from "../core/AuthContext.tsx"
 import { openFeedbackPage } from "../core/feedbackRoutes.ts"
 import { DesktopUpdateBanner } from "./DesktopUpdateBanner.tsx"
@@ -141,7 +141,7 @@ test("the download page offers what there is, and starts a download once", async
 
 test("the update banner follows the updater, and comes back when there is something new to do", async () => {
   let tell: (status: Partial<UpdateStatus>) => void = () => {}
-  const install = vi.fn(async () => ({ ok: false }))
+  const install = vi.fn(async (): Promise<UpdateInstallResult> => ({ ok: false }))
   Object.assign(window, {
     __DESKTOP_MODE__: true,
     desktopBridge: {
@@ -161,6 +161,9 @@ test("the update banner follows the updater, and comes back when there is someth
   tell({ status: "downloading" })
   expect(screen.queryByRole("status")).toBeNull()
   tell({ status: "downloaded", availableVersion: "2.0" })
+  install.mockResolvedValueOnce({ ok: false, cancelled: true })
+  await userEvent.click(screen.getByRole("button", { name: "Restart to update" }))
+  expect(open).not.toHaveBeenCalled()
   await userEvent.click(screen.getByRole("button", { name: "Restart to update" }))
   expect(open).toHaveBeenCalledTimes(1)
   tell({ status: "error" })
