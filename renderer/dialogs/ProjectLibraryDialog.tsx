@@ -48,7 +48,7 @@ export function ProjectLibraryDialog(props: ProjectLibraryDialogProps) {
     >
       {projects.length === 0 ? (
         <EmptyState className="flex-1" title="No projects found">
-          Upload an ontology file to get started.
+          Upload an ontology file to get started
         </EmptyState>
       ) : (
         <ul className="min-h-0 flex-1 overflow-y-auto border-t border-line">

@@ -57,10 +57,9 @@ export function WorkspaceCard({ workspace, own, onSelect, onDelete }: WorkspaceC
           </p>
         )}
         <p className="text-sm text-faint">
-          {isPending
-            ? "Click to accept or decline this invitation"
-            : `${memberCount} member${memberCount === 1 ? "" : "s"}`}
+          {memberCount} member{memberCount === 1 ? "" : "s"}
         </p>
+        {isPending && <p className="text-sm text-warning">Click to accept or decline this invitation</p>}
       </div>
       {own?.role.toUpperCase() === "OWNER" && !isPending && (
         <IconButton
