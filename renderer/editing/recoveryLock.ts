@@ -45,6 +45,8 @@ export function followRecoveryLock(projectId: string): () => void {
 let requests = 0
 
 async function refreshRecovery(projectId: string): Promise<void> {
+  // An apply may end after its ontology was left. Asking about that would void the answer about the open one.
+  if (lock.getState().projectId !== projectId) return
   const request = ++requests
   const state = await askForState(projectId).catch(() => null)
   // Without an answer the last known state holds.
