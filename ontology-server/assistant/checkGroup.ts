@@ -17,8 +17,6 @@ import { placeEdits } from "./placeEdits.ts"
 import { readEdits } from "./readEdits.ts"
 import { assistantRefusal } from "./refusals.ts"
 
-/** The formats whose texts can be edited line by line. */
-export const proposedFormats = ["turtle", "rdfxml", "owlxml", "manchester", "functional"] as const
 const mostText = 1024 * 1024
 
 export interface CheckedGroup {
@@ -246,6 +244,6 @@ function check<Subject>(rules: readonly Rule<Subject>[], subject: Subject): Prop
   return checks
 }
 
-export function hasFailed(checks: readonly ProposalCheck[]): boolean {
+function hasFailed(checks: readonly ProposalCheck[]): boolean {
   return checks.some(({ passed }) => !passed)
 }
