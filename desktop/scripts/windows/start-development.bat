@@ -1,7 +1,7 @@
 @echo off
 rem Starts services in containers, the page and the desktop application in development mode.
 cd /d "%~dp0..\..\.."
-docker compose -f docker-compose.dev.yml up -d
+docker compose -f docker-compose.dev.yml up -d --wait
 if errorlevel 1 (
   echo ERROR: Failed to start Docker services. Is Docker Desktop running?
   pause
