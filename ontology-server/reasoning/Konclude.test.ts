@@ -51,7 +51,7 @@ test.skipIf(!konclude)("tells what follows, for every kind of statement", async 
     ["EquivalentDataProperties(:name :nickname)", false],
     ["DisjointDataProperties(:name :nickname)", false],
     ["DataPropertyDomain(:nickname :Person)", true],
-    ["DataPropertyRange(:age xsd:decimal)", true],
+    ["DataPropertyRange(:age xsd:integer)", true],
     ["DataPropertyRange(:age xsd:string)", false],
   ]
   const statements = cases.flatMap(([text]) => axiomsIn(text))
@@ -112,4 +112,19 @@ test("a question without an answer is left out, and said to be", async () => {
   const inquiry = new Inquiry(family, new Konclude(program), { timeLimit: 300 })
   expect([...(await inquiry.whichFollow(statements))]).toEqual([statements[0]])
   expect(inquiry.isCut).toBe(true)
+})
+
+test
+  .skipIf(!konclude)
+  .each([
+    'DataPropertyAssertion(:size :tom "1.5"^^xsd:decimal)',
+    'DataPropertyAssertion(:size :tom "3/2"^^owl:rational)',
+    "ClassAssertion(DataSomeValuesFrom(:size xsd:decimal) :tom)",
+  ])("a number need not be an integer: %s", async axiom => {
+  const [isWhole, isAny] = ["xsd:integer", "rdfs:Literal"].map(
+    range => axiomsIn(`ClassAssertion(DataSomeValuesFrom(:size ${range}) :tom)`)[0]!,
+  )
+  expect(await askAbout(axiomsIn(axiom)).follows(isWhole!)).toBe(false)
+  const sized = axiomsIn('DataPropertyAssertion(:size :tom "2"^^xsd:integer)')
+  expect(await askAbout(sized).follows(isAny!)).toBe(true)
 })

@@ -144,11 +144,15 @@ const emptyLists: Readonly<Record<string, Iri>> = {
   "ObjectIntersectionOf()": owl("Thing"),
 }
 const emptyList = /Object\w+Of\(\)/g
+/** It overlooks that every value is one of these. */
+const anyValue = new RegExp(`DataSomeValuesFrom\\((<[^<> ]+>) <${rdfs("Literal")}>\\)`, "g")
 
 async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: AbortSignal | undefined) {
   const writer = functionalWriter({ shorten: () => undefined })
   const lineOf = (axiom: OwlAxiom) =>
-    `${writer.axiom(axiom)}\n`.replace(emptyList, list => `<${emptyLists[list] ?? list}>`)
+    `${writer.axiom(axiom)}\n`
+      .replace(emptyList, list => `<${emptyLists[list] ?? list}>`)
+      .replace(anyValue, "DataMinCardinality(1 $1)")
   const file = await open(path, "w", 0o600)
   try {
     await file.write("Ontology(\n")
@@ -162,7 +166,7 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
     const ofProperties: OwlAxiom[] = []
     for (const axiom of axioms) {
       const written = asClassAxiom(axiom)
-      if (!written || enumeratesFractions(written)) continue
+      if (!written || hasMisread(written)) continue
       if (aboutProperties.has(written.type)) ofProperties.push(written)
       else for (const each of withoutLimitsBelow(written)) lines.push(lineOf(each))
       if (lines.length >= writtenAtOnce) await flush()
@@ -213,36 +217,48 @@ export function isKnownToKonclude(axiom: OwlAxiom): boolean {
   )
 }
 
-/** Datatypes whose values it tells apart. */
-const knownDatatypes: ReadonlySet<Iri> = new Set([
+/** It takes each of them for all numbers or all points in time, and then sees contradictions where there are none. */
+const misreadRanges: ReadonlySet<Iri> = new Set([
   ...(
-    "string decimal integer nonNegativeInteger positiveInteger nonPositiveInteger negativeInteger long int short byte " +
-    "unsignedLong unsignedInt unsignedShort unsignedByte dateTime dateTimeStamp anyURI"
+    "decimal nonNegativeInteger positiveInteger nonPositiveInteger negativeInteger long int short byte " +
+    "unsignedLong unsignedInt unsignedShort unsignedByte dateTimeStamp"
   )
     .split(" ")
     .map(xsd),
+  owl("real"),
+])
+/** Datatypes whose values it tells apart. */
+const knownDatatypes: ReadonlySet<Iri> = new Set([
+  ...["string", "integer", "dateTime", "anyURI"].map(xsd),
   rdfs("Literal"),
   rdf("langString"),
-  owl("real"),
+  ...misreadRanges,
 ])
 const unknownDatatypes = new Set(standardDatatypes.filter(datatype => !knownDatatypes.has(datatype)))
 const unknownFacets = new Set([xsd("pattern"), rdf("langRange")])
 
 /** Whether an axiom or a part of it speaks of data values that Konclude mixes up or cannot count. */
 export function hasUnknownValues(part: unknown): boolean {
-  if (typeof part === "string") return unknownDatatypes.has(part) || unknownFacets.has(part)
+  if (typeof part === "string")
+    return unknownDatatypes.has(part) || unknownFacets.has(part) || misreadRanges.has(part)
   if (typeof part !== "object" || part === null) return false
+  if (isLiteral(part)) return unknownDatatypes.has(part.datatype) || isMisread(part)
   const isCount =
     "type" in part &&
     "cardinality" in part &&
     /^Data(Min|Exact)/.test(String(part.type)) &&
     Number(part.cardinality) > 1
   const isRange = "facets" in part && Array.isArray(part.facets) && part.facets.length > 1
-  return isCount || isRange || hasFractions(part) || Object.values(part).some(hasUnknownValues)
+  return isCount || isRange || isMisread(part) || Object.values(part).some(hasUnknownValues)
 }
 
-/** It takes all fractions of an enumeration for one value, and then sees contradictions where there are none. */
-function hasFractions(part: object): boolean {
+function isLiteral(part: object): part is { readonly value: string; readonly datatype: Iri } {
+  return "datatype" in part && "value" in part
+}
+
+/** It takes 1.5 for an integer, and all fractions of an enumeration for one value. */
+function isMisread(part: object): boolean {
+  if (isLiteral(part)) return fractional.has(part.datatype) && /\.\d*[1-9]|\//.test(part.value)
   return (
     "type" in part &&
     part.type === "DataOneOf" &&
@@ -253,12 +269,12 @@ function hasFractions(part: object): boolean {
   )
 }
 
-function enumeratesFractions(part: unknown): boolean {
-  return (
-    typeof part === "object" &&
-    part !== null &&
-    (hasFractions(part) || Object.values(part).some(enumeratesFractions))
-  )
+const fractional: ReadonlySet<Iri> = new Set([xsd("decimal"), owl("rational")])
+
+function hasMisread(part: unknown): boolean {
+  if (typeof part === "string") return misreadRanges.has(part)
+  if (typeof part !== "object" || part === null) return false
+  return isMisread(part) || (!isLiteral(part) && Object.values(part).some(hasMisread))
 }
 
 /**

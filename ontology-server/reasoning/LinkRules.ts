@@ -95,13 +95,12 @@ export class LinkRules {
     const { several, links, individuals, valueCounts } = this.#prototypes
     const all = links.of(prototype)
     for (const { property, filler, count } of several.get(prototype) ?? []) {
-      const target = this.#prototypes.of(filler)
-      if (this.#limitsOf(prototype, property).some(limit => this.#prototypes.isIn(target, limit.filler)))
-        this.#thinking.hold(NOTHING)
+      const linked: number[] = []
       let [ones, others] = [0, 0]
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
         if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
+        linked.push(target)
         const values = valueCounts.get(target)
         if (values && values.count < count) this.#thinking.hold(NOTHING)
         else if (values?.isOpen) this.#terms.doubts.add("values")
@@ -109,6 +108,12 @@ export class LinkRules {
         else others++
       }
       if (ones > 0 && others === 0) this.#thinking.hold(NOTHING)
+      // What is known of all that the links lead to, such as a range, holds for each of the several things.
+      const general = this.#prototypes.of(filler)
+      const areIn = (concept: number) =>
+        this.#prototypes.isIn(general, concept) ||
+        (linked.length > 0 && linked.every(target => this.#prototypes.isIn(target, concept)))
+      if (this.#limitsOf(prototype, property).some(limit => areIn(limit.filler))) this.#thinking.hold(NOTHING)
     }
   }
 

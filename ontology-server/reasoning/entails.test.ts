@@ -60,6 +60,10 @@ test.each([
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C)))",
   ],
   [
+    "SubClassOf(:A ObjectMinCardinality(2 :r :B)) ObjectPropertyRange(:r :C) SubClassOf(:A ObjectMaxCardinality(1 :r :C))",
+    "SubClassOf(:A owl:Nothing)",
+  ],
+  [
     "SubClassOf(:A ObjectMaxCardinality(1 :r :B)) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :C))) SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:B :D)))",
     "SubClassOf(:A ObjectSomeValuesFrom(:r ObjectIntersectionOf(:C :D)))",
   ],
