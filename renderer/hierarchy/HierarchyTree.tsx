@@ -86,11 +86,17 @@ export function HierarchyTree(props: HierarchyTreeProps) {
 
   const { madeRowId } = props
   const madeIndex = indexOfNode(rows, madeRowId, undefined)
-  const scrollToMade = useEffectEvent(() => scrollTo(madeIndex))
-  // With a new name a row moves once more, to its place among the others.
-  useEffect(() => {
-    if (madeRowId && madeIndex >= 0) scrollToMade()
-  }, [madeRowId, madeIndex])
+  const made = rows[madeIndex]
+  const formerMade = useRef<HierarchyRowModel>(undefined)
+  const followMade = useEffectEvent(() => {
+    const former = formerMade.current
+    formerMade.current = made
+    const isNew = former?.node.id !== made?.node.id
+    // With a new name it moves once more, among the same others; what others add must not move the reader.
+    const hasMoved = former?.siblings === made?.siblings && former?.position !== made?.position
+    if (made && (isNew || hasMoved)) scrollTo(madeIndex)
+  })
+  useEffect(() => followMade())
 
   const choose = (index: number) => {
     const row = index > last ? undefined : rows[index]
