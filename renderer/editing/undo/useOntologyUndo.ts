@@ -151,7 +151,9 @@ function watchRun(onState: (state: UndoRedoState) => void, refresh: () => void):
     if (run.lastState && run.lastState !== lastState) onState(run.lastState)
     if (run.phase === phase) return
     if (run.phase === "finished") announceFinished(run)
-    if (run.phase === "idle" || run.phase === "finished" || run.phase === "paused") refresh()
+    // A finished run becomes idle by itself, and nothing has changed since.
+    const isAtRest = run.phase === "idle" ? phase !== "finished" : ["finished", "paused"].includes(run.phase)
+    if (isAtRest) refresh()
   })
 }
 
