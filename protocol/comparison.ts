@@ -4,6 +4,17 @@ import type { EntityWord } from "./entities.ts"
 
 /** "other" is an IRI about which something is said although it is no entity. */
 export type ComparedKind = EntityWord | "other"
+/** In this order they stand below each other. */
+export const draftDiffKindOrder: readonly ComparedKind[] = [
+  "class",
+  "objectProperty",
+  "dataProperty",
+  "annotationProperty",
+  "individual",
+  "datatype",
+  "other",
+]
+
 export type ChangeWord = "added" | "removed" | "changed"
 
 /** What a draft has changed since its beginning and the shared ontology does not have. */

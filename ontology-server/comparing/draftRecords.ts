@@ -1,10 +1,11 @@
-import type {
-  DraftDiff,
-  EntityChange,
-  HeaderChange,
-  PublishConflict,
-  PullAnalysis,
-  PulledItem,
+import {
+  type DraftDiff,
+  draftDiffKindOrder,
+  type EntityChange,
+  type HeaderChange,
+  type PublishConflict,
+  type PullAnalysis,
+  type PulledItem,
 } from "../../protocol/comparison.ts"
 import { kindOf } from "../owl/AxiomTable.ts"
 import { compare as inOrder } from "../owl/entityBlocks.ts"
@@ -53,16 +54,6 @@ const mostDifferences = 5_000
 /** Only of so many all is told that is said about them. */
 const mostDescribed = 1_000
 
-const kindOrder: readonly Description["kind"][] = [
-  "class",
-  "objectProperty",
-  "dataProperty",
-  "annotationProperty",
-  "individual",
-  "datatype",
-  "other",
-]
-
 /** What the draft has changed. */
 export function draftDiff(compared: ComparedDraft): DraftDiff {
   const sides = { mine: compared.draft, theirs: compared.shared }
@@ -84,7 +75,7 @@ export function draftDiff(compared: ComparedDraft): DraftDiff {
       .flatMap(({ removedBy, description }) => entityChange(description, removedBy) ?? [])
       .sort(
         (one, other) =>
-          kindOrder.indexOf(one.kind) - kindOrder.indexOf(other.kind) ||
+          draftDiffKindOrder.indexOf(one.kind) - draftDiffKindOrder.indexOf(other.kind) ||
           inOrder(one.entityLabel ?? "", other.entityLabel ?? ""),
       )
       .concat(differences.length > own.length ? furtherChange(differences.length - own.length) : []),

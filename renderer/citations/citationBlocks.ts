@@ -106,19 +106,18 @@ export const citationTurtle: CitationBlock = (fields, prefixes = allPrefixes) =>
 }
 
 export const citationRdfXml: CitationBlock = (fields, prefixes = allPrefixes) => {
-  /** A prefix that the document does not have is declared on the element. */
-  const tag = (name: Name) => {
-    const [prefix] = parts(name)
-    const isDeclared = prefixes.has(prefix) && prefix !== "bibo"
-    return isDeclared ? name : `${name} xmlns:${prefix}="${citationJsonLdContext[prefix]}"`
-  }
-  const rdf = prefixes.has("rdf") ? "" : ` xmlns:rdf="${citationJsonLdContext.rdf}"`
+  const properties = propertiesOf(fields)
+  const declare = (prefix: CitationPrefix) => ` xmlns:${prefix}="${citationJsonLdContext[prefix]}"`
+  /** What the document does not have is declared once, on the element of the citation. */
+  const used = new Set<CitationPrefix>(["owl", "rdf", ...properties.map(({ name }) => parts(name)[0])])
+  const missing = [...used].filter(prefix => prefix !== "bibo" && !prefixes.has(prefix))
+  const tag = (name: Name) => (parts(name)[0] === "bibo" ? name + declare("bibo") : name)
   return [
     "",
     `    <!-- Citation: ${oneLine(escapeXmlComment(fields.title))} -->`,
-    `    <${tag("owl:NamedIndividual")}${rdf} rdf:about="${fields.citationIri}">`,
+    `    <owl:NamedIndividual${missing.map(declare).join("")} rdf:about="${fields.citationIri}">`,
     `        <rdf:type rdf:resource="${fullIri("prov:Entity")}"/>`,
-    ...propertiesOf(fields).map(({ name, value, kind }) =>
+    ...properties.map(({ name, value, kind }) =>
       kind === "iri"
         ? `        <${tag(name)} rdf:resource="${escapeXml(value)}"/>`
         : `        <${tag(name)}${kind === "year" ? ` rdf:datatype="${fullIri("xsd:gYear")}"` : ""}>${escapeXml(value)}</${name}>`,

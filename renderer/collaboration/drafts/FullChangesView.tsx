@@ -8,6 +8,7 @@ import type {
   EntityChange,
   HeaderChange,
 } from "../../../protocol/comparison.ts"
+import { draftDiffKindOrder } from "../../../protocol/comparison.ts"
 import { iriLocalName } from "../../core/iriNames.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
@@ -15,12 +16,7 @@ import { ComparedSides } from "../DifferenceCard.tsx"
 import { mergeKindTitle } from "../mergeSummary.ts"
 import { ConflictChoiceButtons } from "./ConflictChoiceButtons.tsx"
 import { Disclosure } from "./Disclosure.tsx"
-import {
-  draftDiffKindOrder,
-  draftHeaderFieldLabels,
-  headerConflictKey,
-  openConflictsText,
-} from "./draftDiff.ts"
+import { draftHeaderFieldLabels, headerConflictKey, openConflictsText } from "./draftDiff.ts"
 import { FirstRows } from "./FirstRows.tsx"
 import { formatValue } from "./formatValues.ts"
 import { ConflictSign, changeMarks, Mark } from "./Mark.tsx"

@@ -1,24 +1,13 @@
-import type {
-  ChangeWord,
-  ComparedKind,
-  ConflictChoices,
-  DraftDiff,
-  EntityChange,
-  HeaderChange,
-  HeaderValue,
+import {
+  type ChangeWord,
+  type ConflictChoices,
+  type DraftDiff,
+  draftDiffKindOrder,
+  type EntityChange,
+  type HeaderChange,
+  type HeaderValue,
 } from "../../../protocol/comparison.ts"
 import { readField, readText } from "../../core/readField.ts"
-
-/** In this order they stand below each other. */
-export const draftDiffKindOrder: readonly ComparedKind[] = [
-  "class",
-  "objectProperty",
-  "dataProperty",
-  "annotationProperty",
-  "individual",
-  "datatype",
-  "other",
-]
 
 export const draftHeaderFieldLabels: Readonly<Record<string, string>> = {
   ontologyIri: "Ontology IRI",

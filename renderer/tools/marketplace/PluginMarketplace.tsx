@@ -129,7 +129,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
           value={choice.search}
           onChange={search => setChoice({ ...choice, search })}
         />
-        <fieldset className="flex flex-wrap gap-0.5">
+        <fieldset className="order-last flex w-full flex-wrap gap-0.5">
           <legend className="sr-only">Category</legend>
           {marketplaceCategories.map(category => (
             <Button
