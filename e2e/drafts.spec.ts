@@ -140,7 +140,6 @@ test("a draft is published through a review, taken back, restored and published 
   const requestsOf = async (page: Page) => {
     const requests = page.getByRole("dialog", { name: "Pull Requests" })
     if ((await requests.count()) === 0) await button(page, /^PRs/).click()
-    await button(page, "Refresh").click()
     return requests
   }
   const raise = async (title: string) => {
@@ -159,6 +158,7 @@ test("a draft is published through a review, taken back, restored and published 
 
   await test.step("the reviewer publishes exactly what was raised, and settles one more conflict", async () => {
     await raise("Soups")
+    await expect(button(eve, /^PRs\s*1/)).toBeVisible()
     await addSubclass(dora, "Food", "Afterthought")
     await edit("olga", false, label("Soup", "Soup of the day"))
     const before = await shared()

@@ -23,6 +23,8 @@ export interface LiveTopics {
   "/topic/import/{pid}": ImportStatusRecord
   "/topic/queue/stats": { readonly queueStats: ImportQueueFigures }
   "/topic/queue/{pid}": ImportQueueStatus
+  /** One was raised, brought up to date or decided about. */
+  "/topic/pull-requests/{pid}": { readonly projectId: string }
   "/topic/workspace/{workspaceId}": WorkspaceEvent
   /** Jobs tell only whoever started them. */
   "/topic/dlquery/{jobId}": DlQueryJobUpdate
@@ -165,6 +167,7 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
     estimatedWaitTimeMs: optional(isNumber),
     message: optional(isText),
   }),
+  "/topic/pull-requests/{pid}": recordOf({ projectId: isText }),
   "/topic/workspace/{workspaceId}": recordOf<WorkspaceEvent>({
     type: oneOf("PROJECT_CREATED", "PROJECT_DELETED"),
     projectId: isText,

@@ -34,6 +34,8 @@ export interface PageEvents {
   importStatusUpdate: ImportStatusRecord
   queueStatusUpdate: ImportQueueStatus
   queueStatsUpdate: ImportQueueFigures
+  /** Somebody has raised a pull request or decided about one. */
+  pullRequestsChanged: { readonly projectId: string }
   /** The editor is to stop waiting for a file, whatever it waits for. */
   forceCloseLoadingDialog: undefined
   /** Something happened in the user's workspace, such as "PROJECT_CREATED". */

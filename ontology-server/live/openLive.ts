@@ -34,6 +34,8 @@ export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
   /** Tells of the edits of an ontology or draft that has just come into memory. */
   follow(open: OpenOntology): void
   tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
+  /** Those of an ontology are not what they were. */
+  tellPullRequests(ontologyId: string): void
 }
 
 /** Tells people what concerns them as it happens. */
@@ -68,6 +70,7 @@ export function openLive(sources: LiveSources): LiveServices {
       case "/topic/locks/{pid}":
       case "/topic/import/{pid}":
       case "/topic/queue/{pid}":
+      case "/topic/pull-requests/{pid}":
         return may(user, "read", id)
       case "/topic/workspace/{workspaceId}":
         return access.workspaceRole(id, user) !== undefined
@@ -143,6 +146,7 @@ export function openLive(sources: LiveSources): LiveServices {
     close: () => live.close(),
     presence,
     follow: open => news.follow(open),
+    tellPullRequests: projectId => live.tell("/topic/pull-requests/{pid}", projectId, { projectId }),
     tellShare(share) {
       const isFor = ({ email }: User) => sameEmail(email, share.sharedWithEmail ?? "")
       live.tell("/user/queue/shares", "", { ...share, id: randomUUID(), timestamp: Date.now() }, isFor)

@@ -25,15 +25,17 @@ type Context<Body extends string = never> = RequestContext<"/{pid}/{prId}", neve
 
 /** Requests to publish a draft: raised by its author, decided about by others. */
 export function pullRequestRoutes(router: Router, services: Services): void {
-  const { desktopMode, pullRequests, drafts } = services
+  const { desktopMode, pullRequests, drafts, live } = services
   if (desktopMode) return
 
   /** By ontology. Whoever decides about a request sees what others have decided before. */
   const turns = new Map<string, Turns>()
-  const inTurn = <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
+  const inTurn = async <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
     const known = turns.get(pid) ?? new Turns()
     turns.set(pid, known)
-    return known.run(work)
+    const result = await known.run(work)
+    live?.tellPullRequests(pid)
+    return result
   }
 
   /** A request that is still as the action needs it, or a refusal. */

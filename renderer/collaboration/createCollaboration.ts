@@ -150,6 +150,9 @@ export function createCollaboration(session: Session): Collaboration {
       follow("/topic/queue/{pid}", projectId, "Queue status", status =>
         firePageEvent("queueStatusUpdate", status),
       ),
+      follow("/topic/pull-requests/{pid}", projectId, "Pull requests", about =>
+        firePageEvent("pullRequestsChanged", about),
+      ),
     ]
     publishPresence(projectId, { type: "USER_JOINED" })
     listActiveUsers(projectId)

@@ -1,5 +1,6 @@
 import { RotateCw } from "lucide-react"
 import { useEffect, useEffectEvent, useRef, useState } from "react"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
@@ -74,7 +75,12 @@ export function DraftPullRequestsModal({
 
   const load = useEffectEvent(loadPullRequests)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another ontology or user has other requests
-  useEffect(() => void load(), [projectId, userId])
+  useEffect(() => {
+    void load()
+    return onPageEvent("pullRequestsChanged", about => {
+      if (about.projectId === projectId) void load()
+    })
+  }, [projectId, userId])
 
   const desk: PullRequestDesk = {
     projectId,

@@ -75,6 +75,25 @@ test("a message that the job is complete leads to one fetch at once", async () =
   expect(topics.size).toBe(0)
 })
 
+test("a job is seldom asked for while its messages arrive, also by a way of their own", async () => {
+  let tell = (_job: ReasoningJob) => {}
+  const listen = (onMessage: typeof tell) => {
+    tell = onMessage
+    return () => {}
+  }
+  connect()
+  const fetchJob = job("PROCESSING")
+  const wait = waitForReasoningJob("p", "j", { fetchJob, listen, acceptPushResult: true })
+  tell({ status: "QUEUED" })
+  await vi.advanceTimersByTimeAsync(9_000)
+  expect(fetchJob).not.toHaveBeenCalled()
+  detachReasoningJobTopics()
+  await vi.advanceTimersByTimeAsync(2_500)
+  expect(fetchJob).toHaveBeenCalledTimes(2)
+  tell({ status: "COMPLETED", result: {} })
+  await expect(wait).resolves.toEqual({ status: "COMPLETED", result: {} })
+})
+
 test("aborting cancels the job on the server where the caller says so", async () => {
   const remove = vi.spyOn(apiClient, "delete").mockResolvedValue({ cancelled: true })
   const abort = new AbortController()

@@ -130,6 +130,7 @@ export async function waitForReasoningJob(
 
   const sleeper = createSleeper()
   let pushedJob: ReasoningJob | undefined
+  let isHeard = false
   const onAbort = () => {
     if (cancelUrl) cancelReasoningJob(projectId, jobId, cancelUrl)
     sleeper.wake()
@@ -137,12 +138,16 @@ export async function waitForReasoningJob(
   signal?.addEventListener("abort", onAbort)
   const unsubscribeJob = push
     ? listen(job => {
+        isHeard = true
         if (!isFinal(job)) return onUpdate?.(job)
         pushedJob = job
         sleeper.wake()
       })
     : undefined
-  const unsubscribeState = onReasoningPushStateChange(sleeper.wake)
+  const unsubscribeState = onReasoningPushStateChange(() => {
+    isHeard = false
+    sleeper.wake()
+  })
 
   const deadline = Date.now() + maxWaitMs
   let lastPoll = Date.now()
@@ -158,7 +163,8 @@ export async function waitForReasoningJob(
       }
       const now = Date.now()
       if (now >= deadline) throw new ReasoningJobTimeoutError()
-      const interval = push && isReasoningPushAvailable(jobId) ? pushIntervalMs : fallbackIntervalMs
+      const isTold = push && (isHeard || isReasoningPushAvailable(jobId))
+      const interval = isTold ? pushIntervalMs : fallbackIntervalMs
       const due = pollNow ? now : lastPoll + interval
       if (now < due) {
         const longest = isStale ? staleCheckIntervalMs : Number.POSITIVE_INFINITY

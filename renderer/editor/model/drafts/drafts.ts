@@ -1,3 +1,4 @@
+import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { DraftCopyStatus } from "../../../../protocol/routes/drafts.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -127,9 +128,18 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         if (!showPullRequestsButton(model)) return
         const refresh = () => void model.refreshOpenPrCount()
         refresh()
-        // Others raise them while this window waits behind another.
+        const subscriptions = [
+          onPageEvent("pullRequestsChanged", ({ projectId }) => {
+            if (projectId === model.currentProjectId) refresh()
+          }),
+          onPageEvent("collaborationReconnected", refresh),
+        ]
+        // Without a live connection nobody tells that others have raised one.
         window.addEventListener("focus", refresh)
-        return () => window.removeEventListener("focus", refresh)
+        return () => {
+          for (const unsubscribe of subscriptions) unsubscribe()
+          window.removeEventListener("focus", refresh)
+        }
       },
     },
   ],
