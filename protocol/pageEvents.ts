@@ -18,6 +18,8 @@ export interface PageEvents {
   /** The ontology changed; `ops` names what was done to it. */
   "ontology:mutated": { readonly projectId: string; readonly ops: readonly string[] }
   "kelvarin:committed-change": CommittedChange
+  /** A reasoner has worked out the ontology as it stands. */
+  "ontology:reasoned": { readonly projectId: string }
   /** Any part of the page may ask to take a merged pull request back, or to apply it once more. */
   "ontology:revert-pr": PullRequestReference
   "ontology:reapply-pr": PullRequestReference

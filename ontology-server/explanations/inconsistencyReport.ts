@@ -4,11 +4,11 @@ import type {
   IndividualViolation,
   PropertyViolation,
 } from "../../protocol/routes/reasoning.ts"
-import { axiomText } from "../entities/axiomText.ts"
 import type { AxiomOf, ClassExpression, Individual, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { entails } from "../reasoning/entails.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { Justification } from "./findJustifications.ts"
+import { textWithEntities } from "./justificationRecords.ts"
 
 /** Tells an author which statements contradict each other and what may be done about it; `justifications` are why nothing can exist. */
 export function inconsistencyReport(
@@ -35,7 +35,9 @@ export function inconsistencyReport(
 }
 
 function causeOf(open: OpenOntology, justification: Justification): InconsistencyCause {
-  const axioms = justification.map(axiom => axiomText(open, axiom))
+  const texts = justification.map(axiom => textWithEntities(open, axiom))
+  const named = new Map(texts.flatMap(({ entities }) => entities).map(entity => [entity.iri, entity]))
+  const linked = { axioms: texts.map(({ text }) => text), entities: [...named.values()] }
   const clash = findClash(justification)
   if (!clash)
     return {
@@ -43,7 +45,7 @@ function causeOf(open: OpenOntology, justification: Justification): Inconsistenc
       type: "CONTRADICTION",
       severity: "error",
       description: "These axioms cannot all be true.",
-      axioms,
+      ...linked,
       tips: ["Change or remove any one of these axioms."],
     }
   const label = (iri: Iri) => open.names.label(iri)
@@ -57,7 +59,7 @@ function causeOf(open: OpenOntology, justification: Justification): Inconsistenc
     severity: "error",
     description: `Nothing can belong to both “${one}” and “${other}”, but “${individual}” does.`,
     violations: [violation],
-    axioms,
+    ...linked,
     tips: [
       "property" in violation
         ? `Check whether “${individual}” is used with “${violation.property}” by mistake, or whether the ${violation.constraintKind} of “${violation.property}” is too narrow.`

@@ -28,7 +28,7 @@ export function justificationRecords(
   }))
 }
 
-function textWithEntities(open: OpenOntology, axiom: OwlAxiom): JustificationAxiom {
+export function textWithEntities(open: OpenOntology, axiom: OwlAxiom): JustificationAxiom {
   const entities = new Map<Iri, JustificationAxiom["entities"][number]>()
   const nameOf = (iri: Iri) => {
     const text = open.names.write(iri)

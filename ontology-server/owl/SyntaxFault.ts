@@ -32,9 +32,15 @@ export class SyntaxFault extends Refusal {
 }
 
 /** A piece of somebody's text for use in a message. */
-export function quoted(text: string): string {
+export function quoted(text: string, longest = 40): string {
   const line = text.replace(/\s+/g, " ")
-  return `“${line.length > 40 ? `${line.slice(0, 39)}…` : line}”`
+  return `“${line.length > longest ? `${line.slice(0, longest - 1)}…` : line}”`
+}
+
+/** The same for a name, which may have stood between single quotes. */
+export function quotedName(text: string): string {
+  const [, name] = /^'(.*)'$/s.exec(text) ?? []
+  return name === undefined ? quoted(text) : quoted(name.replace(/\\(.)/g, "$1"), 100)
 }
 
 function shortened(reason: string): string {

@@ -1,5 +1,5 @@
 import { resolveIri } from "./resolveIri.ts"
-import { quoted, SyntaxFault } from "./SyntaxFault.ts"
+import { quoted, quotedName, SyntaxFault } from "./SyntaxFault.ts"
 
 export type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
 
@@ -8,6 +8,8 @@ export const deepest = 250
 
 const iriPattern = /<([^\s<>"{}|^`\\]*)>/y
 const wordPattern = /[^\s()[\]{},"<>=^@#]+/y
+/** People put names with spaces between single quotes. */
+const quotedNamePattern = /'(?:\\.|[^\\'])*'/y
 const languagePattern = /@([A-Za-z]+(?:[-_][A-Za-z0-9]+)*)/y
 const signPattern = /\^\^|[<>]=|[()[\]{},=<>]/y
 
@@ -91,8 +93,14 @@ export class TokenReader {
 
   unexpected(wanted: string): SyntaxFault {
     const found =
-      this.kind === "end" ? "the end of the text" : quoted(this.text.slice(this.start, this.#position))
+      this.kind === "end" ? "the end of the text" : quotedName(this.text.slice(this.start, this.nameEnd))
     return this.fault(`Expected ${wanted} instead of ${found}`)
+  }
+
+  /** Where the token ends, or the name between single quotes that begins with it. */
+  get nameEnd(): number {
+    quotedNamePattern.lastIndex = this.start
+    return quotedNamePattern.test(this.text) ? quotedNamePattern.lastIndex : this.#position
   }
 
   fault(reason: string, position = this.start): SyntaxFault {

@@ -65,6 +65,9 @@ test.each([
 test.each([
   ["eats some", "Expected a class instead of the end of the text (line 1, column 10)"],
   ["Cat and\n Dog", "“Dog” is not the name of a class (line 2, column 2)"],
+  ["'sea \\'cat\\'' and Cat", "“sea 'cat'” is not the name of a class (line 1, column 1)"],
+  ["'sea cat' some Fish", "“sea cat” is not the name of a property (line 1, column 1)"],
+  ["Cat 'sea cat'", "Expected the end instead of “sea cat” (line 1, column 5)"],
   ["eats min many Fish", "Expected a number instead of “many” (line 1, column 10)"],
   ["(".repeat(100_000), "This is nested too deeply (line 1, column"],
 ])("refuses %.30s", (text, message) => {

@@ -11,7 +11,7 @@ import type {
 } from "./axioms.ts"
 import { facetNamed, facetsOf, faultInLimit, faultInLiteral, faultInRestriction } from "./datatypeMap.ts"
 import { plainLiteral } from "./languageTag.ts"
-import { quoted } from "./SyntaxFault.ts"
+import { quoted, quotedName } from "./SyntaxFault.ts"
 import type { TokenReader } from "./TokenReader.ts"
 import { owl, rdf, rdfs, xsd } from "./vocabulary.ts"
 
@@ -152,10 +152,10 @@ export class ExpressionReader {
           : this.#readObjectRestriction(property.iri)
       }
       const { text, start } = tokens
-      const next = /^\S+\s+([A-Za-z]+)(?![\w:-])/.exec(text.slice(start, start + 500))?.[1]
+      const next = /^\s+([A-Za-z]+)(?![\w:-])/.exec(text.slice(tokens.nameEnd, tokens.nameEnd + 500))?.[1]
       const iri = this.readName(["Class"], quantifierOf(next ?? "") ? "a property" : "a class")
       if (tokens.kind === "word" && quantifierOf(tokens.value)) {
-        const name = quoted(text.slice(start, tokens.start).trim())
+        const name = quotedName(text.slice(start, tokens.start).trim())
         throw tokens.fault(`A property is expected before ${quoted(tokens.value)}: ${name} is a class`, start)
       }
       return iri
@@ -302,8 +302,8 @@ export class ExpressionReader {
       : undefined
     return this.#tokens.fault(
       meant
-        ? `${quoted(text.slice(start, meant.end))} is ${calledByKind[meant.kind]}, not ${wanted}`
-        : `${quoted(value)} is not the name of ${wanted}`,
+        ? `${quotedName(text.slice(start, meant.end))} is ${calledByKind[meant.kind]}, not ${wanted}`
+        : `${kind === "iri" ? quoted(value) : quotedName(text.slice(start, this.#tokens.nameEnd))} is not the name of ${wanted}`,
     )
   }
 

@@ -199,6 +199,8 @@ export interface InconsistencyCause {
   readonly classes?: readonly (NamedEntity & { readonly reason: string })[]
   readonly violations?: readonly (PropertyViolation | IndividualViolation)[]
   readonly axioms: readonly string[]
+  /** What the axioms name. */
+  readonly entities: JustificationAxiom["entities"]
   readonly tips: readonly string[]
 }
 

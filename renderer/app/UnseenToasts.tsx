@@ -12,23 +12,28 @@ export function UnseenToasts() {
 
   useEffect(() => {
     const timers = new Set<ReturnType<typeof setTimeout>>()
-    const unsubscribe = notificationService.onUnseenToast(({ type, title, message, duration, during }) => {
-      const id = newOperationId()
-      // Otherwise a row of quick edits would cover the screen.
-      const isOutdated = (toast: Toast) =>
-        toast.tone === type && (type === "success" || type === "info" || toast.message === message)
-      setToasts(shown => [...shown.filter(toast => !isOutdated(toast)), { id, tone: type, title, message }])
-      const end = () => setToasts(shown => shown.filter(toast => toast.id !== id))
-      if (during) {
-        during.then(end, end)
-        return
-      }
-      const timer = setTimeout(() => {
-        timers.delete(timer)
-        end()
-      }, duration ?? DEFAULT_DURATION)
-      timers.add(timer)
-    })
+    const unsubscribe = notificationService.onUnseenToast(
+      ({ type, title, message, duration, during, actions }) => {
+        const id = newOperationId()
+        // Otherwise a row of quick edits would cover the screen.
+        const isOutdated = (toast: Toast) =>
+          toast.tone === type && (type === "success" || type === "info" || toast.message === message)
+        setToasts(shown => [
+          ...shown.filter(toast => !isOutdated(toast)),
+          { id, tone: type, title, message, actions },
+        ])
+        const end = () => setToasts(shown => shown.filter(toast => toast.id !== id))
+        if (during) {
+          during.then(end, end)
+          return
+        }
+        const timer = setTimeout(() => {
+          timers.delete(timer)
+          end()
+        }, duration ?? DEFAULT_DURATION)
+        timers.add(timer)
+      },
+    )
     return () => {
       unsubscribe()
       timers.forEach(clearTimeout)

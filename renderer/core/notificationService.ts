@@ -10,7 +10,13 @@ export interface NotificationRequest {
   readonly duration?: number
   /** It tells of this work, and stays until that has ended. */
   readonly during?: Promise<unknown>
-  readonly actions?: readonly { readonly label: string }[]
+  readonly actions?: readonly NotificationAction[]
+}
+
+/** A host is only told the label. */
+export interface NotificationAction {
+  readonly label: string
+  readonly run: () => void
 }
 
 export type ToastSubscriber = (notice: NotificationRequest) => void

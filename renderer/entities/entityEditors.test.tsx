@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { MutationBatch } from "../../protocol/mutations.ts"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { answerRequests } from "../editor/model/answerRequests.ts"
@@ -95,6 +96,21 @@ test("what a reasoner has found about an individual stands among its types, in t
   act(() => store.setState({ reasonerBundle: null }))
   await screen.findByText("Person")
   expect(screen.queryByText("parent")).toBeNull()
+})
+
+test("what a reasoner finds later appears in the open description", async () => {
+  const found: string[] = []
+  const { store } = openEditor("Individuals", {
+    "GET /api/ontology/individual-details/": () => ({ id: iri("knows"), types: [iri("Person")] }),
+    "GET /api/ontology/p/reasoner/inferred-individual-types": () => ({
+      inferredTypes: found.map(label => ({ iri: iri(label), label })),
+    }),
+  })
+  act(() => store.setState({ reasonerBundle: { success: true } }))
+  await screen.findByText("Person")
+  found.push("Parent")
+  act(() => void firePageEvent("ontology:reasoned", { projectId: "p" }))
+  await screen.findByText("Parent")
 })
 
 test("of two individuals picked for an edited row the first takes its place, the other is added", async () => {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react"
-import type { CommittedChange } from "../../protocol/pageEvents.ts"
+import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
@@ -82,6 +82,15 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
     const load = isDescriptionWanted ? loadDescription : loadAnnotations
     return readings.add({ load, isOutdated: isOutdatedBy })
   }, [isDescriptionWanted, loadDescription, loadAnnotations, isOutdatedBy, readings])
+
+  // Records hold what a reasoner has worked out, and do not wait for it.
+  useEffect(
+    () =>
+      onPageEvent("ontology:reasoned", ({ projectId }) => {
+        if (projectId === subject.projectId) void readings.again()
+      }),
+    [subject.projectId, readings],
+  )
 
   return { content, annotations: comeFirst ? annotations : undefined, description, readings }
 }

@@ -1,5 +1,6 @@
 import { useRef } from "react"
 import type { NoticeTone } from "./Notice.tsx"
+import { TextButton } from "./TextButton.tsx"
 import { ToastCard } from "./ToastCard.tsx"
 import { useFreePlace } from "./useFreePlace.ts"
 
@@ -8,6 +9,7 @@ export interface Toast {
   readonly tone: NoticeTone
   readonly title?: string
   readonly message: string
+  readonly actions?: readonly { readonly label: string; readonly run: () => void }[] | undefined
 }
 
 /** Short-lived notices in the corner or beside its buttons, the newest at the bottom. How long they stay is their owner's business. */
@@ -26,9 +28,21 @@ export function ToastStack({
       aria-live="polite"
       className="pointer-events-none fixed z-[9500] flex w-80 flex-col gap-2"
     >
-      {toasts.map(({ id, tone, title, message }) => (
+      {toasts.map(({ id, tone, title, message, actions = [] }) => (
         <ToastCard key={id} tone={tone} title={title} onDismiss={() => onDismiss(id)}>
           {message}
+          {actions.map(({ label, run }) => (
+            <TextButton
+              key={label}
+              className="block"
+              onClick={() => {
+                onDismiss(id)
+                run()
+              }}
+            >
+              {label}
+            </TextButton>
+          ))}
         </ToastCard>
       ))}
     </div>

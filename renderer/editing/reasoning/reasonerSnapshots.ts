@@ -1,4 +1,4 @@
-import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
@@ -158,7 +158,9 @@ function start(scope: ReasonerSnapshotScope, maxWaitMs: number | undefined): Sna
     inFlight.delete(request)
     if (current.get(key) !== request) return
     current.delete(key)
-    if (snapshot) snapshots.set(key, { scope, snapshot })
+    if (!snapshot) return
+    snapshots.set(key, { scope, snapshot })
+    firePageEvent("ontology:reasoned", { projectId: scope.projectId })
   }
   request.result.then(end, () => end())
   return request

@@ -1,5 +1,5 @@
-import { InconsistencyExplanationModal } from "../../dialogs/InconsistencyExplanationModal.tsx"
 import { ReasonerSettingsDialog } from "../../dialogs/ReasonerSettingsDialog.tsx"
+import { InconsistencyExplanationModal } from "../../entities/explanations/InconsistencyExplanationModal.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 

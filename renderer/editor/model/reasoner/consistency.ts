@@ -37,6 +37,9 @@ export interface ConsistencyGroup {
   readonly operations: {
     checkConsistency(): Promise<void>
     explainInconsistency(): Promise<void>
+    /** With a way to the explanation; stays until the contradiction is gone, or the notice is closed. */
+    tellInconsistency(message: string): void
+    endInconsistencyNotice(): void
   }
 }
 
@@ -48,6 +51,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
       body: { reasonerType: normalizeReasonerType(get().selectedReasoner) },
       signal,
     })
+    let endNotice = () => {}
     const isOntologyOpen = () => {
       if (get().currentProjectId) return true
       notificationService.error("No Ontology Loaded", "Please load an ontology first")
@@ -82,7 +86,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
             const text = `${selectedReasoner} reports the ontology is consistent`
             notificationService.success("Consistency Checked", text)
           } else {
-            notificationService.error("Ontology Inconsistent", "Open the explanation to inspect the causes.")
+            get().tellInconsistency("Open the explanation to inspect the causes.")
           }
         } catch (error) {
           if (isReasoningCancelled(error)) return
@@ -97,6 +101,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
 
       async explainInconsistency() {
         if (!isOntologyOpen()) return
+        endNotice()
         const request = startReasoning(get(), "inconsistency")
         const { projectId, signal } = request
         request.set({ inconsistencyExplanation: {} })
@@ -124,8 +129,28 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           notificationService.error("Explain Inconsistency Failed", text)
         }
       },
+
+      tellInconsistency(message) {
+        endNotice()
+        notificationService.notify({
+          title: "Ontology Inconsistent",
+          message,
+          type: "error",
+          during: new Promise<void>(resolve => {
+            endNotice = resolve
+          }),
+          actions: [{ label: "Explain", run: () => void get().explainInconsistency() }],
+        })
+      },
+      endInconsistencyNotice: () => endNotice(),
     }
   },
+  effects: [
+    {
+      reads: model => [contradictsItself(model)],
+      run: model => (contradictsItself(model) ? model.endInconsistencyNotice : undefined),
+    },
+  ],
 }
 
 /** The last reasoner that looked has found a contradiction. */

@@ -4,6 +4,7 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { consistencyGroup } from "./consistency.ts"
 import { reasonerGroup } from "./reasonerRuns.ts"
 
 // The server of these tests has no snapshots and answers single questions only.
@@ -44,7 +45,12 @@ function openProject(answers: Parameters<typeof answerRequests>[0] = {}) {
   })
   const store = createEditorScreenStore()
   store.setState({ currentProjectId: "p" })
-  onTestFinished(startEffects(store, reasonerGroup.effects ?? []))
+  onTestFinished(
+    startEffects(
+      store,
+      [reasonerGroup, consistencyGroup].flatMap(({ effects = [] }) => effects),
+    ),
+  )
   const sent = (name: string) => requests.filter(request => request.name.startsWith(name))
   return { store, model: store.getState, sent }
 }
@@ -157,6 +163,33 @@ test.each([
   await model().checkConsistency()
   expect(notices).toEqual([notice])
   expect(model().isConsistencyLoading).toBe(false)
+})
+
+test("the notice of a contradiction leads to its explanation and stays until it is mended", async () => {
+  const answer = { consistent: false }
+  const { model, sent } = openProject({
+    [`POST ${service}/consistency`]: () => answer,
+    [`POST ${service}/explain-inconsistency`]: () => ({ isConsistent: false }),
+  })
+  await model().checkConsistency()
+  const [notice] = vi.mocked(notificationService.notify).mock.lastCall!
+  const hasEnded = vi.fn()
+  void notice.during?.then(hasEnded)
+  notice.actions?.[0]?.run()
+  await pass(0)
+  expect(sent(`POST ${service}/explain-inconsistency`)).toHaveLength(1)
+  expect(hasEnded).toHaveBeenCalled()
+
+  await model().checkConsistency()
+  const [second] = vi.mocked(notificationService.notify).mock.lastCall!
+  const isMended = vi.fn()
+  void second.during?.then(isMended)
+  await pass(20_000)
+  expect(isMended).not.toHaveBeenCalled()
+  answer.consistent = true
+  await model().checkConsistency()
+  await pass(0)
+  expect(isMended).toHaveBeenCalled()
 })
 
 test("an explanation that finds nothing wrong has the ontology checked anew", async () => {

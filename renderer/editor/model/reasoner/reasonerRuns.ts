@@ -105,8 +105,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
           ...nothingInferred,
           consistencyResult: { consistent: false, isConsistent: false, reasonerType, projectId, issues },
         })
-        notificationService.error(
-          "Ontology Inconsistent",
+        get().tellInconsistency(
           message ||
             "Classification found the ontology is inconsistent. Open Explain Inconsistency to inspect the causes.",
         )

@@ -4,14 +4,16 @@ import type {
   InconsistencyReport,
   IndividualViolation,
   PropertyViolation,
-} from "../../protocol/routes/reasoning.ts"
-import { navigateToEntity } from "../editing/navigateToEntity.ts"
-import { unsureVerdict } from "../editing/reasoning/ReasonerSnapshot.ts"
-import { classNames } from "../ui/classNames.ts"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
-import { Notice } from "../ui/Notice.tsx"
-import { Spinner } from "../ui/Spinner.tsx"
-import { TextButton } from "../ui/TextButton.tsx"
+} from "../../../protocol/routes/reasoning.ts"
+import { navigateToEntity } from "../../editing/navigateToEntity.ts"
+import { unsureVerdict } from "../../editing/reasoning/ReasonerSnapshot.ts"
+import { classNames } from "../../ui/classNames.ts"
+import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { Spinner } from "../../ui/Spinner.tsx"
+import { TextButton } from "../../ui/TextButton.tsx"
+import { ManchesterText } from "../ManchesterDefinition.tsx"
+import { linkJustificationText } from "./linkJustificationText.ts"
 
 /** Reasoners leave out what they do not know. */
 type Report = Partial<Omit<InconsistencyReport, "causes">> & {
@@ -105,7 +107,8 @@ function ReportView({
 
 const box = "rounded border border-line bg-sunken px-2.5 py-1.5"
 
-function CauseView({ type, title = type, severity, description, classes, violations, axioms, tips }: Cause) {
+function CauseView(cause: Cause) {
+  const { type, title = type, severity, description, classes, violations, axioms, entities, tips } = cause
   return (
     <section aria-label={title} className="flex flex-col gap-2 rounded border border-line-strong px-3 py-2.5">
       <header className="flex items-baseline gap-3">
@@ -127,7 +130,10 @@ function CauseView({ type, title = type, severity, description, classes, violati
       ))}
       {listOf(axioms).map((axiom, index) => (
         <code key={index} className={classNames(box, "font-mono text-sm wrap-break-word")}>
-          {axiom}
+          <ManchesterText
+            pieces={linkJustificationText({ text: axiom, entities: listOf(entities) })}
+            onNavigate={(entityIRI, entityType) => navigateToEntity({ entityIRI, entityType })}
+          />
         </code>
       ))}
       {listOf(tips).length > 0 && (
