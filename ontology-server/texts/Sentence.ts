@@ -56,6 +56,17 @@ export function sentenceText({ subject, verbs, rest }: Sentence): string {
   return subject + values.join("") + rest
 }
 
+/**
+ * Adds a value to those of a verb: in front of the last one if this stands in a line of its own, which then stays as it is, sign
+ * and all.
+ */
+export function addToList(values: SentenceValue[], value: SentenceValue): void {
+  const last = values.at(-1)
+  if (!last || !/^\s*\n\s*$/.test(last.lead)) values.push(value)
+  else if (values.length > 1) values.splice(-1, 0, value)
+  else values.splice(0, 1, { ...value, lead: last.lead }, { ...last, lead: value.lead })
+}
+
 const anyComment: CommentStyle = { isComment: line => line.trimStart().startsWith("#"), names: () => false }
 
 /** The statement without some of its values. Comments go with what they stand above or behind, all others stay. */

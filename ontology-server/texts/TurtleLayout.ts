@@ -4,6 +4,7 @@ import { rdf } from "../owl/vocabulary.ts"
 import { statementWriter } from "../owl/writeTurtle.ts"
 import type { NameScope } from "./NameScope.ts"
 import type { Sentence, SentenceValue, SentenceVerb } from "./Sentence.ts"
+import { TurtleKeys } from "./turtleKeys.ts"
 
 /** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
 export class TurtleLayout {
@@ -17,6 +18,7 @@ export class TurtleLayout {
   readonly #gap: string
   readonly #end: string
   readonly #typeWord: string
+  readonly keys: TurtleKeys
 
   constructor(like: Sentence | undefined, scope: NameScope, lineEnd: string) {
     const verbs = like?.verbs ?? []
@@ -34,6 +36,7 @@ export class TurtleLayout {
       indentOf(lead).length === like.subject.length + 1
     this.#gap = values.find(({ sign }) => sign === ";")?.gap ?? " "
     this.#end = like?.rest ? `;${like.rest}` : `${values.at(-1)?.gap ?? " "}.`
+    this.keys = new TurtleKeys(scope, value => this.value(value, ""))
     this.#typeWord = verbs.find(({ text }) => scope.resolve(text) === rdf("type"))?.text ?? "a"
   }
 
@@ -43,24 +46,6 @@ export class TurtleLayout {
 
   verb(predicate: Iri): string {
     return predicate === rdf("type") ? this.#typeWord : bytesOf(this.#scope.nameOf(predicate))
-  }
-
-  isVerb(text: string, predicate: Iri): boolean {
-    return (text === "a" ? rdf("type") : this.#scope.resolve(text)) === predicate
-  }
-
-  /** The same for a verb with a value that says the same, as far as texts tell. */
-  keyOf([predicate, value]: RdfProperty): string {
-    return `${predicate} ${typeof value === "string" ? value : this.#keyOfValue(this.value(value, ""))}`
-  }
-
-  keyOfText(verb: string, value: string): string {
-    return `${verb === "a" ? rdf("type") : this.#scope.resolve(verb)} ${this.#keyOfValue(value)}`
-  }
-
-  #keyOfValue(text: string): string {
-    const isName = /^(?:<|[^"'[(\d+-]*:)/.test(text)
-    return (isName ? this.#scope.resolve(text) : undefined) ?? text.replace(/\s+/g, " ")
   }
 
   newVerb([predicate, value]: RdfProperty, lead = this.#verbLead): SentenceVerb {

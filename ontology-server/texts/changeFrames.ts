@@ -10,6 +10,7 @@ import type { ManchesterText, ReadFrame } from "./ManchesterText.ts"
 import { findFrames, isUndeclared, kindByKeyword, parseFrame, wholeSections } from "./manchesterFrames.ts"
 import { neighboursOf } from "./neighboursOf.ts"
 import {
+  addToList,
   type Sentence,
   type SentenceValue,
   type SentenceVerb,
@@ -117,7 +118,7 @@ export function changeFrames(
     }
     const last = alike.at(-1)
     if (last && !isHidden && !wholeSections.has(verb.text) && (layout.isList || last.values.length > 1))
-      last.values.push({
+      addToList(last.values, {
         ...value,
         lead: last.values[1]?.lead.trim() === "" ? last.values[1].lead : layout.item,
       })

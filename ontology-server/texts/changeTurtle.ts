@@ -3,7 +3,14 @@ import { rdf } from "../owl/vocabulary.ts"
 import { rangeWithComments } from "./comments.ts"
 import { editNode, editValue, matchValues } from "./editNode.ts"
 import type { RdfPlan } from "./planRdf.ts"
-import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
+import {
+  addToList,
+  type Sentence,
+  type SentenceValue,
+  type Signs,
+  sentenceText,
+  without,
+} from "./Sentence.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
 import type { ReadSentence, TurtleText } from "./turtleText.ts"
 
@@ -44,8 +51,8 @@ export function changeTurtle(
           old.map(({ now }) => now),
           layout,
         )
-        for (const [place, { value }] of old.entries())
-          value.text = editValue(value.text, values[place]!, layout, verb.lead)
+        for (const [place, { value, now }] of old.entries())
+          value.text = editValue(value.text, values[place] ?? now, layout, verb.lead)
       }
       for (const { like, property } of news) add(sentence, like && valueByPiece.get(like), property)
       const gone = new Set([...valueByPiece].flatMap(([piece, value]) => (cut.has(piece) ? [value] : [])))
@@ -67,13 +74,16 @@ export function changeTurtle(
     const last = verb?.values.at(-1)
     // A list goes on, and types make one.
     if (verb && last && (verb.values.length > 1 || property[0] === rdf("type")))
-      verb.values.push(layout.newValue(property[1], last.lead, verb.lead))
-    else
-      sentence.verbs.splice(
-        verb ? sentence.verbs.indexOf(verb) + 1 : sentence.verbs.length,
-        0,
-        layout.newVerb(property),
-      )
+      addToList(verb.values, layout.newValue(property[1], last.lead, verb.lead))
+    else {
+      const place = verb ? sentence.verbs.indexOf(verb) + 1 : sentence.verbs.length
+      sentence.verbs.splice(place - (isOpenEnd(sentence, place) ? 0 : 1), 0, layout.newVerb(property))
+    }
+  }
+
+  /** Whether something can stand there without a change to the line above, which may hold the dot. */
+  function isOpenEnd({ verbs, rest }: Sentence, place: number): boolean {
+    return place < verbs.length || rest !== "" || verbs.length < 2 || !verbs.at(-1)!.lead.includes("\n")
   }
 }
 

@@ -1,7 +1,7 @@
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
-import { parseSentence } from "./parseSentence.ts"
 import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
 import type { TurtleLayout } from "./TurtleLayout.ts"
+import { nodeIn } from "./turtleKeys.ts"
 
 /** Nodes in brackets that many others resemble are not compared with each. */
 const mostCompared = 300
@@ -18,12 +18,12 @@ export function editNode(
   layout: TurtleLayout,
   signs: Signs,
 ): string | undefined {
-  const wanted: NodeValue[] = properties.map(property => ({ key: layout.keyOf(property), property }))
+  const wanted: NodeValue[] = properties.map(property => ({ key: layout.keys.of(property), property }))
   const values = sentence.verbs.flatMap(verb => verb.values.map(value => ({ verb, value })))
   const last = values.at(-1)?.value
   const cut = new Set<SentenceValue>()
   const open = values.filter(({ verb, value }) => {
-    const index = wanted.findIndex(({ key }) => key === layout.keyOfText(verb.text, value.text))
+    const index = wanted.findIndex(({ key }) => key === layout.keys.ofText(verb.text, value.text))
     if (index >= 0) wanted.splice(index, 1)
     return index < 0
   })
@@ -32,11 +32,22 @@ export function editNode(
   const usualGap =
     values.find(({ value }) => value !== last && value.sign === last.sign)?.value.gap ?? signs.gap
   if (sentence.rest === "") last.gap = usualGap
-  for (const { verb, value } of open) {
-    const index = wanted.findIndex(({ property: [predicate] }) => layout.isVerb(verb.text, predicate))
-    const [now] = index < 0 ? [] : wanted.splice(index, 1)
-    if (now) value.text = editValue(value.text, now.property[1], layout, verb.lead)
-    else cut.add(value)
+  const predicateOf = ({ verb }: (typeof open)[number]) => layout.keys.predicateOf(verb.text)
+  for (const predicate of new Set(open.map(predicateOf))) {
+    const old = open.filter(each => predicateOf(each) === predicate)
+    const alike = wanted.filter(({ property }) => property[0] === predicate)
+    const texts = old.map(({ value }) => value.text)
+    const matches = matchValues(
+      texts,
+      alike.map(({ property }) => property[1]),
+      layout,
+    )
+    for (const [place, { verb, value }] of old.entries()) {
+      const now = matches[place]
+      if (now === undefined) cut.add(value)
+      else value.text = editValue(value.text, now, layout, verb.lead)
+    }
+    for (const each of alike) if (matches.includes(each.property[1])) wanted.splice(wanted.indexOf(each), 1)
   }
   const lead = sentence.verbs.find(each => each !== sentence.verbs[0] && each.lead.trim() === "")?.lead ?? " "
   const verbs = [...sentence.verbs, ...wanted.map(({ property }) => layout.newVerb(property, lead))]
@@ -53,36 +64,32 @@ export function editValue(text: string, value: RdfValue, layout: TurtleLayout, l
   return edited === undefined ? layout.value(value, lead) : `[${edited.slice(2, -1)}]`
 }
 
-/** Which of the new values is most like which old text; the others come in their order. */
+/** For each old text the new value that is most like it, as far as there are enough. */
 export function matchValues(
   texts: readonly string[],
   values: readonly RdfValue[],
   layout: TurtleLayout,
-): readonly RdfValue[] {
-  if (texts.length < 2 || texts.length > mostCompared || !values.every(isNode)) return values
-  const keys = texts.map(text => {
+): readonly (RdfValue | undefined)[] {
+  const isSimple = texts.length < 2 || texts.length > mostCompared || !values.every(isNode)
+  if (isSimple) return texts.map((_, place) => values[place])
+  const keys = values.map(value => new Set(value.properties.map(each => layout.keys.of(each))))
+  const pairs = texts.flatMap((text, place) => {
     const verbs = nodeIn(text)?.verbs ?? []
-    return verbs.flatMap(verb => verb.values.map(value => layout.keyOfText(verb.text, value.text)))
+    const old = verbs.flatMap(verb => verb.values.map(value => layout.keys.ofText(verb.text, value.text)))
+    return keys.map((now, index) => ({ place, index, likeness: old.filter(key => now.has(key)).length }))
   })
-  const left = values.map(value => ({
-    value,
-    keys: new Set(value.properties.map(each => layout.keyOf(each))),
-  }))
-  return keys.map(old => {
-    const likeness = left.map(each => old.filter(key => each.keys.has(key)).length)
-    return left.splice(likeness.indexOf(Math.max(...likeness)), 1)[0]!.value
-  })
+  const matches = new Map<number, number>()
+  const taken = new Set<number>()
+  for (const { place, index } of pairs.sort((one, other) => other.likeness - one.likeness)) {
+    if (matches.has(place) || taken.has(index)) continue
+    matches.set(place, index)
+    taken.add(index)
+  }
+  return texts.map((_, place) => values[matches.get(place) ?? -1])
 }
 
 const nodeSigns: Signs = { between: ",", last: ";", end: ".", gap: " " }
 
 function isNode(value: RdfValue): value is Extract<RdfValue, { properties: unknown }> {
   return typeof value === "object" && "properties" in value
-}
-
-/** A node in brackets as a sentence of its own. */
-function nodeIn(text: string): Sentence | undefined {
-  if (!text.startsWith("[")) return undefined
-  const bytes = Buffer.from(`[]${text.slice(1, -1)}.`, "latin1")
-  return parseSentence(bytes, 0, bytes.length)
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
@@ -364,7 +365,7 @@ test.each<
     manchester,
     () => ({ added: [below("Pizza", x("Bread"))] }),
     "    Food\n",
-    "    Food,\n    Bread\n",
+    "    Bread,\n    Food\n",
   ],
   [
     "a new class behind its siblings",
@@ -517,6 +518,28 @@ test("Turtle: prefixes are declared in the way of the text, and rewritten only w
   ).toBe(declared.replace("http://e.x/", "http://e.x/2/"))
   expect(patched(declared, "turtle", () => ({ removed: [prefix("ex", "http://e.x/")] }))).toBe(turtle)
   expect(patched(turtle, "turtle", () => ({ removed: [prefix("", x(""))] }))).toBeUndefined()
+})
+
+test("Turtle: a new value does not touch the line with the dot", () => {
+  const text = turtle.replace('Class ; rdfs:label "Bread. # no comment" .', "Class ;\n  rdfs:comment 1 .")
+  expect(patched(text, "turtle", () => ({ added: [below("Bread", x("Food"))] }))).toBe(
+    text.replace("  rdfs:comment 1", "  rdfs:subClassOf :Food ;\n  rdfs:comment 1"),
+  )
+})
+
+test("Turtle: what is deleted goes from nodes in brackets, and nothing else in them or beside them", () => {
+  const port = `[ a x2:In , x2:Out ; x2:scale [ x2:of 1 ; rdfs:label """one""" ] ,
+    [ rdfs:label 'two' ; x2:of "2" ; x2:in [ a x2:Bread ] ] ]`
+  const other = '[ x2:name "B" ; a x2:Bread ; x2:scale [ x2:of 1.5 ; x2:is true ] ]'
+  const text = `@prefix x2: <http://x.org/#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+x2:amp a x2:Bread ; x2:port ${other} , ${port} .
+x2:In a rdfs:Class .
+x2:Out a rdfs:Class .
+`
+  const after = text.replace("x2:In , ", "").replace("x2:In a rdfs:Class .\n", "")
+  const change: Change = ontology => differenceOf(ontology, parseOntology(after).ontology)
+  expect(patched(text, "turtle", change)).toBe(after)
 })
 
 test("Turtle: the declaration that no longer follows from the rest", () => {
