@@ -31,7 +31,7 @@ test("reports and downloads cover the editor, take its keys, and leave it as it 
   await page.getByRole("main").getByRole("button", { name: "Edit" }).click()
   await page.getByRole("textbox", { name: "Source text" }).press("Control+End")
   await page.keyboard.type("# Not saved yet")
-  await page.getByRole("button", { name: "Desktop" }).click()
+  await page.getByRole("link", { name: "Desktop" }).click()
   await expect(page.getByRole("button", { name: /^Download for/ })).toBeVisible()
   await page.getByRole("button", { name: "Back to app" }).click()
   await expect(page.getByRole("textbox", { name: "Source text" })).toHaveValue(/# Not saved yet/)

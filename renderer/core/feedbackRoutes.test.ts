@@ -52,8 +52,8 @@ test("closing leads back to where it was opened, or to the start after a typed a
   expect(address()).toBe("/")
 })
 
-test("the download page has an address in both forms", () => {
-  for (const start of ["/download", "/#/download?x=1"]) {
+test("the download page has its addresses in both forms", () => {
+  for (const start of ["/download", "/desktop", "/#/download?x=1"]) {
     goTo(start)
     expect(isDownloadRoute()).toBe(true)
     clearRoute()

@@ -73,7 +73,7 @@ export function closeFeedbackPage(): void {
 }
 
 export function isDownloadRoute(): boolean {
-  return currentRouteParts().segment === "download"
+  return ["download", "desktop"].includes(currentRouteParts().segment)
 }
 
 export function clearRoute(): void {

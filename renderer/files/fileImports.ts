@@ -47,6 +47,10 @@ export function importKey(projectId: string, fileId: string): string {
   return `${projectId}--${fileId}`
 }
 
+export function projectOfFile(key: string): string | null {
+  return key.includes("--") ? key.slice(0, key.indexOf("--")) : null
+}
+
 /** The place of an import, from the server's answer about it, else from the state of the whole queue. */
 export function resolveQueueInfo(
   key: string,

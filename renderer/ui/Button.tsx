@@ -45,18 +45,21 @@ export function Button({
       type={type}
       aria-busy={busy || undefined}
       onClick={busy || rest["aria-disabled"] ? undefined : onClick}
-      className={classNames(
-        "inline-flex shrink-0 items-center justify-center whitespace-nowrap rounded border font-medium select-none",
-        "[&>svg]:icon-beside",
-        "disabled:opacity-45 disabled:pointer-events-none aria-disabled:opacity-45",
-        looks[look],
-        sizes[size],
-        busy && "cursor-progress",
-        className,
-      )}
+      className={classNames(buttonLook(look, size), busy && "cursor-progress", className)}
     >
       {busy ? <Spinner size={13} /> : icon}
       {children}
     </button>
+  )
+}
+
+/** For a link that stands among buttons. */
+export function buttonLook(look: keyof typeof looks, size: keyof typeof sizes): string {
+  return classNames(
+    "inline-flex shrink-0 items-center justify-center whitespace-nowrap rounded border font-medium select-none",
+    "[&>svg]:icon-beside",
+    "disabled:opacity-45 disabled:pointer-events-none aria-disabled:opacity-45",
+    looks[look],
+    sizes[size],
   )
 }

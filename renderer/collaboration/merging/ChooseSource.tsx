@@ -70,27 +70,29 @@ export function ChooseSource({
         {choice("current", `Merge into current file (${projectTitle})`, "")}
         {choice("existingFile", "Merge into existing file in this project", "")}
         {destination.kind === "existingFile" && (
-          <Select
-            aria-label="Existing file"
-            className="ml-6"
-            value={destination.fileName}
-            onChange={event => setDestination({ kind: "existingFile", fileName: event.target.value })}
-          >
-            <option value="">Select existing file</option>
-            {fileNames.map(name => (
-              <option key={name}>{name}</option>
-            ))}
-          </Select>
+          <div className="pl-6">
+            <Select
+              aria-label="Existing file"
+              value={destination.fileName}
+              onChange={event => setDestination({ kind: "existingFile", fileName: event.target.value })}
+            >
+              <option value="">Select existing file</option>
+              {fileNames.map(name => (
+                <option key={name}>{name}</option>
+              ))}
+            </Select>
+          </div>
         )}
         {choice("newFile", "Save as new file in this project", "merged-output.owl")}
         {destination.kind === "newFile" && (
-          <TextInput
-            aria-label="New file name"
-            className="ml-6"
-            placeholder="New file name (e.g. merged-output.owl)"
-            value={destination.fileName}
-            onChange={event => setDestination({ kind: "newFile", fileName: event.target.value })}
-          />
+          <div className="pl-6">
+            <TextInput
+              aria-label="New file name"
+              placeholder="New file name (e.g. merged-output.owl)"
+              value={destination.fileName}
+              onChange={event => setDestination({ kind: "newFile", fileName: event.target.value })}
+            />
+          </div>
         )}
       </fieldset>
       {error && <Notice tone="error">{error}</Notice>}

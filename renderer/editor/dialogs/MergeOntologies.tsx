@@ -1,3 +1,5 @@
+import { useEffect, useState } from "react"
+import { projectOfFile } from "../../files/fileImports.ts"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -8,22 +10,27 @@ const MergeWizard = screenOnDemand(
 
 export const mergeOntologies: ScreenDialog = {
   Dialog({ onClose }) {
-    const { projectId, title, initialProjectId, files, onMergeComplete } = useEditorScreen(model => ({
+    const { projectId, title, parent, knownFiles, ...operations } = useEditorScreen(model => ({
       projectId: model.currentProjectId ?? "",
       title:
         model.activeFileName ||
         model.myFiles.find(({ id }) => id === model.currentProjectId)?.filename ||
         "Unknown",
-      initialProjectId: model.parentProjectId ?? undefined,
-      files: model.projectFiles,
+      // An ontology from the list of all files has a project, too.
+      parent: model.parentProjectId ?? projectOfFile(model.currentProjectId ?? ""),
+      knownFiles: model.projectFiles,
+      fetchProjectFiles: model.fetchProjectFiles,
       onMergeComplete: model.onMergeComplete,
     }))
+    const { fetchProjectFiles, onMergeComplete } = operations
+    const [files, setFiles] = useState(knownFiles)
+    useEffect(() => void fetchProjectFiles(parent).then(setFiles), [fetchProjectFiles, parent])
     return (
       <MergeWizard
         isOpen
         projectId={projectId}
         projectTitle={title}
-        initialProjectId={initialProjectId}
+        initialProjectId={parent ?? undefined}
         availableFiles={files.length > 0 ? files : [{ id: projectId, filename: title }]}
         onMergeComplete={onMergeComplete}
         onClose={onClose}

@@ -3,7 +3,7 @@ import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
-import { Button } from "../../ui/Button.tsx"
+import { Button, buttonLook } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
@@ -96,16 +96,20 @@ export function ActionStrip() {
       )}
       {!isDesktopApp() && (
         <Tooltip text="Download Kelvarin Studio">
-          <Button
-            look="quiet"
-            size="small"
-            icon={<Download size={13} />}
+          <a
+            href="/desktop"
             aria-label="Desktop"
-            className="max-lg:hidden"
-            onClick={() => firePageEvent("navigate-desktop-download")}
+            className={classNames(buttonLook("quiet", "small"), "max-lg:hidden")}
+            onClick={event => {
+              // Opened in another tab or window, the address leads there by itself.
+              if (event.ctrlKey || event.metaKey || event.shiftKey) return
+              event.preventDefault()
+              firePageEvent("navigate-desktop-download")
+            }}
           >
+            <Download size={13} />
             <span className="hidden xl:inline">Desktop</span>
-          </Button>
+          </a>
         </Tooltip>
       )}
       {!isDesktopApp() && (

@@ -5,21 +5,22 @@ import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Tooltip } from "../../ui/Tooltip.tsx"
+import { isShared as isProjectShared } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** Opens the panel that shows who else is there. Only the cloud service has others. */
 export function CollaborationButton() {
   const store = useEditorScreenStore()
-  const { projectId, isOpen, isFileShared } = useEditorScreen(model => ({
+  const { projectId, isOpen, isShared } = useEditorScreen(model => ({
     projectId: model.currentProjectId,
     isOpen: model.collaborationPanelOpen,
-    isFileShared: model.isFileShared,
+    isShared: isProjectShared(model),
   }))
   const { activeUsers } = useCollaboration().state
   if (readStoredDeploymentType() !== "cloud" || !projectId) return null
 
   const count = [...activeUsers.values()].filter(user => user.projectId === projectId).length
-  const state = count > 1 ? `${count} users` : isFileShared ? "Shared file" : "Enable sharing to collaborate"
+  const state = count > 1 ? `${count} users` : isShared ? "Shared file" : "Enable sharing to collaborate"
   return (
     <Tooltip text={`Toggle Collaboration Panel (${state})`}>
       <Button
@@ -27,11 +28,11 @@ export function CollaborationButton() {
         size="small"
         aria-pressed={isOpen}
         icon={<Users size={13} />}
-        className={classNames(isOpen && "bg-accent-tint", isFileShared && "text-success")}
+        className={classNames(isOpen && "bg-accent-tint", isShared && "text-success")}
         onClick={() => store.setState({ collaborationPanelOpen: !isOpen })}
       >
         <span className="max-xl:sr-only">Collaboration</span>
-        {count > 1 ? <Badge>{count}</Badge> : isFileShared && <Check size={13} aria-hidden />}
+        {count > 1 ? <Badge>{count}</Badge> : isShared && <Check size={13} aria-hidden />}
       </Button>
     </Tooltip>
   )

@@ -10,6 +10,7 @@ import {
   draftMode,
   isProjectDraftEditor,
   isProjectViewer,
+  isShared,
   showPullRequestsButton,
 } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -126,7 +127,7 @@ function EditMode() {
   const standing = useEditorScreen(model => ({
     syncMode: model.syncMode,
     isProjectOwner: model.draftSettings?.isProjectOwner ?? false,
-    isProjectShared: model.isFileShared || (model.draftSettings?.isProjectShared ?? false),
+    isProjectShared: isShared(model),
     requireDraftForMembers: model.draftSettings?.requireDraftForMembers ?? false,
     isDraftEditorRole: isProjectDraftEditor(model),
     isViewerRole: isProjectViewer(model),

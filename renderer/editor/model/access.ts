@@ -30,6 +30,11 @@ export function isViewOnly(model: EditorScreenModel): boolean {
   return !isDesktopApp() && (isProjectViewer(model) || isViewerRole(workspaceRole))
 }
 
+/** Whether others see the open ontology. */
+export function isShared({ isFileShared, draftSettings }: EditorScreenModel): boolean {
+  return isFileShared || draftSettings?.isProjectShared === true
+}
+
 export function isCloudDeployment(): boolean {
   return localStore.get("deploymentType") === "cloud"
 }

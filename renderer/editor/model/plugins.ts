@@ -146,7 +146,9 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
         await Promise.all(
           ids.map(async id => {
             if (!get().pluginLoadStates[id]) setState(id, { loading: true })
-            await pluginLoader.loadPlugin(id)
+            const component = await pluginLoader.loadPlugin(id)
+            // The loader says why one is not there.
+            if (component) console.log(`[Dashboard] Auto-loaded plugin: ${id}`)
             setState(id, outcomeOf(id))
           }),
         )

@@ -11,6 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 
@@ -118,6 +119,20 @@ test("a file that the server does not hold is imported first, and its progress i
     isExpectingFileReady: false,
     pendingImportProjectId: null,
   })
+})
+
+test.each([
+  ["the page reads", true, ["a"]],
+  ["a code editor delivers", false, undefined],
+])("%s an ontology from the list of all files", async (_, isBrowser, expected) => {
+  const postMessage = vi.fn()
+  vi.stubGlobal("vscode", { postMessage })
+  vi.stubGlobal("__KELVARIN_BROWSER_BRIDGE__", isBrowser)
+  const { store, shown } = openProject()
+  store.getState().handleSwitchFile("p--a")
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(shown()).toEqual(expected)
+  expect(postMessage.mock.calls.flat().some(({ type }) => type === "fileLoaded")).toBe(!isBrowser)
 })
 
 test("a refused import can be tried again", async () => {

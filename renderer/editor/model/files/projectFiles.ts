@@ -1,5 +1,5 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { hasCodeEditorHost, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { importKey } from "../../../files/fileImports.ts"
@@ -138,11 +138,14 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
     function switchTo(projectId: string): void {
       get().cancelRequest("open")
       get().setCurrentProjectId(projectId)
-      set({ currentFileId: null, activeFileName: null, isOpeningFile: true })
-      // The desktop shell has the page's message channel too, but delivers no files through it.
-      if (window.vscode && !isDesktopApp()) {
-        set({ isProcessingFile: true, loadingFileName: projectId })
-        window.vscode.postMessage({ type: "fileLoaded", projectId })
+      const { myFiles, sharedFiles } = get()
+      const loadingFileName =
+        [...myFiles, ...sharedFiles].find(({ id }) => id === projectId)?.filename ?? projectId
+      set({ currentFileId: null, activeFileName: null, isOpeningFile: true, loadingFileName })
+      // The page's other hosts have a message channel too, but deliver no files through it.
+      if (hasCodeEditorHost()) {
+        set({ isProcessingFile: true })
+        window.vscode?.postMessage({ type: "fileLoaded", projectId })
       } else {
         void get().fetchData(projectId, true)
       }
