@@ -24,6 +24,10 @@ test("from nothing to an open ontology", async ({ window }) => {
   await window.keyboard.type("food & drink")
   await window.keyboard.press("Enter")
   await expect(file(window, "food & drink.owl").getByRole("button", { name: "Open" })).toBeVisible()
+  await window.getByRole("button", { name: "New File" }).click()
+  await window.keyboard.type("notes.ttl")
+  await window.keyboard.press("Enter")
+  await expect(file(window, "notes.ttl").getByRole("button", { name: "Open" })).toBeVisible()
 
   await wine.getByRole("button", { name: "Open" }).click()
   await expect(window).toHaveURL(/projects\/Cellar\/.*wine\.ttl/)

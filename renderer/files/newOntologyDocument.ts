@@ -1,21 +1,77 @@
 /** Under it new files get the IRI of their ontology. */
 export const newOntologyBaseIri = "http://example.org/ontologies/"
 
-/** An ontology without content, as RDF/XML. Its IRI is the base with the file's name, less the ending. */
-export function newOntologyDocument(fileName: string, baseIri = newOntologyBaseIri): string {
-  const iri = baseIri + encodeForIri(fileName.replace(/\.[^./]*$/, ""))
-  return `<?xml version="1.0"?>
+const OWL = "http://www.w3.org/2002/07/owl#"
+const RDF = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+
+/** Prefix and namespace; the ontology's own entities have none. */
+const prefixes = (iri: string) => [
+  ["", `${iri}#`],
+  ["owl", OWL],
+  ["rdf", RDF],
+  ["xsd", "http://www.w3.org/2001/XMLSchema#"],
+  ["rdfs", "http://www.w3.org/2000/01/rdf-schema#"],
+]
+
+const inLines = (lines: readonly string[]) => lines.map(line => `${line}\n`).join("")
+
+const turtle = (iri: string) =>
+  inLines([
+    ...prefixes(iri).map(([prefix, namespace]) => `@prefix ${prefix}: <${namespace}> .`),
+    "",
+    `<${iri}> a owl:Ontology .`,
+  ])
+
+const owlXml = (iri: string) =>
+  inLines([
+    `<?xml version="1.0"?>`,
+    `<Ontology xmlns="${OWL}" xml:base="${iri}" ontologyIRI="${iri}">`,
+    ...prefixes(iri).map(([prefix, namespace]) => `    <Prefix name="${prefix}" IRI="${namespace}"/>`),
+    "</Ontology>",
+  ])
+
+const rdfXml = (iri: string) => `<?xml version="1.0"?>
 <rdf:RDF xmlns="${iri}#"
      xml:base="${iri}"
-     xmlns:owl="http://www.w3.org/2002/07/owl#"
-     xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+     xmlns:owl="${OWL}"
+     xmlns:rdf="${RDF}"
      xmlns:xml="http://www.w3.org/XML/1998/namespace"
      xmlns:xsd="http://www.w3.org/2001/XMLSchema#"
      xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">
     <owl:Ontology rdf:about="${iri}"/>
-    <owl:Class rdf:about="http://www.w3.org/2002/07/owl#Thing"/>
+    <owl:Class rdf:about="${OWL}Thing"/>
 </rdf:RDF>
 `
+
+/** By the ending of the file's name; the others are RDF/XML. */
+const documents: Readonly<Record<string, (iri: string) => string>> = {
+  ttl: turtle,
+  n3: turtle,
+  nt: iri => `<${iri}> <${RDF}type> <${OWL}Ontology> .\n`,
+  jsonld: iri => `${JSON.stringify([{ "@id": iri, "@type": [`${OWL}Ontology`] }], null, 2)}\n`,
+  ofn: iri =>
+    inLines([
+      ...prefixes(iri).map(([prefix, namespace]) => `Prefix(${prefix}:=<${namespace}>)`),
+      "",
+      `Ontology(<${iri}>`,
+      ")",
+    ]),
+  omn: iri =>
+    inLines([
+      ...prefixes(iri).map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>`),
+      "",
+      `Ontology: <${iri}>`,
+    ]),
+  owlxml: owlXml,
+  owx: owlXml,
+  obo: iri => inLines(["format-version: 1.4", `ontology: ${iri}`]),
+}
+
+/** An ontology without content, in the format that the file's name promises. Its IRI is the base with the name, less the ending. */
+export function newOntologyDocument(fileName: string, baseIri = newOntologyBaseIri): string {
+  const iri = baseIri + encodeForIri(fileName.replace(/\.[^./]*$/, ""))
+  const extension = fileName.slice(fileName.lastIndexOf(".") + 1).toLowerCase()
+  return (documents[extension] ?? rdfXml)(iri)
 }
 
 /** Letters of every script stand in an IRI as they are; nothing that is left has a meaning in XML. */

@@ -60,7 +60,7 @@ test.each([
 test.each([
   ["wine.owl", "wine"],
   ["a&b.owl", "a%26b"],
-  ['q"<>.ttl', "q%22%3C%3E"],
+  ['q"<>.rdf', "q%22%3C%3E"],
   ["Käse und Wein.v2.owl", "Käse%20und%20Wein.v2"],
 ])("a new file %s holds an ontology that can be read", (fileName, ending) => {
   const root = new DOMParser().parseFromString(
@@ -71,4 +71,16 @@ test.each([
   const ontology = root.getElementsByTagNameNS("http://www.w3.org/2002/07/owl#", "Ontology")[0]
   expect(root.localName).toBe("RDF")
   expect(ontology?.getAttributeNS(about, "about")).toBe(newOntologyBaseIri + ending)
+})
+
+test.each([
+  ["tea.ttl", /^<http:\S+\/tea> a owl:Ontology \.$/m],
+  ["tea.NT", /^<http:\S+\/tea> <http\S+#type> <http\S+#Ontology> \.\n$/],
+  ["tea.jsonld", /^\[\s+\{\s+"@id": "http:\S+\/tea"/],
+  ["tea.owx", /^<Ontology .* ontologyIRI="http:\S+\/tea">$/m],
+  ["tea.ofn", /^Ontology\(<http:\S+\/tea>$/m],
+  ["tea.omn", /^Ontology: <http:\S+\/tea>$/m],
+  ["tea.obo", /^ontology: http:\S+\/tea$/m],
+])("%s begins in the format that its name promises", (fileName, statement) => {
+  expect(newOntologyDocument(fileName)).toMatch(statement)
 })

@@ -1,4 +1,4 @@
-import { ArrowDownToLine, GitPullRequest, Undo2 } from "lucide-react"
+import { ArrowDownToLine, GitPullRequest, Trash2 } from "lucide-react"
 import type { ReactNode } from "react"
 import { DraftModeToggle } from "../../collaboration/drafts/DraftModeToggle.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
@@ -63,7 +63,7 @@ function DraftActions() {
       </span>
       <DraftButton
         label="Discard"
-        icon={<Undo2 />}
+        icon={<Trash2 />}
         tooltip="Discard all your draft changes and start again from the current public version"
         onClick={confirmDiscardDraft}
       />
