@@ -98,19 +98,21 @@ function shapeOf(
 > {
   if (typeof expression === "string") return {}
   const restrictionType = restrictionTypes[expression.type]
-  if (restrictionType && "property" in expression && typeof expression.property === "string") {
+  const restricted = "property" in expression ? expression.property : undefined
+  const propertyIri = typeof restricted === "object" ? restricted.property : restricted
+  if (restrictionType && typeof restricted === "string") {
     const filler =
       "filler" in expression ? expression.filler : "value" in expression ? expression.value : undefined
     if (typeof filler === "string" && !filler.startsWith("_:"))
       return {
         isRestriction: true,
-        propertyIri: expression.property,
+        propertyIri,
         restrictionType,
         fillerIri: filler,
         cardinality: "cardinality" in expression ? expression.cardinality : undefined,
       }
   }
-  return { isComplex: true, expressionType: expression.type }
+  return { isComplex: true, expressionType: expression.type, propertyIri }
 }
 
 const restrictionTypes: Partial<Record<Exclude<ClassExpression, string>["type"], string>> = {

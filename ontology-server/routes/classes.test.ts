@@ -87,6 +87,7 @@ test("details of a class say what is stated, what it inherits and where", async 
       {
         isComplex: true,
         expressionType: "ObjectAllValuesFrom",
+        propertyIri: x("has"),
         definition: "'has topping' only (Tomato or Cheese)",
         names: {
           "'has topping'": { iri: x("has"), type: "objectProperty" },

@@ -1,4 +1,4 @@
-import { type AxiomEntry, isDataProperty, isTrueFlag } from "../ontology/classItem.ts"
+import { type AxiomEntry, isDataProperty } from "../ontology/classItem.ts"
 import type { EntityMark } from "../ui/EntityTypeIcon.tsx"
 import type { KnownProperties } from "./manchesterPieces.ts"
 
@@ -15,7 +15,7 @@ export function axiomEntityType(
     if (hasData && axiom.properties.some(iri => isObject(iri) || !isData(iri))) return "mixed"
     return hasData ? "dataProperty" : "objectProperty"
   }
-  if (isTrueFlag(axiom.isRestriction) && axiom.propertyIri) {
+  if (axiom.propertyIri) {
     return isDataProperty(axiom.propertyIri, dataProperties) ? "dataProperty" : "objectProperty"
   }
   return /xsd:|XMLSchema/.test(axiom.definition ?? "") ? "datatype" : "class"

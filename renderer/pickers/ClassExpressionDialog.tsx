@@ -6,6 +6,7 @@ import { expressionBlocks, readExpressions } from "../expressions/expressionBloc
 import type { ClassAxiomType, RestrictionData } from "../ontology/classItem.ts"
 import { findNode } from "../ontology/entityTree.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { type Tab, Tabs } from "../ui/Tabs.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"
 import type { ClassSource } from "./ClassTreePicker.tsx"
@@ -142,6 +143,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
             choices={withChosen(classExpressionDatatypes, data.filler)}
             selectedId={data.filler?.id}
             onSelect={filler => setData({ ...data, filler })}
+            icon={<EntityTypeIcon type="datatype" />}
             className="font-mono text-sm"
           />
         }

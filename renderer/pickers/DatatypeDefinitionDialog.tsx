@@ -1,6 +1,7 @@
 import { useState } from "react"
 import { builtinDatatypes } from "../ontology/datatypes.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
@@ -55,6 +56,7 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
             choices={shown.map(({ name, description }) => ({ id: name, label: name, description }))}
             selectedId={name}
             onSelect={({ id }) => setName(id)}
+            icon={<EntityTypeIcon type="datatype" />}
             empty="No datatypes match your search"
           />
           <Notice className="mx-4 mt-2 shrink-0" title="Tip:">

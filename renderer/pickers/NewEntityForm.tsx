@@ -20,7 +20,7 @@ export function NewEntityForm({ caption, placeholder, onCreate, onClose }: NewEn
     if (name.trim()) submit(() => onCreate(name.trim()))
   }
   return (
-    <div className="mx-2 my-1 flex items-end gap-2 rounded bg-sunken p-2">
+    <div className="mx-2 my-1 flex items-start gap-2 rounded bg-sunken p-2">
       <Field
         label={caption}
         hint="Press Enter to create, Escape to cancel"
@@ -48,10 +48,12 @@ export function NewEntityForm({ caption, placeholder, onCreate, onClose }: NewEn
           />
         )}
       </Field>
-      <CreateButton busy={isRunning} disabled={!name.trim()} onClick={create}>
+      <CreateButton className="mt-5.5" busy={isRunning} disabled={!name.trim()} onClick={create}>
         {isRunning ? "Creating..." : "Create"}
       </CreateButton>
-      <Button onClick={onClose}>Cancel</Button>
+      <Button className="mt-5.5" onClick={onClose}>
+        Cancel
+      </Button>
     </div>
   )
 }

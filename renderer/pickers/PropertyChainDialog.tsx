@@ -3,6 +3,7 @@ import { useState } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import { bestMatch } from "../hierarchy/hierarchyFilter.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
+import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { sharedLabels } from "../ui/sharedLabels.ts"
@@ -54,7 +55,7 @@ function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
       <div className="flex min-h-0 flex-1 border-y border-line">
         <section
           aria-labelledby="chain-properties"
-          className="flex min-w-0 flex-1 flex-col border-r border-line"
+          className={classNames("flex min-w-0 flex-col border-r border-line", isListShown && "flex-1")}
         >
           <div className="flex items-center px-3 pt-1">
             <h3 id="chain-properties" className="min-w-0 flex-1 truncate font-medium">

@@ -72,7 +72,12 @@ function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
           />
           <section aria-label="Keywords">
             <h3 className="text-sm font-medium text-muted">KEYWORDS</h3>
-            <Button size="small" onClick={() => setExpression(`${expression}${expression && " "}inverse `)}>
+            <Button
+              size="small"
+              // The field keeps the focus.
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => setExpression(`${expression}${expression && " "}inverse `)}
+            >
               inverse
             </Button>
           </section>

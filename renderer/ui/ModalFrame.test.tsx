@@ -58,7 +58,7 @@ test("keeps the focus inside, lets only the topmost dialog read Escape, and give
   // As when the field with the focus goes.
   screen.getByLabelText("first name").focus()
   screen.getByLabelText("first name").blur()
-  await waitFor(() => expect(screen.getByRole("dialog")).toBe(document.activeElement))
+  await waitFor(() => expect(screen.getByRole("listbox")).toBe(document.activeElement))
   await userEvent.click(screen.getByRole("button", { name: "More" }))
   await userEvent.keyboard("{Escape}")
   expect(screen.getAllByRole("dialog")).toHaveLength(1)
@@ -75,6 +75,7 @@ function Screen() {
       {open.map(title => (
         <ModalFrame key={title} title={title} onClose={() => setOpen(open.slice(0, -1))}>
           <TextInput aria-label={`${title} name`} />
+          <div role="listbox" tabIndex={0} aria-label={`${title} names`} />
           <Button onClick={() => setOpen(["first", "second"])}>More</Button>
         </ModalFrame>
       ))}

@@ -3,6 +3,7 @@ import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, us
 import { createPortal } from "react-dom"
 import { classNames } from "./classNames.ts"
 import { IconButton } from "./IconButton.tsx"
+import { keepFocusInside } from "./keepFocusInside.ts"
 
 export interface ModalFrameProps {
   readonly title: ReactNode
@@ -94,20 +95,13 @@ export function ModalFrame({
         target instanceof HTMLElement && target.closest("#root") && !panel.current?.contains(target)
       if (isOnTop() && left) panel.current?.focus()
     }
-    // The field or button that had the focus may be gone, as in a form that closes itself.
-    const onFocusOut = ({ relatedTarget }: FocusEvent) => {
-      if (relatedTarget) return
-      queueMicrotask(() => {
-        if (isOnTop() && document.activeElement === document.body) panel.current?.focus()
-      })
-    }
+    const release = panel.current ? keepFocusInside(panel.current, isOnTop) : undefined
     document.addEventListener("keydown", onKeyDown)
     document.addEventListener("focusin", onFocusIn)
-    document.addEventListener("focusout", onFocusOut)
     return () => {
+      release?.()
       document.removeEventListener("keydown", onKeyDown)
       document.removeEventListener("focusin", onFocusIn)
-      document.removeEventListener("focusout", onFocusOut)
     }
   }, [layer])
 

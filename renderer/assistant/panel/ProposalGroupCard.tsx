@@ -2,6 +2,7 @@ import { Check, CircleAlert, ShieldAlert } from "lucide-react"
 import type { ProposalGroup } from "../../../protocol/routes/assistant.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { decisionOf, type GroupDecision, isApprovable, type ReviewEntry } from "../chat.ts"
@@ -32,6 +33,8 @@ export function ProposalGroupCard({
   return (
     <article
       aria-label={`Change group ${entry.groups.indexOf(group) + 1}`}
+      tabIndex={-1}
+      ref={keepFocusInside}
       className="flex min-w-0 flex-col gap-2 rounded border border-line px-2 py-2"
     >
       <div className={classNames("flex min-w-0 flex-col gap-2", isUndone && "opacity-60")}>
