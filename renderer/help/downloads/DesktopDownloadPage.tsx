@@ -45,6 +45,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
   const entry = entries[selected]
   const version = entry?.version ?? "…"
   const macs = available.filter(isMac)
+  const hasNone = !isLoading && Object.keys(entries).length === 0
 
   const download = (key: string) => openInstaller(key)
   const start = () => {
@@ -107,7 +108,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
           )}
           <button
             type="button"
-            disabled={isLoading || isStarting}
+            disabled={isLoading || isStarting || hasNone}
             onClick={start}
             className="flex items-center gap-3 rounded bg-accent px-4 py-2.5 text-left text-on-accent hover:brightness-110 disabled:opacity-60"
           >
@@ -117,7 +118,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
                 {isLoading ? "Loading…" : `Download for ${platform.label} (v${version})`}
               </span>
               <span className="block text-sm">
-                {formatFileSize(entry?.size) || "Installer"}
+                {hasNone ? "This server offers no installer yet" : formatFileSize(entry?.size) || "Installer"}
                 {/* Only this one updates itself. */}
                 {selected === "windows-x64" && " · In-app updates included"}
               </span>
