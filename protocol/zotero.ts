@@ -9,7 +9,7 @@ export const zoteroAddresses = {
 
 export interface ZoteroPage {
   readonly items: readonly ZoteroItem[]
-  /** How many there are in all. */
+  /** How many there are in all; infinite when Zotero gives no number, and the last page is then the one that is not full. */
   readonly totalResults: number
 }
 
@@ -45,8 +45,6 @@ export async function fetchZoteroItems(
   if (answer.status === 403) throw new Error("Invalid Zotero API key")
   if (answer.status === 404) throw new Error("Zotero user/group not found")
   if (!answer.ok) throw new Error(`Zotero API error: ${answer.status}`)
-  return {
-    items: await answer.json(),
-    totalResults: Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10) || 0,
-  }
+  const total = Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10)
+  return { items: await answer.json(), totalResults: Number.isNaN(total) ? Number.POSITIVE_INFINITY : total }
 }

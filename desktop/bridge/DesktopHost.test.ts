@@ -148,13 +148,19 @@ test("a Zotero library comes in pages, with the sealed key", async () => {
   expect(new URL(requests[0]?.url ?? "").searchParams.get("q")).toBe("wine")
 })
 
-test("a Zotero answer without a total ends after its first page", async () => {
+test.each([
+  ["without a total ends after its first page", {}, false],
+  ["with a total that is no number goes on to the page that is not full", { "Total-Results": "many" }, true],
+])("a Zotero answer %s", async (_, headers, hasMore) => {
   const { posted } = await send(
     { type: "requestZoteroLibrary" },
-    { storage: zotero, server: { "GET /users/u/items": items(100) } },
+    {
+      storage: zotero,
+      server: { "GET /users/u/items": () => Response.json(items(100), { headers }) },
+    },
   )
-  expect(posted.map(({ type }) => type)).toEqual(["zoteroLibraryData", "zoteroLibraryDataComplete"])
-  expect(posted[0]).toMatchObject({ hasMore: false })
+  expect(posted[0]).toMatchObject({ type: "zoteroLibraryData", hasMore })
+  expect(posted.slice(1).map(({ type }) => type)).toEqual(hasMore ? [] : ["zoteroLibraryDataComplete"])
 })
 
 test.each([

@@ -28,7 +28,8 @@ export async function sendZoteroLibrary({
       const type = start === 0 ? "zoteroLibraryData" : "zoteroLibraryDataAppend"
       start += items.length
       hasMore = items.length === zoteroPageSize && start < totalResults
-      postToPage({ type, items, hasMore, librarySessionId, totalResults, loadedSoFar: start })
+      const total = Number.isFinite(totalResults) ? { totalResults, loadedSoFar: start } : {}
+      postToPage({ type, items, hasMore, librarySessionId, ...total })
     }
     postToPage({ type: "zoteroLibraryDataComplete", librarySessionId })
   } catch (error) {
