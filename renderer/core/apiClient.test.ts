@@ -119,6 +119,11 @@ describe("directly to the server", () => {
     [502, "<html>", BUSY],
     [503, { message: "x" }, BUSY],
     [504, {}, BUSY],
+    [
+      200,
+      "<html>Sign in to this network",
+      "The server could not be reached. Check your connection and try again.",
+    ],
   ])("status %i with %j reads %j", async (status, body, message) => {
     await serve({ status, body })
     expect(await failureOf(apiClient.get("/api/x"))).toMatchObject({

@@ -80,6 +80,8 @@ interface HttpRequest extends BodyRequestOptions {
 /** Where the server gives no reason. */
 export const MAINTENANCE_TEXT = "System is under maintenance."
 
+const NOT_THE_SERVER = "The server could not be reached. Check your connection and try again."
+
 let currentBaseUrl = ""
 
 /** The one way to the ontology server: every method gives the body of the answer or throws an `ApiError`. */
@@ -206,12 +208,12 @@ export class ApiClient {
   }
 
   async #sendDirectly(request: HttpRequest): Promise<unknown> {
-    try {
-      const answer = await this.#http.request<unknown>({ ...request, ...this.#addressed(request) })
-      return answer.data
-    } catch (error) {
-      throw this.#directError(error)
-    }
+    const { status, data } = await this.#http
+      .request<unknown>({ ...request, ...this.#addressed(request) })
+      .catch(error => Promise.reject(this.#directError(error)))
+    // The server answers with records. A text comes from somebody in between, such as a network that asks to sign in.
+    if (typeof data === "string" && data !== "") throw new ApiError(NOT_THE_SERVER, status, data)
+    return data
   }
 
   /** Adds where the request goes and who asks. */

@@ -42,7 +42,10 @@ export function AssertionSections({
       )}
       rowKey={({ id }) => id}
       renderRow={assertion => <AssertionRow {...props} section={section} assertion={assertion} />}
-      emptyMessage={isComplete && `No ${section.title.toLowerCase()}`}
+      emptyMessage={
+        // Half of it would say nothing that the title does not say.
+        isComplete && <span className="hidden @min-[512px]:inline">No {section.title.toLowerCase()}</span>
+      }
       themeColor="purple"
       isTall
       addName={`Add ${section.title.toLowerCase().replace(/s$/, "")}`}

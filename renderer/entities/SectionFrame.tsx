@@ -56,7 +56,7 @@ export function SectionFrame<Row>({
       aria-label={title}
       data-testid={testId}
       // Empty sections stand close together.
-      className={isEmpty && !children ? "my-px" : "my-2.5 first:mt-px"}
+      className={classNames("@container", isEmpty && !children ? "my-px" : "my-2.5 first:mt-px")}
     >
       <SectionHeader
         title={title}
@@ -122,7 +122,7 @@ function SectionHeader({
   )
   // Where there is little room the title stays whole.
   const message = emptyMessage && (
-    <span className="shrink-[99] truncate font-normal text-faint">{emptyMessage}</span>
+    <span className="min-w-0 flex-1 truncate font-normal text-faint">{emptyMessage}</span>
   )
   if (!onAdd) {
     return (

@@ -39,7 +39,7 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
   return (
     // In the order of their use. For the eye the display's buttons share the heading's line, so that long headings fit.
     <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-y-1 px-2 pt-2">
-      <h2 className="truncate pl-1 font-semibold">{look.label} hierarchy</h2>
+      <h2 className="col-span-2 truncate pl-1 font-semibold">{look.label} hierarchy</h2>
       <div
         role="group"
         aria-label="Hierarchy view"

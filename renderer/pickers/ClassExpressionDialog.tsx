@@ -110,6 +110,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     setChosenClass(chosen => (chosen?.id === iri ? null : chosen))
     setObject(choice => (choice.filler?.id === iri ? { ...choice, filler: null } : choice))
   }
+  const tabs = allTabs.filter(({ id }) => rest.allowedTabs?.includes(id) ?? true)
   const addProperty = (add: typeof properties.onAddObjectProperty) => (projectId ? add : undefined)
   const bodies: Readonly<Record<ClassExpressionTab, ReactNode>> = {
     hierarchy: (
@@ -159,7 +160,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
           value={text}
           onChange={setText}
         />
-        <SyntaxHelp />
+        <SyntaxHelp hasRestrictionTab={tabs.some(({ id }) => id.endsWith("Restriction"))} />
       </div>
     ),
     objectRestriction: (
@@ -201,7 +202,6 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
     ),
   }
 
-  const { allowedTabs } = rest
   return (
     <PickerFrame
       title={title}
@@ -225,13 +225,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         )
       }
     >
-      <Tabs
-        label={title}
-        tabs={allTabs.filter(({ id }) => allowedTabs?.includes(id) ?? true)}
-        selected={tab}
-        onSelect={setTab}
-        className="flex-wrap gap-y-0"
-      />
+      <Tabs label={title} tabs={tabs} selected={tab} onSelect={setTab} className="flex-wrap gap-y-0" />
       {allTabs.map(({ id, label }) => (
         // Whatever was chosen on a tab is there again when the user comes back to it.
         <Activity key={id} mode={id === tab ? "visible" : "hidden"}>

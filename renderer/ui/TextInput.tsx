@@ -39,7 +39,7 @@ export function TextInput({
       type={type}
       className={classNames(
         isQuiet ? quietLook : controlLook,
-        "h-7 px-2",
+        "h-7 px-2 text-ellipsis",
         mono && "font-mono text-sm",
         icon ? "pl-7" : undefined,
         trailing ? "pr-7" : undefined,
