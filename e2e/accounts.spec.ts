@@ -45,6 +45,7 @@ test("a team from its first account to its last day", async ({ team }) => {
     await olga.getByLabel("Workspace role").selectOption("Admin")
     await button(olga, "Send Invitation").click()
     await expect(olga.getByText("Invitation sent successfully!")).toBeVisible()
+    await expect(olga.getByText("Pending", { exact: true })).toBeVisible({ timeout: 5000 })
 
     const invitation = await team.linkMailedTo("mia@lab.org")
     await mia.goto(invitation)

@@ -83,7 +83,7 @@ export function ProjectDashboard({
     showConfirmDialog,
     loadData,
   })
-  const { handleInviteMember } = useMemberInvitation(user, showToast)
+  const { handleInviteMember } = useMemberInvitation(user, showToast, workspace.refreshMembers)
 
   const [view, setView] = useState<ViewMode>("grid")
   const [search, setSearch] = useState("")

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react"
+import { useCallback, useEffect, useState } from "react"
 import type { WorkspaceRecord } from "../../protocol/routes/workspaces.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
@@ -16,24 +16,26 @@ export function useWorkspaceMembersPolling(user: AuthUser | null) {
   const [workspaceDisplayName, setWorkspaceDisplayName] = useState("")
   const workspaceId = isDesktopApp() ? undefined : user?.workspaceId
 
-  useEffect(() => {
+  const refreshMembers = useCallback(async () => {
     if (!workspaceId) return
-    const poll = async () => {
-      try {
-        const workspace = await fetchWorkspace(workspaceId)
-        const rows = toMemberRows(workspace.members ?? [])
-        setTeamMembers(shown => (JSON.stringify(shown) === JSON.stringify(rows) ? shown : rows))
-        setWorkspaceOwnerId(workspace.ownerId)
-        setWorkspaceDisplayName(workspace.name ?? "")
-      } catch {
-        // The next poll asks again; until then the last known members stand.
-      }
+    try {
+      const workspace = await fetchWorkspace(workspaceId)
+      const rows = toMemberRows(workspace.members ?? [])
+      setTeamMembers(shown => (JSON.stringify(shown) === JSON.stringify(rows) ? shown : rows))
+      setWorkspaceOwnerId(workspace.ownerId)
+      setWorkspaceDisplayName(workspace.name ?? "")
+    } catch {
+      // The next poll asks again; until then the last known members stand.
     }
-    const timer = setInterval(poll, POLL_INTERVAL)
-    return () => clearInterval(timer)
   }, [workspaceId])
 
+  useEffect(() => {
+    const timer = setInterval(refreshMembers, POLL_INTERVAL)
+    return () => clearInterval(timer)
+  }, [refreshMembers])
+
   return {
+    refreshMembers,
     teamMembers,
     setTeamMembers,
     workspaceOwnerId,

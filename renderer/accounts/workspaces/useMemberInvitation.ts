@@ -7,7 +7,7 @@ import type { ShowToast } from "../useDashboardNotices.ts"
 import { fetchWorkspace } from "../useWorkspaceMembersPolling.ts"
 
 /** Inviting somebody, after a look at who belongs to the workspace by now. */
-export function useMemberInvitation(user: AuthUser | null, showToast: ShowToast) {
+export function useMemberInvitation(user: AuthUser | null, showToast: ShowToast, refreshMembers: () => void) {
   const workspaceId = user?.workspaceId ?? "default"
 
   /** Why nobody has to be invited, or cannot be. */
@@ -35,7 +35,10 @@ export function useMemberInvitation(user: AuthUser | null, showToast: ShowToast)
     try {
       const obstacle = await findObstacle(email)
       if (obstacle) return showToast(obstacle, "warning")
-      return await apiClient.request("POST /api/invitations/send", { body: { workspaceId, email, role } })
+      const body = { workspaceId, email, role }
+      const sent = await apiClient.request("POST /api/invitations/send", { body })
+      refreshMembers()
+      return sent
     } catch (error) {
       console.error("Error inviting member:", error)
       throw new Error(apiErrorText(error, "Failed to send invitation"), { cause: error })
