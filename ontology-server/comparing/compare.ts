@@ -2,6 +2,7 @@ import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import type { Steps } from "../timeSlices.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
 
 /**
@@ -37,10 +38,10 @@ interface Change {
  * that entity, and so does whatever the other side has said with its name since: all of it stays or goes together, and
  * nothing brings back the bare name.
  */
-export function compare(mine: Side, theirs: Side): readonly Difference[] {
+export function* compare(mine: Side, theirs: Side): Steps<readonly Difference[]> {
   const { table } = mine.ontology
-  const changes = changesOf(mine, theirs)
-  const removed = removedEntities(changes, mine.ontology, theirs.ontology)
+  const changes = yield* changesOf(mine, theirs)
+  const removed = yield* removedEntities(changes, mine.ontology, theirs.ontology)
 
   const itemsOf = ({ node, by, isAdded }: Change): readonly Item[] => {
     const entities = new Set<Item>()
@@ -53,6 +54,7 @@ export function compare(mine: Side, theirs: Side): readonly Difference[] {
 
   const found = new Map<Item, Record<Change["by"], { readonly added: Axiom[]; readonly removed: Axiom[] }>>()
   for (const change of changes) {
+    yield
     const axiom = mine.ontology.read(change.node)
     for (const item of itemsOf(change)) {
       const known = found.get(item)
@@ -73,15 +75,17 @@ export function compare(mine: Side, theirs: Side): readonly Difference[] {
  * Those changes of one side that can meet some of the other: they are about an entity that the other side has named, or name one
  * about which it has changed something. After a change of everything hardly any are left to compare.
  */
-export function meeting(
+export function* meeting(
   table: AxiomTable,
   changes: ReadonlySet<number>,
   others: ReadonlySet<number>,
-): ReadonlySet<number> {
-  if (others.size === 0) return others
+): Steps<ReadonlySet<number>> {
+  const met = new Set<number>()
+  if (changes.size === 0 || others.size === 0) return met
   const named = new Set<number>()
   const subjects = new Set<number>()
   for (const node of others) {
+    yield
     table.eachNameIn(node, name => named.add(name))
     for (const subject of subjectsOf(table, table.bare(node))) subjects.add(subject)
   }
@@ -94,7 +98,11 @@ export function meeting(
       })
     return isMet
   }
-  return new Set([...changes].filter(canMeet))
+  for (const node of changes) {
+    yield
+    if (canMeet(node)) met.add(node)
+  }
+  return met
 }
 
 export function isAny({ added, removed }: AxiomChanges): boolean {
@@ -102,23 +110,26 @@ export function isAny({ added, removed }: AxiomChanges): boolean {
 }
 
 /** Each axiom that only one side states, and whose change that was. */
-function changesOf(mine: Side, theirs: Side): readonly Change[] {
-  return [...new Set([...mine.changed, ...theirs.changed])]
-    .filter(node => mine.ontology.isStated(node) !== theirs.ontology.isStated(node))
-    .map(node => {
-      const by = mine.changed.has(node) ? "mine" : "theirs"
-      return { node, by, isAdded: (by === "mine" ? mine : theirs).ontology.isStated(node) }
-    })
+function* changesOf(mine: Side, theirs: Side): Steps<readonly Change[]> {
+  const changes: Change[] = []
+  for (const node of new Set([...mine.changed, ...theirs.changed])) {
+    yield
+    if (mine.ontology.isStated(node) === theirs.ontology.isStated(node)) continue
+    const by = mine.changed.has(node) ? "mine" : "theirs"
+    changes.push({ node, by, isAdded: (by === "mine" ? mine : theirs).ontology.isStated(node) })
+  }
+  return changes
 }
 
 /** The entities about which a side has removed something, and of which it knows nothing any more, unlike the other. */
-function removedEntities(
+function* removedEntities(
   changes: readonly Change[],
   mine: Ontology,
   theirs: Ontology,
-): ReadonlyMap<Item, "mine" | "theirs"> {
+): Steps<ReadonlyMap<Item, "mine" | "theirs">> {
   const removed = new Map<Item, "mine" | "theirs">()
   for (const { node, by, isAdded } of changes) {
+    yield
     if (isAdded) continue
     const item = itemOf(mine.table, node)
     const [own, other] = by === "mine" ? [mine, theirs] : [theirs, mine]

@@ -5,6 +5,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import { randomNumbers } from "../randomNumbers.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
 import { EntityNames } from "../store/EntityNames.ts"
+import { atOnce } from "../timeSlices.ts"
 import { compare, type Side } from "./compare.ts"
 import { draftDiff, publishConflicts, pullAnalysis } from "./draftRecords.ts"
 import type { Item } from "./itemOf.ts"
@@ -52,10 +53,10 @@ function sidesOf(base: Stated, mine: Stated, theirs: Stated): readonly [Side, Si
 /** Settles all conflicts as `choose` says. Gives them, and what both sides state in the end. */
 function settled(base: Stated, mine: Stated, theirs: Stated, choose: (item: Item) => Choice) {
   const [one, other] = sidesOf(base, mine, theirs)
-  const differences = compare(one, other)
+  const differences = atOnce(compare(one, other))
   const conflicts = differences.filter(({ isConflict }) => isConflict).map(({ item }) => item)
-  if (conflicts.length > 0) expect(settle(differences, new Map())).toBeUndefined()
-  const changes = settle(differences, new Map(conflicts.map(item => [item, choose(item)])))!
+  if (conflicts.length > 0) expect(atOnce(settle(differences, new Map()))).toBeUndefined()
+  const changes = atOnce(settle(differences, new Map(conflicts.map(item => [item, choose(item)]))))!
   one.ontology.apply(changes.forMine)
   other.ontology.apply(changes.forTheirs)
   const result = statedBy(one.ontology.axioms())
@@ -254,7 +255,7 @@ test("people read what a draft has changed, what a pull brings and what they hav
     yourValue: iri("2"),
     publicValue: iri("3"),
   }
-  expect(draftDiff(compared)).toMatchObject({
+  expect(atOnce(draftDiff(compared))).toMatchObject({
     publicChangedSinceDraft: true,
     conflictCount: 3,
     changes: [
@@ -265,7 +266,7 @@ test("people read what a draft has changed, what a pull brings and what they hav
     header: [{ ...versions, conflict: true }],
     otherAxioms: { added: 1, removed: 0, items: [{ axiom: "not A SubClassOf Bumblebee", change: "added" }] },
   })
-  expect(pullAnalysis(compared)).toMatchObject({
+  expect(atOnce(pullAnalysis(compared))).toMatchObject({
     safeChanges: [{ entityIri: iri("Other"), kind: "public_only", publicAxioms: "Class: Other" }],
     conflicts: expect.arrayContaining([
       expect.objectContaining({ entityIri: iri("C"), kind: "different", yourAxioms: used.join("\n") }),
@@ -273,11 +274,13 @@ test("people read what a draft has changed, what a pull brings and what they hav
     ]),
     draftOnlyCount: 1,
   })
-  expect(publishConflicts(compared, item => (item === iri("B") ? "Olga" : undefined))).toContainEqual({
-    entityIRI: iri("B"),
-    entityLabel: "Bumblebee",
-    changedBy: "Olga",
-    yourAxioms: bee.mine.join("\n"),
-    mainAxioms: bee.theirs.join("\n"),
-  })
+  expect(atOnce(publishConflicts(compared, item => (item === iri("B") ? "Olga" : undefined)))).toContainEqual(
+    {
+      entityIRI: iri("B"),
+      entityLabel: "Bumblebee",
+      changedBy: "Olga",
+      yourAxioms: bee.mine.join("\n"),
+      mainAxioms: bee.theirs.join("\n"),
+    },
+  )
 })

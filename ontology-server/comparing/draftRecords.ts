@@ -12,6 +12,7 @@ import { compare as inOrder } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { Steps } from "../timeSlices.ts"
 import { compare, type Difference, isAny, meeting } from "./compare.ts"
 import { type Description, describeDifference, textOf } from "./describeDifference.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "./itemOf.ts"
@@ -26,21 +27,28 @@ export interface ComparedDraft {
 }
 
 /** All in which the draft has changed something. */
-export function ownDifferences({ draft, shared, mine, theirs }: ComparedDraft): readonly Difference[] {
-  const met = meeting(draft.ontology.table, theirs, mine)
-  return compare(
+export function* ownDifferences({
+  draft,
+  shared,
+  mine,
+  theirs,
+}: ComparedDraft): Steps<readonly Difference[]> {
+  const met = yield* meeting(draft.ontology.table, theirs, mine)
+  const differences = yield* compare(
     { ontology: draft.ontology, changed: mine },
     { ontology: shared.ontology, changed: met },
-  ).filter(difference => isAny(difference.mine))
+  )
+  return differences.filter(difference => isAny(difference.mine))
 }
 
 /** What people have to decide about. */
-export function conflictsIn({ draft, shared, mine, theirs }: ComparedDraft): readonly Difference[] {
+export function* conflictsIn({ draft, shared, mine, theirs }: ComparedDraft): Steps<readonly Difference[]> {
   const { table } = draft.ontology
-  return compare(
-    { ontology: draft.ontology, changed: meeting(table, mine, theirs) },
-    { ontology: shared.ontology, changed: meeting(table, theirs, mine) },
-  ).filter(({ isConflict }) => isConflict)
+  const differences = yield* compare(
+    { ontology: draft.ontology, changed: yield* meeting(table, mine, theirs) },
+    { ontology: shared.ontology, changed: yield* meeting(table, theirs, mine) },
+  )
+  return differences.filter(({ isConflict }) => isConflict)
 }
 
 /** The shared ontology says something new that the draft does not. */
@@ -55,15 +63,17 @@ const mostDifferences = 5_000
 const mostDescribed = 1_000
 
 /** What the draft has changed. */
-export function draftDiff(compared: ComparedDraft): DraftDiff {
+export function* draftDiff(compared: ComparedDraft): Steps<DraftDiff> {
   const sides = { mine: compared.draft, theirs: compared.shared }
-  const differences = ownDifferences(compared)
-  const own = conflictsFirst(differences)
-    .slice(0, mostDifferences)
-    .map((difference, place) => ({
+  const differences = yield* ownDifferences(compared)
+  const own: (Difference & { readonly description: Description })[] = []
+  for (const difference of conflictsFirst(differences).slice(0, mostDifferences)) {
+    yield
+    own.push({
       ...difference,
-      description: describeDifference(sides, difference, place < mostDescribed),
-    }))
+      description: describeDifference(sides, difference, own.length < mostDescribed),
+    })
+  }
   const others = own.find(({ item }) => item === otherAxioms)?.mine
   const { added = [], removed = [] } = others ?? {}
   return {
@@ -160,10 +170,10 @@ function formerTexts({ draft, shared, theirs }: ComparedDraft, field: HeaderFiel
 }
 
 /** What a pull brings into the draft, and what its author has to choose. */
-export function pullAnalysis(compared: ComparedDraft): PullAnalysis {
+export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
   const { draft, shared, mine, theirs } = compared
   const sides = { mine: draft, theirs: shared }
-  const differences = compare(
+  const differences = yield* compare(
     { ontology: draft.ontology, changed: mine },
     { ontology: shared.ontology, changed: theirs },
   )
@@ -186,13 +196,19 @@ export function pullAnalysis(compared: ComparedDraft): PullAnalysis {
   const isOnlyInDraft = ({ item, removedBy }: Difference) =>
     !removedBy && draft.ontology.kindsOf(item).length > 0 && shared.ontology.kindsOf(item).length === 0
   const isHeaderOrOther = ({ item }: Difference) => item === otherAxioms || headerFieldOf(item) !== undefined
+  const safeChanges: PulledItem[] = []
+  const conflicts: PulledItem[] = []
+  for (const difference of differences) {
+    yield
+    if (difference.isConflict) conflicts.push(pulled(difference))
+    else if (isAny(difference.theirs)) {
+      const isDescribed = safeChanges.length < mostDescribed || isHeaderOrOther(difference)
+      safeChanges.push(isDescribed ? pulled(difference) : counted(difference))
+    }
+  }
   return {
-    safeChanges: differences
-      .filter(({ theirs, isConflict }) => isAny(theirs) && !isConflict)
-      .map((difference, place) =>
-        place < mostDescribed || isHeaderOrOther(difference) ? pulled(difference) : counted(difference),
-      ),
-    conflicts: differences.filter(({ isConflict }) => isConflict).map(pulled),
+    safeChanges,
+    conflicts,
     draftOnlyCount: differences.filter(isOnlyInDraft).length,
     baselineLost: false,
     directCompare: false,
@@ -200,12 +216,13 @@ export function pullAnalysis(compared: ComparedDraft): PullAnalysis {
 }
 
 /** What has to be chosen before publishing. `changedBy` knows who changed an item last in the shared ontology. */
-export function publishConflicts(
+export function* publishConflicts(
   compared: ComparedDraft,
   changedBy: (item: Item) => string | undefined,
-): readonly PublishConflict[] {
+): Steps<readonly PublishConflict[]> {
   const sides = { mine: compared.draft, theirs: compared.shared }
-  return conflictsIn(compared).map(difference => {
+  const conflicts = yield* conflictsIn(compared)
+  return conflicts.map(difference => {
     const { item, label, mine, theirs } = describeDifference(sides, difference)
     return {
       entityIRI: item,

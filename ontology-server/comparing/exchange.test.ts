@@ -279,3 +279,36 @@ test.each([1, 17, 22])(
     }
   },
 )
+
+test("while a very large draft is published, its author and others go on, and nothing of theirs is lost", async () => {
+  const server = (await newDraftStore())()
+  const [draft, everybody] = [await server.draft(), await server.shared()]
+  const declare = (open: OpenOntology, user: typeof mia, ...names: readonly string[]) => {
+    const added = names.map(
+      (name): Axiom => ({ type: "Declaration", kind: "Class", entity: `http://x#${name}` }),
+    )
+    return open.commit({ added, removed: [] }, { user, label: "Add", operations: [] })
+  }
+  await declare(draft, mia, ...Array.from({ length: 20_000 }, (_, number) => `Large${number}`))
+  let isPublished = false
+  const publishing = publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true }).finally(
+    () => {
+      isPublished = true
+    },
+  )
+  let count = 0
+  for (; !isPublished; count++) {
+    await declare(everybody, olga, `Other${count}`)
+    await declare(draft, mia, `Own${count}`)
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+  await publishing
+  await draft.catchUp()
+  const classes = ({ ontology }: OpenOntology) => [...ontology.entities("Class")].length
+  expect(count).toBeGreaterThan(2)
+  expect(classes(everybody) + draft.base!.mine.size).toBe(20_000 + 2 * count)
+  expect(classes(draft) + draft.base!.theirs.size).toBe(20_000 + 2 * count)
+  await pull(draft, new Map(), mia)
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  expect(classes(everybody)).toBe(20_000 + 2 * count)
+})

@@ -1,14 +1,19 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
+import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
 import { type ComparedDraft, ownDifferences } from "./draftRecords.ts"
 import { type Choices, settle, statedByOne } from "./settle.ts"
+
+/** So often a large draft is compared while others go on with one of the two. Then they wait. */
+const mostTries = 5
 
 /** Some conflict has no choice, so nothing was changed. */
 export interface Undecided {
@@ -28,6 +33,21 @@ interface PublishingNote extends Pick<Publication, "request" | "note"> {
 export function besideShared(draft: OpenOntology): ComparedDraft {
   const { shared, mine, theirs } = baseOf(draft)
   return { draft, shared, mine, theirs }
+}
+
+/** Reads both while others have their turn. */
+export function readBesideShared<Result>(
+  draft: OpenOntology,
+  read: (compared: ComparedDraft) => Steps<Result>,
+): Promise<Result> {
+  return whileUnchanged([draft.ontology, baseOf(draft).shared.ontology], () => read(besideShared(draft)))
+}
+
+/** Lets others have their turn, but not for ever: whoever edits all the time would keep it from its end. */
+function patiently() {
+  let tries = 0
+  return async <Result>(work: Steps<Result>): Promise<Result> =>
+    ++tries < mostTries ? inSlices(work) : atOnce(work)
 }
 
 function baseOf({ base }: OpenOntology): DraftBase {
@@ -60,13 +80,19 @@ export async function publish(
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = baseOf(draft)
-  // What a kill could still take away from the draft must not be public, and nothing is published twice.
+  const workOut = patiently()
+  let published: Publishing | Undecided
+  let { state } = baseOf(draft)
   do {
-    await draft.settled()
-    await draft.catchUp()
-  } while (baseOf(draft).unlearned.length > 0)
-  if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
-  const published = publishing(draft, choices, isByAuthor)
+    // What a kill could still take away from the draft must not be public, and nothing is published twice.
+    do {
+      await draft.settled()
+      await draft.catchUp()
+    } while (baseOf(draft).unlearned.length > 0)
+    if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
+    state = baseOf(draft).state
+    published = await workOut(publishing(draft, choices, isByAuthor))
+  } while (baseOf(draft).state !== state)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)
   return shared.commit(published.changes, {
@@ -93,15 +119,24 @@ interface Publishing {
   readonly also: AxiomChanges
 }
 
-function publishing(draft: OpenOntology, choices: Choices, isByAuthor: boolean): Publishing | Undecided {
+function* publishing(
+  draft: OpenOntology,
+  choices: Choices,
+  isByAuthor: boolean,
+): Steps<Publishing | Undecided> {
   const { mine, shared } = baseOf(draft)
-  const differences = ownDifferences(besideShared(draft))
-  const changes = settle(differences, choices)?.forTheirs
+  const differences = yield* ownDifferences(besideShared(draft))
+  const changes = (yield* settle(differences, choices))?.forTheirs
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
-  const changed = new Set([...changes.added, ...changes.removed].map(axiom => table.find(axiom)))
+  const changed = new Set<number>()
+  for (const axiom of [...changes.added, ...changes.removed]) {
+    yield
+    changed.add(table.find(axiom))
+  }
   const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
   for (const node of mine) {
+    yield
     const isPublic = shared.ontology.isStated(node)
     // What a reviewer has decided against stays in the draft.
     const isTakenOver = isByAuthor || isPublic === draft.ontology.isStated(node)
@@ -117,10 +152,11 @@ export async function pull(
   choices: Choices,
   user: ChangeSet["user"],
 ): Promise<AppliedChange | Undecided | undefined> {
+  const workOut = patiently()
   let refused: Undecided | undefined
   const change = await draft.settle(
-    () => {
-      const pulled = pulling(draft, choices)
+    async () => {
+      const pulled = await workOut(pulling(draft, choices))
       refused = "conflicts" in pulled ? pulled : undefined
       return "conflicts" in pulled ? undefined : pulled
     },
@@ -129,10 +165,10 @@ export async function pull(
   return refused ?? change
 }
 
-function pulling(draft: OpenOntology, choices: Choices): Settling | Undecided {
+function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
   const { theirs } = baseOf(draft)
-  const differences = ownDifferences(besideShared(draft))
-  const changes = settle(differences, choices)?.forMine
+  const differences = yield* ownDifferences(besideShared(draft))
+  const changes = (yield* settle(differences, choices))?.forMine
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
   const numberOf = (axiom: Axiom) => table.find(axiom)
@@ -140,6 +176,7 @@ function pulling(draft: OpenOntology, choices: Choices): Settling | Undecided {
   const wanted = new Set<number>()
   const changed = new Set([...changes.added, ...changes.removed].map(numberOf))
   for (const difference of differences) {
+    yield
     if (!isAny(difference.theirs)) continue
     for (const node of Object.values(statedByOne(difference)).flat().map(numberOf)) {
       settled.add(node)

@@ -1,20 +1,25 @@
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
 import type { Item } from "./itemOf.ts"
 
 export type Choice = "mine" | "theirs" | "both"
 export type Choices = Pick<ReadonlyMap<Item, Choice>, "get">
 
-/** What each side has to change so that both are the same; undefined while a conflict has no choice. */
-export function settle(
-  differences: readonly Difference[],
-  choices: Choices,
-): { readonly forMine: AxiomChanges; readonly forTheirs: AxiomChanges } | undefined {
+/** What each side has to change so that both are the same. */
+export interface Settlement {
+  readonly forMine: AxiomChanges
+  readonly forTheirs: AxiomChanges
+}
+
+/** Undefined while a conflict has no choice. */
+export function* settle(differences: readonly Difference[], choices: Choices): Steps<Settlement | undefined> {
   const onlyMine = new Set<Axiom>()
   const onlyTheirs = new Set<Axiom>()
   /** An axiom that names several removed entities stays only where all of them do. */
   const goes = new Set<Axiom>()
   for (const difference of differences) {
+    yield
     const choice = difference.isConflict ? choices.get(difference.item) : choiceWithoutConflict(difference)
     if (choice === undefined) return undefined
     const stated = statedByOne(difference)

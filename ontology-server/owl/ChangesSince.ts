@@ -26,6 +26,17 @@ export class ChangesSince {
     return this.#journal.items.subarray(this.#start, this.#journal.length)
   }
 
+  /** Goes by what is known of some axioms. Gives the way back. */
+  correct(nodes: Iterable<number>, isChanged: (node: number) => boolean): () => void {
+    const { changed } = this
+    const wrong = [...nodes].filter(node => changed.has(node) !== isChanged(node))
+    const toggle = () => {
+      for (const node of wrong) this.toggle(node)
+    }
+    toggle()
+    return toggle
+  }
+
   /** Counts a change that was made at another time. */
   toggle(node: number): void {
     if (!this.#changed.delete(node)) this.#changed.add(node)

@@ -585,12 +585,15 @@ function scattered(number: number): number {
   return second ^ (second >>> 16)
 }
 
-/** Reads an ontology in steps that let others have their turn, and anew when one of them has changed it. */
-export async function whileUnchanged<Result>(ontology: Ontology, read: () => Steps<Result>): Promise<Result> {
+/** Reads ontologies in steps that let others have their turn, and anew when somebody has changed one. */
+export async function whileUnchanged<Result>(
+  ontologies: readonly Ontology[],
+  read: () => Steps<Result>,
+): Promise<Result> {
   for (let tries = 0; tries < mostTries; tries++) {
-    const { revision } = ontology
+    const revisions = ontologies.map(({ revision }) => revision)
     const result = await inSlices(read())
-    if (ontology.revision === revision) return result
+    if (ontologies.every(({ revision }, index) => revision === revisions[index])) return result
   }
   return atOnce(read())
 }

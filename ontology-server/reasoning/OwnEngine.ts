@@ -82,7 +82,7 @@ export class OwnEngine implements ReasoningEngine {
     const { ontologies, statedOnly } = this.#classified
     const snapshots: OntologySnapshot[] = []
     for (const ontology of ontologies)
-      snapshots.push(await whileUnchanged(ontology, () => ontology.takingSnapshot()))
+      snapshots.push(await whileUnchanged([ontology], () => ontology.takingSnapshot()))
     const answer = await this.#ask<PackedConclusions>(
       { type: "classify", ontologies: snapshots, statedOnly, isSame },
       signal,

@@ -9,7 +9,7 @@ import {
   publishConflicts,
   pullAnalysis,
 } from "../comparing/draftRecords.ts"
-import { besideShared, discard, ownParts, publish, pull } from "../comparing/exchange.ts"
+import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
@@ -98,7 +98,7 @@ export function draftRoutes(router: Router, services: Services): void {
   })
   router.on("GET /api/ontology/{pid}/drafts/full-diff", async context => {
     const draft = await draftWithKey(services, context)
-    return draft ? draftDiff(besideShared(draft)) : nothingChanged
+    return draft ? readBesideShared(draft, draftDiff) : nothingChanged
   })
   router.on("GET /api/ontology/{pid}/drafts/publish-preview", async context => {
     const draft = await draftWithKey(services, context)
@@ -131,7 +131,9 @@ export function draftRoutes(router: Router, services: Services): void {
       throw new Refusal("conflict", text, {
         conflictType: "IRI_OVERLAP",
         mainChangedSinceDraft: true,
-        conflicts: publishConflicts(besideShared(draft), item => changers.get(item)),
+        conflicts: await readBesideShared(draft, compared =>
+          publishConflicts(compared, item => changers.get(item)),
+        ),
       })
     }
     const taken = await noting(draft, () => draft.catchUp())
@@ -159,7 +161,7 @@ export function draftRoutes(router: Router, services: Services): void {
     "POST /api/ontology/{pid}/pull-from-public/analyze",
     async context => {
       const draft = await ownDraft(services, context)
-      if (draft) return pullAnalysis(besideShared(draft))
+      if (draft) return readBesideShared(draft, pullAnalysis)
       return { safeChanges: [], conflicts: [], draftOnlyCount: 0, baselineLost: false, directCompare: false }
     },
     { reads: true },
@@ -194,7 +196,7 @@ export function refuseUnread(services: Services, id: string): void {
 async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
   const compared = besideShared(draft)
   const isChanged = isBehind(compared)
-  const items = conflictsIn(compared).map(({ item }) => item)
+  const items = (await readBesideShared(draft, conflictsIn)).map(({ item }) => item)
   if (items.length === 0)
     return {
       conflictType: isChanged ? "MAIN_CHANGED" : "NONE",

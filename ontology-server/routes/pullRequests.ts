@@ -1,6 +1,6 @@
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
 import { draftDiff } from "../comparing/draftRecords.ts"
-import { besideShared, publish, restore } from "../comparing/exchange.ts"
+import { publish, readBesideShared, restore } from "../comparing/exchange.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
@@ -147,7 +147,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
           }),
         )
         if (!result || !("conflicts" in result)) return { success: true as const, change: result }
-        const diff = draftDiff(besideShared(copy))
+        const diff = await readBesideShared(copy, draftDiff)
         const conflicts = {
           ...diff,
           changes: diff.changes.filter(({ conflict }) => conflict),

@@ -1,6 +1,5 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
-import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import type { AppendLog } from "./AppendLog.ts"
@@ -55,6 +54,8 @@ export class DraftBase {
   /** It belongs to a pull request, and nobody works in it. */
   readonly isCopy: boolean
   #known: ReturnType<typeof knownNow>
+  /** How often the draft has taken something over. */
+  #settlings = 0
   /** What was published since then and the draft knows all the same. */
   readonly #learned = new Set<string>()
   #lines: Line[] = []
@@ -77,6 +78,11 @@ export class DraftBase {
   /** Published change sets that the draft knows beyond that version. */
   get learned(): readonly string[] {
     return [...this.#learned]
+  }
+
+  /** Another one whenever the draft, the shared ontology or what the one knows of the other has changed. */
+  get state(): string {
+    return `${this.#draft.revision} ${this.shared.ontology.revision} ${this.#settlings}`
   }
 
   /** Axioms that the draft states otherwise than its base. */
@@ -104,6 +110,7 @@ export class DraftBase {
 
   /** For a draft that says what the shared ontology says, and in which nothing can be undone or redone. */
   begin(): void {
+    this.#settlings++
     this.#known = knownNow(this.shared, this.#draft)
     const { version } = this.#known
     this.steps.clear()
@@ -172,21 +179,17 @@ export class DraftBase {
     about: Omit<SettledRecord, "type" | "version">,
     takeBack?: () => void,
   ): () => void {
+    this.#settlings++
     const { settled, wanted, known, leftOut = [] } = settling
     const former = this.#known
     const inSteps = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
     const remember = this.steps.forget(inSteps)
-    const toggled: (() => void)[] = []
-    const note = (since: ChangesSince, node: number, isChanged: boolean) => {
-      if (since.changed.has(node) === isChanged) return
-      since.toggle(node)
-      toggled.push(() => since.toggle(node))
-    }
+    const corrections: (() => void)[] = []
     if (known)
-      for (const [node, isStated] of known) {
-        note(former.theirs, node, this.shared.ontology.isStated(node) !== isStated)
-        note(former.mine, node, wanted.has(node))
-      }
+      corrections.push(
+        former.theirs.correct(known.keys(), node => this.shared.ontology.isStated(node) !== known.get(node)),
+        former.mine.correct(known.keys(), node => wanted.has(node)),
+      )
     else {
       const own = this.ownAfter(settling)
       this.#known = knownNow(this.shared, this.#draft)
@@ -204,7 +207,7 @@ export class DraftBase {
     return () => {
       remember()
       this.#known = former
-      for (const toggle of toggled) toggle()
+      for (const takeBack of corrections) takeBack()
       if (about.learns) this.#learned.delete(about.learns)
     }
   }

@@ -3,7 +3,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { mostAtOnce } from "../owl/PackedChanges.ts"
-import { inSlices } from "../timeSlices.ts"
+import { inSlices, timeSlices } from "../timeSlices.ts"
 import type { AppendLog, LogEntry } from "./AppendLog.ts"
 import type { HistoryStep } from "./ChangeHistory.ts"
 import { changeSetOf, type LogRecord, type RecordedOperation, type SettledRecord } from "./ChangeSet.ts"
@@ -23,6 +23,9 @@ export interface SettlingNote extends Pick<SettledRecord, "learns" | "restores">
   readonly label: string
   readonly operations?: readonly RecordedOperation[]
 }
+
+/** What takes long lets others have their turn. */
+export type Work<Result> = Result | Promise<Result>
 
 interface StepMark {
   readonly auditId: string
@@ -223,13 +226,13 @@ export class DraftLife {
    * Takes over what the shared ontology says: `work` tells how much of that, as soon as all of it is on disk. What the draft wants
    * otherwise is one step, the next to be undone.
    */
-  settle(work: () => Settling | undefined, note: SettlingNote): Promise<AppliedChange | undefined> {
+  settle(work: () => Work<Settling | undefined>, note: SettlingNote): Promise<AppliedChange | undefined> {
     return this.#takeOver(work, note, true)
   }
 
   /** Without `isAsked` it follows from what is on disk already, so that nobody has to wait for the disk. */
   async #takeOver(
-    work: () => Settling | undefined,
+    work: () => Work<Settling | undefined>,
     { user, label, operations, ...about }: SettlingNote,
     isAsked: boolean,
   ): Promise<AppliedChange | undefined> {
@@ -239,26 +242,28 @@ export class DraftLife {
     const { shared, steps } = base
     for (;;) {
       await shared.settled()
-      const settling = work()
+      const pause = timeSlices()
+      const { state } = base
+      const settling = await work()
+      // Somebody has changed one of the two meanwhile.
+      if (base.state !== state) continue
       if (!settling) return undefined
       const changed = base.changesFor(settling)
       // What everybody hears of a change there is said of the draft as well.
       const isFollower = !isAsked && history.isEmpty && steps.isEmpty
-      const { revision } = ontology
-      const sharedRevision = shared.ontology.revision
       const copy = changed.size > mostAtOnce && (await this.#copyWith(settling, changed))
-      // Somebody has changed one of the two meanwhile.
-      if (ontology.revision !== revision || shared.ontology.revision !== sharedRevision) continue
+      if (pause.isDue) await pause.take()
+      if (base.state !== state) continue
       const applied = copy
         ? this.#becomeCopy(copy, changed)
         : hands.apply(opposite(changesOf(ontology, changed)))
       const forgets = [...steps.axioms()].some(node => settling.settled.has(node))
       const mark = { auditId: randomUUID(), time: nextStepTime() }
       const wanted = changesOf(ontology, settling.wanted)
-      const part = { label, operations: operations ?? this.#operationsIn(settling) }
+      const partOf = () => ({ label, operations: operations ?? this.#operationsIn(settling) })
       const change =
         settling.wanted.size > 0
-          ? ({ type: "change", ...mark, ...changeSetOf([part], { user }) } as const)
+          ? ({ type: "change", ...mark, ...changeSetOf([partOf()], { user }) } as const)
           : undefined
       const restoreHistory = history.remember(change?.id ?? "")
       const { lastStep } = hands

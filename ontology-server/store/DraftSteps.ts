@@ -22,12 +22,12 @@ export function numbered(table: AxiomTable, { added, removed }: AxiomChanges): N
 
 /** The axioms that changes are about, and whether they are stated afterwards. */
 export function statesIn(parts: readonly NumberedChanges[]): ReadonlyMap<number, boolean> {
-  return new Map(
-    parts.flatMap(({ added, removed }) => [
-      ...removed.map(node => [node, false] as const),
-      ...added.map(node => [node, true] as const),
-    ]),
-  )
+  const states = new Map<number, boolean>()
+  for (const { added, removed } of parts) {
+    for (const node of removed) states.set(node, false)
+    for (const node of added) states.set(node, true)
+  }
+  return states
 }
 
 /** Which change set was made, undone or redone when, and which parts of it. */

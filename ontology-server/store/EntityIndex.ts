@@ -97,9 +97,14 @@ export class EntityIndex {
       ranks[name] = rank
       this.#labels.set(name, table.textAt(value))
     }
+    const moved = new Set<number>()
     for (const node of ontology.order.moved)
       if (table.nodes.kind(node) === ANNOTATION && table.nodes.operand(node, 0) === label)
-        this.#readLabel(table.nodes.operand(node, 1))
+        moved.add(table.nodes.operand(node, 1))
+    for (const name of moved) {
+      yield
+      this.#readLabel(name)
+    }
     const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
     for (const name of table.names()) {
       if (name % stepSize === 0) yield

@@ -27,7 +27,7 @@ import {
   type RefusedRequest,
 } from "./ChangeSet.ts"
 import { DraftBase, type Settling } from "./DraftBase.ts"
-import { type DraftHands, DraftLife, type SettlingNote } from "./DraftLife.ts"
+import { type DraftHands, DraftLife, type SettlingNote, type Work } from "./DraftLife.ts"
 import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
 import {
@@ -281,7 +281,10 @@ export class OpenOntology {
   }
 
   /** Lets a draft take over what the shared ontology says: see `DraftLife`. */
-  async settle(work: () => Settling | undefined, note: SettlingNote): Promise<AppliedChange | undefined> {
+  async settle(
+    work: () => Work<Settling | undefined>,
+    note: SettlingNote,
+  ): Promise<AppliedChange | undefined> {
     if (!this.#life) throw new Error("Only a draft can take something over.")
     this.#refuseClosed()
     return this.#life.settle(work, note)

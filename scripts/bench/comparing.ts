@@ -8,6 +8,7 @@ import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { rdfs } from "../../ontology-server/owl/vocabulary.ts"
 import { EntityIndex } from "../../ontology-server/store/EntityIndex.ts"
 import { EntityNames } from "../../ontology-server/store/EntityNames.ts"
+import { atOnce } from "../../ontology-server/timeSlices.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
 
@@ -63,11 +64,11 @@ export async function measure(): Promise<Measurement[]> {
   }
   return [
     median("comparing and settling 100 edits on each side", () => {
-      const differences = compare(mine!, theirs!)
-      if (!settle(differences, new Map(differences.map(({ item }) => [item, "both"]))))
+      const differences = atOnce(compare(mine!, theirs!))
+      if (!atOnce(settle(differences, new Map(differences.map(({ item }) => [item, "both"])))))
         throw new Error("Open")
     }),
-    median("what a draft has changed, as texts", () => draftDiff(compared)),
-    median("what a pull brings, as texts", () => pullAnalysis(compared)),
+    median("what a draft has changed, as texts", () => atOnce(draftDiff(compared))),
+    median("what a pull brings, as texts", () => atOnce(pullAnalysis(compared))),
   ]
 }

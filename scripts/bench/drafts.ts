@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { monitorEventLoopDelay } from "node:perf_hooks"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import { startServer } from "../../ontology-server/main.ts"
@@ -89,8 +90,21 @@ async function measureEdits(): Promise<Measurement[]> {
     const opening: number[] = []
     for (const person of people)
       opening.push(await timed(() => ask(person, "GET", `/api/ontology/classes/top-level/${id}?draft=true`)))
+    const text = await readFile(await largeOntologyFile(), "utf8")
+    const source = { content: text.replaceAll('rdfs:label "', 'rdfs:label "new '), format: "turtle" }
+    await ask("olga", "POST", `/api/ontology/${id}/content?draft=true`, source)
+    const delay = monitorEventLoopDelay({ resolution: 5 })
+    delay.enable()
+    await ask("olga", "POST", `/api/ontology/${id}/drafts/apply`, {})
+    delay.disable()
     return [
       ...exchange,
+      {
+        name: "the longest that others wait while 168,000 changes are published",
+        value: delay.max / 1e6,
+        unit: "ms",
+        aim: "under 250 ms",
+      },
       {
         name: "the class tree of a draft that nobody has opened",
         value: median(opening),
