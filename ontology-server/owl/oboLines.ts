@@ -224,7 +224,7 @@ export function oboLineWriter(
       const isPlain = description === undefined || (isText(description.value) && !description.annotations)
       if (qualifiers !== undefined && isPlain)
         return { tag: "xref", value: `${plain(text)}${described(description)}${qualifiers}` }
-    } else if (tag !== undefined && shape === "text" && isLine(text)) {
+    } else if (tag !== undefined && shape === "text" && isLine(text) && (tag !== "alt_id" || isId(text))) {
       const qualifiers = qualifiersOf(annotations, language)
       if (qualifiers !== undefined) return { tag, value: plain(text) + qualifiers }
     }
@@ -262,6 +262,11 @@ export function oboLineWriter(
     const written = (each: Qualifiers) => each.map(([name, value]) => `${name}=${quotedText(value)}`)
     return ` {${[...written(more), ...written(own).sort(compareText)].join(", ")}}`
   }
+}
+
+/** Whatever stands there names a term. */
+function isId(text: string): boolean {
+  return /^[^\s:"][^\s"]*$/.test(text)
 }
 
 function qualifierName(property: Iri): string | undefined {

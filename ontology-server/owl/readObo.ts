@@ -1,6 +1,7 @@
 import { kindOf, nodeKinds } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
 import { languageTag } from "./languageTag.ts"
+import { mergedTerm } from "./mergedTerm.ts"
 import { OboNames } from "./OboNames.ts"
 import { Ontology } from "./Ontology.ts"
 import {
@@ -10,7 +11,6 @@ import {
   oboLabels,
   oboTags,
   ownVersion,
-  replacedByProperty,
   restrictions,
   reversibleChain,
   synonymProperty,
@@ -23,7 +23,7 @@ import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { hasScheme, resolveIri, withoutBlanks } from "./resolveIri.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
-import { obo, oboInOwl, owl, rdfs, xsd } from "./vocabulary.ts"
+import { obo, oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 /** One line of a frame, without its comment. */
 interface Clause {
@@ -500,10 +500,7 @@ export function readObo(text: string): Ontology {
   function addMergedTerm(term: number, into: number): void {
     const declaration = table.node(kindOf("Declaration"), table.text("Class"), term)
     if (ontology.states(declaration)) return
-    ontology.state(declaration)
-    annotate(term, owl("deprecated"), table.literal("true", undefined, table.name(xsd("boolean"))))
-    annotate(term, obo("IAO_0000231"), table.name(obo("IAO_0000227")))
-    annotate(term, replacedByProperty, into)
+    for (const axiom of mergedTerm(table.nameAt(term), table.nameAt(into))) ontology.add(axiom)
   }
 
   /** Some statements only hold for the part of a class that stands in a relation. */

@@ -1,6 +1,7 @@
 import { axiomBlocks } from "./axiomBlocks.ts"
 import type { Annotation, EntityKind, Iri, OwlAxiom } from "./axioms.ts"
 import { type EntityBlock, headerAnnotations } from "./entityBlocks.ts"
+import { alternativeId, mergedTerm } from "./mergedTerm.ts"
 import { OboNames } from "./OboNames.ts"
 import { boundaries, type Ontology } from "./Ontology.ts"
 import {
@@ -13,7 +14,6 @@ import {
   scopeByProperty,
 } from "./oboLines.ts"
 import {
-  alternativeIdProperty,
   headerTags,
   namespaceProperty,
   oboLabels,
@@ -24,7 +24,7 @@ import {
 import { escaped, plain, quotedText } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
-import { isStandardIri, obo, oboInOwl, owl, rdfs } from "./vocabulary.ts"
+import { isStandardIri, obo, oboInOwl, rdfs } from "./vocabulary.ts"
 import { functionalWriter } from "./writeFunctional.ts"
 
 /** The order in which other programs write the lines of a frame. */
@@ -145,7 +145,7 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
         return undefined
       }
     }
-    if (kind === "Class" && isMerged(id, axioms)) return undefined
+    if (kind === "Class" && isMerged(name, id, axioms)) return undefined
     // Whoever reads it declares what other frames name; a frame of its own would give it an id to tell.
     const isNamedOnly = isBare && axioms.length === 1 && name.startsWith(obo(""))
     if (isNamedOnly && (kind === "Class" || kind === "ObjectProperty") && ontology.countUses(name, kind) > 1)
@@ -181,27 +181,15 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
   }
 
   /** Terms that became part of another one live on as its alternative ids. */
-  function isMerged(id: string, axioms: readonly OwlAxiom[]): boolean {
-    if (axioms.length !== 4) return false
-    const valueFor = (wanted: Iri) =>
-      axioms.flatMap(axiom =>
-        axiom.type === "AnnotationAssertion" && axiom.property === wanted && !axiom.annotations
-          ? [axiom.value]
-          : [],
-      )[0]
-    const into = valueFor(replacedByProperty)
-    const deprecated = valueFor(owl("deprecated"))
+  function isMerged(name: Iri, id: string, axioms: readonly OwlAxiom[]): boolean {
+    const into = axioms.find(
+      axiom => axiom.type === "AnnotationAssertion" && axiom.property === replacedByProperty,
+    )
+    if (into?.type !== "AnnotationAssertion" || typeof into.value !== "string") return false
+    const merged = mergedTerm(name, into.value)
     return (
-      typeof into === "string" &&
-      typeof deprecated === "object" &&
-      deprecated.value === "true" &&
-      valueFor(obo("IAO_0000231")) === obo("IAO_0000227") &&
-      ontology.has({
-        type: "AnnotationAssertion",
-        property: alternativeIdProperty,
-        subject: into,
-        value: { value: id },
-      })
+      axioms.length === merged.length &&
+      [...merged, alternativeId(into.value, id)].every(axiom => ontology.has(axiom))
     )
   }
 

@@ -166,6 +166,41 @@ test("a new term of an OBO file goes as a whole when it is undone after a restar
   expect(await contentOf("a")).toBe(content)
 })
 
+test.each([
+  ["an alternative id tells of", "alt_id: C:2\n", ""],
+  ["has an alternative id", "", "alt_id: C:3\n"],
+  ["is an individual as well", "", "", "owl-axioms: Ontology(ClassAssertion(<C:1> <C:2>))\n"],
+])(
+  "a class of an OBO file that %s is gone after a restart, and undone to the same bytes",
+  async (_, ...lines) => {
+    const [first, second, header = ""] = lines
+    const obo = "http://purl.obolibrary.org/obo/C_"
+    const content = `format-version: 1.2
+${header.replaceAll("<C:", `<${obo}`)}ontology: c
+
+[Term]
+id: C:1
+name: cloud
+${first}
+[Term]
+id: C:2
+name: fog
+${second}is_a: C:1 ! cloud
+`
+    const { restart, contentOf } = await ontologies({ content })
+    const open = await restart().open("a")
+    const removed = open.ontology.naming(`${obo}2`).filter(({ type }) => type !== "ClassAssertion")
+    await open.commit({ added: [], removed }, note)
+    await open.save()
+    const again = await restart().open("a")
+    expect([...again.ontology.entities("Class")]).toEqual([`${obo}1`])
+    const [entry] = again.history.nextUndos(1)
+    await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
+    await again.save()
+    expect(await contentOf("a")).toBe(content)
+  },
+)
+
 test("a file that has to be laid out anew keeps its comments", async () => {
   const classes = Array.from({ length: 20 }, (_, number) => `  Declaration(  Class( :C${number} ) )`)
   const content = stored

@@ -2,7 +2,7 @@ import type { Axiom, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
 import type { OboNames } from "../owl/OboNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { xrefProperty } from "../owl/oboTags.ts"
+import { alternativeIdProperty, xrefProperty } from "../owl/oboTags.ts"
 import { escaped, unescaped } from "../owl/oboText.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { readObo } from "../owl/readObo.ts"
@@ -44,6 +44,7 @@ interface Stanza {
 
 const commentStyle: CommentStyle = { isComment: line => line.trimStart().startsWith("!"), names: () => false }
 const wholeAxiomTag = "owl-axioms"
+const metadataLine = "is_metadata_tag: true"
 /** Lines of the header that may be about entities. */
 const inHeader: readonly string[] = ["subsetdef", "synonymtypedef"]
 const nothing: ReadonlySet<number> = new Set()
@@ -104,6 +105,7 @@ class OboText implements BlockText {
       const short = this.#names.shortIdOf(name)
       if (short !== undefined && short !== old)
         edits.push(...this.#respell(short, this.#names.shortIdOf(now) ?? id))
+      if (name !== old) edits.push(...this.#respell(name, now))
       for (const { start, end, tag } of this.#headerLines) {
         const line = this.#bytes.toString("utf8", start, end)
         const renamed = line.replaceAll(`<${name}>`, `<${now}>`)
@@ -185,13 +187,17 @@ class OboText implements BlockText {
         const hasMore = piece.lines[0]!.tag === wholeAxiomTag && others.length > 0
         if (isOver || (isGone(piece) && !hasMore)) {
           cut.add(piece)
-          lost.push(...others)
+          // What one line says by itself, such as the usual namespace, another one may change.
+          lost.push(...others.filter(axiom => ontology.isStated(axiom)))
         } else {
           if (isGone(piece)) edits.push(this.#changeAxioms(piece, gone, which, ontology))
           for (const axiom of others) kept.add(axiom)
         }
       }
     }
+    for (const subject of new Set(surplus.map(axiom => subjectIn(ontology, axiom))))
+      if (subject >= 0 && this.#isMerged(subject, ontology))
+        lost.push(...ontology.nodesNaming(subject).filter(axiom => subjectIn(ontology, axiom) === subject))
     const lacking = [...new Set([...missing, ...lost])].filter(axiom => !kept.has(axiom))
     const written = this.#write(lacking, ontology)
     for (const stanza of stanzas) {
@@ -241,12 +247,20 @@ class OboText implements BlockText {
       const rank = tagOrder.indexOf(tag)
       const last =
         kept.findLast(each => each.tag === tag) ??
-        kept.findLast(each => tagOrder.indexOf(each.tag) <= rank) ??
-        kept.at(-1)
-      const place = last?.end ?? 0
+        (stanza.index < 0 ? undefined : kept.findLast(each => tagOrder.indexOf(each.tag) <= rank))
+      const place = last?.end ?? (stanza.index < 0 ? this.#stanzas.headerEnd : kept.at(-1)!.end)
       behind.set(place, [...(behind.get(place) ?? []), this.#lineEnd + line])
     }
-    for (const [at, lines] of behind) edits.push({ at, removed: "", added: lines.join("") })
+    for (const [at, lines] of behind) {
+      const added = lines.join("")
+      // Behind nothing at all, the line end comes last, and a blank line.
+      const isFirst = at === 0 && this.#bytes.length > 0
+      edits.push({
+        at,
+        removed: "",
+        added: isFirst ? added.slice(this.#lineEnd.length) + this.#lineEnd.repeat(2) : added,
+      })
+    }
     for (const { start, end } of vacant) {
       const space = this.#spaceBefore(start)
       const range = rangeWithComments(this.#bytes, { start, end }, space, commentStyle)
@@ -302,6 +316,18 @@ class OboText implements BlockText {
     return ids.length - 1
   }
 
+  /** Whether only an alternative id tells of a term: if that says too much, it needs a stanza. */
+  #isMerged(subject: number, ontology: Ontology): boolean {
+    const id = this.#names.idOf(ontology.table.nameAt(subject))
+    return (
+      id !== undefined &&
+      !this.#stanzas.ids.includes(id) &&
+      ontology
+        .find("AnnotationAssertion", "value", { value: id })
+        .some(({ property }) => property === alternativeIdProperty)
+    )
+  }
+
   #about(names: ReadonlySet<Iri>): number[] {
     const wanted = new Set([...names].map(name => this.#names.idOf(name)))
     return [...this.#stanzas.ids.keys()].filter(index => {
@@ -344,18 +370,19 @@ class OboText implements BlockText {
   /** Only the lines that may tell some of these axioms. */
   #readHeader(axioms: readonly number[], which: ReadonlySet<Iri>, ontology: Ontology): Stanza {
     const isGeneral = axioms.some(axiom => subjectIn(ontology, axiom) < 0)
-    const names = (this.#header.match(/^(?:ontology|idspace|subsetdef|synonymtypedef):.*$/gm) ?? []).join(
-      "\n",
-    )
-    const known = told(`${names}\n`, ontology)
+    const linesWith = (tags: string) =>
+      `${(this.#header.match(new RegExp(`^(?:${tags}):.*$`, "gm")) ?? []).join("\n")}\n`
+    const spaces = linesWith("ontology|idspace")
+    const names = linesWith("ontology|idspace|subsetdef|synonymtypedef")
+    const [known, knownOfSpaces] = [told(names, ontology), told(spaces, ontology)]
     const lines = this.#headerLines.filter(line =>
       line.tag === wholeAxiomTag ? this.#mentions(line, which) : isGeneral || inHeader.includes(line.tag),
     )
     const pieces = lines.map(line => {
-      const isNames = /^(?:ontology|idspace|subsetdef|synonymtypedef)$/.test(line.tag)
-      return isNames || line.tag === wholeAxiomTag
+      if (inHeader.includes(line.tag)) return this.#readLines([line], spaces, knownOfSpaces, ontology)
+      return /^(?:ontology|idspace|owl-axioms)$/.test(line.tag)
         ? this.#readLines([line], "", nothing, ontology)
-        : this.#readLines([line], `${names}\n`, known, ontology)
+        : this.#readLines([line], names, known, ontology)
     })
     return { index: -1, iri: "", pieces }
   }
@@ -412,8 +439,14 @@ class OboText implements BlockText {
     for (const [id, stanza] of after) {
       const known = before.get(id)
       const lines = known ? stanza.lines.filter(line => !known.lines.includes(line)) : stanza.lines
-      if (known && lines.length === 0) after.delete(id)
-      else after.set(id, { ...stanza, lines })
+      if (known && lines.length === 0) {
+        after.delete(id)
+        continue
+      }
+      // A new stanza has to say by itself what kind of relation it is about.
+      const isNew = id !== "" && !this.#stanzas.ids.includes(id)
+      const kind = isNew ? stanza.lines.filter(line => line === metadataLine && !lines.includes(line)) : []
+      after.set(id, { ...stanza, lines: [...lines, ...kind] })
     }
     return after
   }

@@ -39,6 +39,19 @@ export function applyEdits(text: Buffer, edits: readonly TextEdit[]): Buffer {
   return Buffer.concat(pieces)
 }
 
+/** Neighbours that are cut out may both want to take along the space between them. */
+export function withoutOverlaps(edits: readonly TextEdit[]): TextEdit[] {
+  let end = 0
+  return edits.map(({ at, removed, added }) => {
+    const bytes = Buffer.from(removed)
+    const taken = Math.min(Math.max(end - at, 0), bytes.length)
+    end = Math.max(end, at + bytes.length)
+    return taken === 0
+      ? { at, removed, added }
+      : { at: at + taken, removed: bytes.toString("utf8", taken), added }
+  })
+}
+
 /** The edits that lead from the new text to the old one. */
 export function opposite(edits: readonly TextEdit[]): TextEdit[] {
   let shift = 0

@@ -1,8 +1,11 @@
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
+import { OboNames } from "../owl/OboNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { namespaceProperty, oboLabels } from "../owl/oboTags.ts"
+import { headerTags, namespaceProperty, oboLabels } from "../owl/oboTags.ts"
+import { Prefixes } from "../owl/Prefixes.ts"
 import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
+import { headerOf } from "./rdfStatements.ts"
 
 /** What each stanza of an OBO file says without a line. */
 const byStanza: ReadonlySet<string> = new Set([oboInOwl("id"), oboInOwl("shorthand"), namespaceProperty])
@@ -10,10 +13,31 @@ const byStanza: ReadonlySet<string> = new Set([oboInOwl("id"), oboInOwl("shortha
 /** What OBO's readers say of its own words wherever a text uses one. */
 export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
   if (format !== "obo") return false
-  if (axiom.type === "Declaration") return oboLabels.has(axiom.entity)
+  if (axiom.type === "Declaration")
+    return (
+      oboLabels.has(axiom.entity) ||
+      (axiom.kind === "AnnotationProperty" && axiom.entity.startsWith(oboInOwl("")))
+    )
   return (
     axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label") && oboLabels.has(axiom.subject)
   )
+}
+
+/**
+ * What an OBO file says of a term by its stanza, and not without one: the term has it after it was declared for a while. So the
+ * text may leave it out.
+ */
+export function saidByStanzas(ontology: Ontology): (axiom: Axiom) => boolean {
+  const names = new OboNames(headerOf(ontology)?.iri, Prefixes.of(ontology))
+  const usual = ontology.find("OntologyAnnotation", "property", headerTags.get("default-namespace")!)[0]
+    ?.value
+  return axiom => {
+    if (!isByStanza(axiom) || axiom.type !== "AnnotationAssertion" || typeof axiom.value === "string")
+      return false
+    const { property, subject, value } = axiom
+    if (property === namespaceProperty) return typeof usual === "object" && usual.value === value.value
+    return value.value === names.idOf(subject)
+  }
 }
 
 /** Whether a text may say this though the ontology does not: its readers add it by themselves. */

@@ -595,3 +595,35 @@ test("OBO: a class with a name of the ontology's own is renamed where it stands"
     text.replace("id: Pizza", "id: Pie").replace("is_a: Pizza", "is_a: Pie"),
   )
 })
+
+const oddObo = `synonymtypedef: kid "by children"
+default-namespace: usual
+ontology: x
+
+[Term]
+id: X:1
+name: one
+synonym: "uno" EXACT kid []
+
+[Term]
+id: X:2
+name: two
+namespace: other
+
+[Typedef]
+id: near
+name: is near
+`
+const near = "<http://purl.obolibrary.org/obo/x#near>"
+const wordless = `owl-axioms: Ontology(SubDataPropertyOf(${near} ${near}))`
+
+test.each([
+  ["a term with a namespace of its own goes", "\n\n[Term]\nid: X:2\nname: two\nnamespace: other", ""],
+  ["a synonym type is described otherwise", "by children", "by kids"],
+  ["the first lines go", oddObo.slice(0, oddObo.indexOf("ontology")), "\n"],
+  ["an axiom without words", "ontology: x", `ontology: x\n${wordless}`],
+])("OBO: %s", (_, before, after) => {
+  const text = oddObo.replace(before, () => after)
+  const change: Change = ontology => differenceOf(ontology, parseOntology(text, "obo").ontology)
+  expect(patched(oddObo, "obo", change)).toBe(text)
+})

@@ -5,9 +5,9 @@ import { atOnce } from "../timeSlices.ts"
 import { findRenames } from "./findRenames.ts"
 import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
-import { namesIn, readBack } from "./readBack.ts"
+import { namesIn, readBack, saysTheSame } from "./readBack.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
-import { applyEdits, type TextEdit } from "./TextEdit.ts"
+import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
 
 /** What is still missing after an edit is the edit of the next round. */
 const mostRounds = 4
@@ -53,7 +53,8 @@ function patchRounds(
   const rounds: TextEdit[][] = []
   for (let round = 0; round < mostRounds; round++) {
     const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
-    if (edits.length === 0) return undefined
+    // Some texts have to say what nobody wants in them, or can't say what is missing.
+    if (edits.length === 0) return round === 0 && saysTheSame(text, format, ontology) ? [] : undefined
     rounds.push(edits)
     if (round === 0 && text.length > shortText && isCertain()) return rounds
     now = applyEdits(now, edits)
@@ -96,7 +97,7 @@ function editsFor(
   const { names: renames, isAll } = findRenames(ontology, difference)
   const renaming = renames.size > 0 ? blocks.rename(renames) : []
   if (renaming.length > 0) return { edits: renaming, isCertain: () => isAll }
-  const edits = blocks.edit(difference, names, ontology)
+  const edits = withoutOverlaps(blocks.edit(difference, names, ontology))
   return { edits, isCertain: () => isProved(blocks, edits, format, ontology, difference, names) }
 }
 

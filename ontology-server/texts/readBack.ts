@@ -6,7 +6,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import { isBuiltIn, isImplied } from "./isImplied.ts"
+import { isBuiltIn, isImplied, saidByStanzas } from "./isImplied.ts"
 import type { TextDifference } from "./TextBlock.ts"
 
 export interface ReadBack extends TextDifference {
@@ -27,7 +27,10 @@ export function readBack(
   const said = read(text, format)
   if (!said) return undefined
   const { added, removed: lost } = differenceOf(ontology, said)
-  const removed = lost.filter(axiom => !isBuiltIn(axiom, format))
+  const mayLack = format === "obo" && lost.length > 0 ? saidByStanzas(ontology) : () => false
+  const isUsed = (axiom: Axiom) =>
+    axiom.type === "Declaration" && !axiom.annotations && said.countUses(axiom.entity, axiom.kind) > 0
+  const removed = lost.filter(axiom => !isBuiltIn(axiom, format) && !mayLack(axiom) && !isUsed(axiom))
   const number = (axiom: Axiom) => ontology.table.intern(axiom)
   const surplus = added.filter(axiom => !isImplied(axiom, format, ontology))
   const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
