@@ -106,7 +106,9 @@ test("a question is answered from the ontology, and a proposal is reviewed, appl
   await expect(panel.getByRole("insertion")).toContainText(":Sparkling a")
   await expect(line(":Sparkling")).toHaveCount(0)
   expect(await barriersOn(page)).toEqual([])
-  await button("Apply").click()
+  await button("Apply").press("Enter")
+  // The pressed button is gone, the keyboard is still there.
+  await expect(panel.getByRole("article")).toBeFocused()
   await expect(line(":Sparkling")).toBeVisible()
   await tab("Entities").click()
   await row("Wine").click()

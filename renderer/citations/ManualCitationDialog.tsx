@@ -119,7 +119,7 @@ function ManualCitationForm({ onClose, onSubmit }: Omit<ManualCitationDialogProp
           <Button disabled={isValidating} onClick={close}>
             Cancel
           </Button>
-          <Button look="primary" type="submit" busy={isValidating} disabled={isValidating}>
+          <Button look="primary" type="submit" busy={isValidating}>
             {isValidating ? "Validating DOI..." : "Insert Citation"}
           </Button>
         </>

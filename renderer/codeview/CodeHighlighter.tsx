@@ -179,6 +179,17 @@ export function CodeHighlighter({
     pressedLine.current = null
   }, [hasField])
 
+  // Errors that open above the text, or issues below it, do not hide the line that is being typed.
+  const rowsBefore = useRef(view.inSight)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is less room
+  useEffect(() => {
+    const row = caret.line - 1
+    const top = view.topRow()
+    const wasInSight = row >= top && row < top + rowsBefore.current
+    if (hasField && wasInSight && view.inSight < rowsBefore.current) view.showRow(row, "inSight")
+    rowsBefore.current = view.inSight
+  }, [view.inSight])
+
   const enterText = () => {
     if (hasField) field.current?.focus(view.topRow(), null)
     else view.scroller.current?.focus()
@@ -280,6 +291,7 @@ export function CodeHighlighter({
           ref={view.scroller}
           role="region"
           aria-label="Source"
+          data-focus-home={!hasField || undefined}
           tabIndex={hasField && !hasLeftField ? -1 : 0}
           className="code-area"
           data-wraps={wraps && !isEditing}

@@ -326,6 +326,7 @@ export function SourceField({
       ref={field}
       aria-label="Source text"
       data-unsaved={isUnsaved || undefined}
+      data-focus-home
       className="code-field"
       value={text}
       wrap="off"

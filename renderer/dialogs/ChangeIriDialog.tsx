@@ -38,7 +38,7 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button look="primary" type="submit" busy={isRunning} disabled={isRunning}>
+          <Button look="primary" type="submit" busy={isRunning}>
             {isRunning ? "Saving..." : "Change IRI"}
           </Button>
         </>

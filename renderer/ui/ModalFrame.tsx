@@ -95,11 +95,11 @@ export function ModalFrame({
         target instanceof HTMLElement && target.closest("#root") && !panel.current?.contains(target)
       if (isOnTop() && left) panel.current?.focus()
     }
-    const release = panel.current ? keepFocusInside(panel.current, isOnTop) : undefined
+    const release = keepFocusInside(panel.current, isOnTop)
     document.addEventListener("keydown", onKeyDown)
     document.addEventListener("focusin", onFocusIn)
     return () => {
-      release?.()
+      release()
       document.removeEventListener("keydown", onKeyDown)
       document.removeEventListener("focusin", onFocusIn)
     }

@@ -1,30 +1,31 @@
 /**
  * For a part of the page whose buttons and fields go when they have done their work, such as an answered question: the
- * keyboard stays there, on the nearest list if there is one. Can be the `ref` of an element with `tabIndex={-1}`.
+ * keyboard stays there, on the nearest list or what has `data-focus-home`, if there is one. Can be the `ref` of an
+ * element with `tabIndex={-1}`.
  */
-export function keepFocusInside(part: HTMLElement, isLost = isGone): () => void {
+export function keepFocusInside(part: HTMLElement | null, isLost = isGone): () => void {
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return
     const around: HTMLElement[] = []
-    for (let place = target.parentElement; place && part.contains(place); place = place.parentElement) {
+    for (let place = target.parentElement; place && part?.contains(place); place = place.parentElement) {
       around.push(place)
     }
     queueMicrotask(() => {
       if (!isLost(target)) return
-      for (const place of [...around.map(listIn), part]) {
+      for (const place of [...around.map(homeIn), part]) {
         // What is hidden, like another tab's list, takes no focus.
         if (document.activeElement === document.body) place?.focus()
       }
     })
   }
-  part.addEventListener("focusout", onFocusOut)
-  return () => part.removeEventListener("focusout", onFocusOut)
+  part?.addEventListener("focusout", onFocusOut)
+  return () => part?.removeEventListener("focusout", onFocusOut)
 }
 
 function isGone(element: HTMLElement): boolean {
   return !element.isConnected || element.matches(":disabled")
 }
 
-function listIn(place: HTMLElement): HTMLElement | null {
-  return place.querySelector('[role="tree"], [role="listbox"]')
+function homeIn(place: HTMLElement): HTMLElement | null {
+  return place.querySelector('[role="tree"], [role="listbox"], [data-focus-home]')
 }

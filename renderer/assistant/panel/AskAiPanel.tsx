@@ -3,6 +3,7 @@ import { useMemo, useState } from "react"
 import type { AskAiMode } from "../../../protocol/routes/assistant.ts"
 import { useRecoveryLock } from "../../editing/recoveryLock.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { readEditor, useEditor } from "../assistantEditor.ts"
 import { ask, chatAbout } from "../chats.ts"
@@ -21,7 +22,12 @@ export function AskAiPanel({ takesFocus }: { readonly takesFocus: boolean }) {
   const projectId = useEditor(({ projectId }) => projectId)
   const chat = useMemo(() => projectId && chatAbout(projectId), [projectId])
   return (
-    <section aria-label="Ask AI" className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface">
+    <section
+      aria-label="Ask AI"
+      tabIndex={-1}
+      ref={keepFocusInside}
+      className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface outline-none"
+    >
       <AskAiPanelHeader />
       {chat ? (
         <ChatContext value={chat}>

@@ -24,7 +24,8 @@ function withLabels(text: string, { labelMap, prefixMappings }: EntityLabels): R
   for (const { 0: name, index } of text.matchAll(names)) {
     const iri = iriOf(name, prefixMappings)
     const label = iri && !builtIn.test(iri) ? labelMap.get(iri) : undefined
-    if (!label) continue
+    // Who has no label is called by its local name, which stands there already.
+    if (!label || name.endsWith(`:${label}`)) continue
     pieces.push(
       text.slice(end, index),
       <Tooltip key={index} text={name}>

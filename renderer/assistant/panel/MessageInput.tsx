@@ -64,6 +64,7 @@ export function MessageInput({
       )}
       <textarea
         ref={field}
+        data-focus-home
         role="combobox"
         aria-label="Message to the assistant"
         aria-expanded={matches.length > 0}

@@ -4,6 +4,7 @@ import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
@@ -37,6 +38,8 @@ export function ModelPicker({ onClose }: { readonly onClose: () => void }) {
     <div
       role="dialog"
       aria-label="Select a model"
+      tabIndex={-1}
+      ref={keepFocusInside}
       className="absolute inset-x-2 bottom-full z-50 mb-1 flex max-h-[70vh] flex-col gap-3 overflow-y-auto rounded-lg border border-line-strong bg-raised p-3 shadow-raised"
     >
       <h3 className="font-semibold">Select a model</h3>

@@ -1,5 +1,6 @@
 import { useRecoveryLock } from "../../editing/recoveryLock.ts"
 import { Button } from "../../ui/Button.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
@@ -26,6 +27,8 @@ export function ReviewCard({ entry }: { readonly entry: ReviewEntry }) {
   return (
     <section
       aria-label="Proposed changes"
+      tabIndex={-1}
+      ref={keepFocusInside}
       className="flex min-w-0 flex-col gap-3 rounded-lg border border-line-strong px-3 py-2"
     >
       {explanation && <MarkdownAnswer text={explanation} />}

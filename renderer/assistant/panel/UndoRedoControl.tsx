@@ -1,6 +1,7 @@
 import { CircleAlert, Redo2, Undo2 } from "lucide-react"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import type { GroupUndoState } from "../chat.ts"
 import { cancelUndo, confirmUndo, previewUndo } from "../proposalUndo.ts"
@@ -26,7 +27,7 @@ export function UndoRedoControl({
   const isLocked = busy || lockedReason !== null
   const changes = preview?.count === 1 ? "1 change" : `${preview?.count} changes`
   return (
-    <div className="flex flex-col gap-1">
+    <div tabIndex={-1} ref={keepFocusInside} className="flex flex-col gap-1">
       {preview ? (
         <fieldset aria-label={`Confirm ${verb.toLowerCase()}`} className="flex flex-wrap items-center gap-2">
           <span>{`This ${verb.toLowerCase()}es ${changes}.`}</span>

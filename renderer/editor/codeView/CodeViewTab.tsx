@@ -6,6 +6,7 @@ import { codeViewFormats } from "../../codeview/codeFormats.ts"
 import { buildSearchScopeNote } from "../../codeview/contentPages.ts"
 import { PreSaveIssuesPanel } from "../../codeview/PreSaveIssuesPanel.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
@@ -49,7 +50,11 @@ export function CodeViewTab() {
 
   return (
     <>
-      <div className="@container flex min-h-0 min-w-0 flex-1 flex-col bg-surface max-md:min-h-[60vh]">
+      <div
+        tabIndex={-1}
+        ref={keepFocusInside}
+        className="@container flex min-h-0 min-w-0 flex-1 flex-col bg-surface outline-none max-md:min-h-[60vh]"
+      >
         <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5 @max-[1060px]:gap-x-2">
           <div className="@max-[840px]:sr-only">
             <h2 className="font-semibold">OWL/RDF Code View</h2>
