@@ -33,8 +33,11 @@ import type { StompConnectionCallbacks } from "./createStompConnection.ts"
 import { isInPageCollaboration, type LiveClient } from "./liveConnection.ts"
 
 export interface CollaborationOperations {
-  /** Follows a project, or none. */
-  setCurrentProject(projectId: string | null): void
+  /**
+   * Follows a project, or none. Gives what was known of the former one: whoever comes back to it with that hears what was
+   * changed meanwhile.
+   */
+  setCurrentProject(projectId: string | null, versions?: KnownVersions): KnownVersions
   /** Tells how old the first answer about the current project is, so that no edit since then is missed. */
   noteVersion(projectId: string, version: number): void
   addNotification(notice: NewNotification): void
@@ -57,7 +60,7 @@ export interface Collaboration {
 }
 
 /** How new what the page shows is, of the ontology that everybody sees and of the user's draft; 0 when that is unknown. */
-interface KnownVersions {
+export interface KnownVersions {
   readonly shared: number
   readonly draft: number
   /** An answer has told, not only an edit that came later. */
@@ -309,14 +312,16 @@ export function createCollaboration(session: Session): Collaboration {
   }
 
   const operations: CollaborationOperations = {
-    setCurrentProject(projectId) {
+    setCurrentProject(projectId, versions = nothingKnown) {
       const previous = store.getState().currentProjectId
+      const knownBefore = known
       store.setState({ currentProjectId: projectId })
-      if (projectId !== previous) known = nothingKnown
-      if (!liveClient()) return
+      if (projectId !== previous) known = versions
+      if (!liveClient()) return knownBefore
       if (previous && previous !== projectId) publishPresence(previous, { type: "USER_LEFT" })
       if (projectId) joinProject(projectId)
       else leaveProjectTopics()
+      return knownBefore
     },
 
     noteVersion(projectId, version) {

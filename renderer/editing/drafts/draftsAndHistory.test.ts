@@ -1,4 +1,5 @@
 import { act, renderHook } from "@testing-library/react"
+import { Activity, createElement, type ReactNode } from "react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { setRealTimeSync } from "../../core/editMode.ts"
@@ -67,6 +68,17 @@ test("publishing a draft sends choices only when merging", async () => {
 test("a draft copy that cannot start says why", async () => {
   post.mockResolvedValue({ success: false, reason: "An import is running" })
   await expect(draftTrackingService.initiateDraftCopy("p", "u")).rejects.toThrow("An import is running")
+})
+
+test("the draft settings stay while another page covers the screen", async () => {
+  get.mockResolvedValue({ requireDraftForMembers: true, isOwner: false, shared: true })
+  let mode: "visible" | "hidden" = "visible"
+  const wrapper = ({ children }: { readonly children: ReactNode }) =>
+    createElement(Activity, { mode, children })
+  const { result, rerender } = renderHook(() => useDraftSettings("a"), { wrapper })
+  await act(() => result.current.loadDraftSettings("a", "u"))
+  for (mode of ["hidden", "visible"] as const) rerender()
+  expect(result.current).toMatchObject({ requireDraftForMembers: true, isProjectShared: true })
 })
 
 test("the draft settings of one project never reach the next", async () => {

@@ -16,8 +16,12 @@ export function useDraftSettings(projectId: string | undefined | null) {
     setSettings(noSettings)
   }, [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project starts without settings
-  useEffect(resetDraftSettings, [projectId, resetDraftSettings])
+  const settingsOf = useRef(projectId)
+  useEffect(() => {
+    // It also runs when the screen comes back from under another.
+    if (settingsOf.current !== projectId) resetDraftSettings()
+    settingsOf.current = projectId
+  }, [projectId, resetDraftSettings])
 
   const setRequireDraftForMembers = useCallback((requireDraftForMembers: boolean) => {
     setSettings(current => ({ ...current, requireDraftForMembers }))

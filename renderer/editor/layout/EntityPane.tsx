@@ -1,5 +1,8 @@
+import { FolderOpen } from "lucide-react"
 import type { EntityName } from "../../../protocol/entities.ts"
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { EmptyState } from "../../ui/EmptyState.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { irisOf, selectedEntity } from "../model/trees/heldEntities.ts"
@@ -30,6 +33,16 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
       chosenTab: model.chosenEntityTabs[entitiesTab],
     }
   })
+  if (!props.projectId) {
+    return (
+      <EmptyState
+        className="flex-1"
+        icon={<FolderOpen size={40} strokeWidth={1.25} />}
+        title="No ontology is open"
+        actions={<Button onClick={() => store.getState().openDialog("openFile")}>Open a file</Button>}
+      />
+    )
+  }
   return (
     // Below the tree, in a narrow window, the editor is as tall as the screen.
     <div className="flex h-full min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink">

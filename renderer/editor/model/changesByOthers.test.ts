@@ -131,3 +131,24 @@ test("a rollback by somebody else is told and followed, own steps only followed"
   expect(asked("top-level")).toBe(1)
   expect(store.getState().selectedItem?.id).toBe("Cake")
 })
+
+test("a screen that another page has covered keeps its results, and asks what was changed meanwhile", async () => {
+  answerRequests({})
+  const versions = { shared: 7, draft: 0 }
+  const setCurrentProject = vi.fn(() => versions)
+  const collaboration = { setCurrentProject, noteVersion: vi.fn(), addNotification: vi.fn() }
+  const store = createEditorScreenStore({ collaboration })
+  store.getState().setCurrentProjectId("p")
+  const cover = startScreen(store)
+  store.setState({
+    reasonerBundle: { success: true },
+    hierarchyViewModes: { ...store.getState().hierarchyViewModes, Classes: "inferred" },
+  })
+  cover()
+  onTestFinished(startScreen(store))
+  expect(setCurrentProject.mock.calls).toEqual([["p", undefined], [null], ["p", versions]])
+  expect(store.getState()).toMatchObject({
+    reasonerBundle: { success: true },
+    hierarchyViewModes: { Classes: "inferred" },
+  })
+})

@@ -1,3 +1,4 @@
+import type { KnownVersions } from "../../../collaboration/createCollaboration.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { localStore } from "../../../core/browserStorage.ts"
@@ -11,6 +12,10 @@ import { newOntologyFile, unusedFileName } from "./newOntologyFile.ts"
 /** What the screen does by itself when it is shown or given another project or file. */
 export interface ScreenLifeGroup {
   readonly ofScreen: { readonly isMounted: boolean }
+  readonly ofOntology: {
+    /** How new it was when another page covered the screen. */
+    readonly coveredVersions: KnownVersions | undefined
+  }
   readonly operations: {
     /** Opens what the user had open last, where nothing else is to be opened. */
     restoreLastProject(): Promise<void>
@@ -46,6 +51,7 @@ function shouldRestoreLastProject({ parentProjectId, user }: EditorScreenModel):
 
 export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
   ofScreen: { isMounted: false },
+  ofOntology: { coveredVersions: undefined },
   operations: (set, get) => {
     let creatingFor: string | null = null
     let enteredProject: string | null | undefined
@@ -128,7 +134,14 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
   effects: [
     {
       reads: model => [model.collaboration, model.currentProjectId],
-      run: ({ collaboration, currentProjectId }) => void collaboration?.setCurrentProject(currentProjectId),
+      run({ collaboration, currentProjectId, coveredVersions }, store) {
+        collaboration?.setCurrentProject(currentProjectId, coveredVersions)
+        return () => {
+          const versions = collaboration?.setCurrentProject(null)
+          if (store.getState().currentProjectId === currentProjectId)
+            store.setState({ coveredVersions: versions })
+        }
+      },
     },
     {
       reads: model => [model.user],

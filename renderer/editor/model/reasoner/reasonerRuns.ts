@@ -16,6 +16,7 @@ import {
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { allAsserted } from "../trees/shownKind.ts"
+import type { EditorScreenModel } from "../types.ts"
 import { type Classified, classify, findInferredAxioms } from "./classify.ts"
 import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
 import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
@@ -52,6 +53,8 @@ export interface ReasonerGroup {
     clearReasonerCache(): Promise<void>
     /** Forgets everything that a reasoner has found. */
     resetReasonerState(): void
+    /** Another version is shown, or the screen is left. What was found stays while another page only covers it. */
+    leaveReasonerResults(of: Pick<EditorScreenModel, "currentProjectId" | "syncMode">): void
   }
 }
 
@@ -303,6 +306,15 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
           ...(Object.values(hierarchyViewModes).includes("inferred") && { hierarchyViewModes: allAsserted }),
         }))
       },
+
+      leaveReasonerResults({ currentProjectId, syncMode }) {
+        const model = get()
+        const isShown = model.currentProjectId === currentProjectId && model.syncMode === syncMode
+        const isAtWork = model.isReasonerLoading || model.isConsistencyLoading || model.isLoadingInferredTree
+        if (!isShown || isAtWork) return model.resetReasonerState()
+        forgetEdits()
+        invalidateReasonerSnapshots()
+      },
     }
   },
   effects: [
@@ -310,7 +322,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     {
       // The results are about one version of one ontology.
       reads: model => [model.currentProjectId, model.syncMode],
-      run: model => model.resetReasonerState,
+      run: model => () => model.leaveReasonerResults(model),
     },
   ],
 }
