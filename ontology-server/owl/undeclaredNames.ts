@@ -31,7 +31,8 @@ export function undeclaredNames(ontology: Ontology, axioms = ontology): Declarat
       (kind !== "AnnotationProperty" || isDescribed(axioms, entity)) &&
       !isTyped(entity, kind) &&
       !(entity === citationClass && isForCitations(axioms)) &&
-      !hasRdfType(ontology, entity),
+      !hasRdfType(ontology, entity) &&
+      !hasRdfType(axioms, entity),
   )
 }
 

@@ -3,7 +3,7 @@ import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
-import type { Axiom } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
@@ -200,6 +200,33 @@ ${second}is_a: C:1 ! cloud
     expect(await contentOf("a")).toBe(content)
   },
 )
+
+const older = `@prefix : <http://x.org/#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+:Bread a rdfs:Class ; rdfs:label "bread" .
+:Roll a rdfs:Class , :Bread ; rdfs:subClassOf :Bread .
+`
+test.each<[what: string, change: (said: readonly Axiom[]) => Partial<AxiomChanges>]>([
+  [
+    "a new name for a class of an older vocabulary",
+    removed => ({ removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("Bread"), x("Loaf"))) }),
+  ],
+  [
+    "the declaration of what is used already",
+    () => ({ added: [{ type: "Declaration", kind: "NamedIndividual", entity: x("Roll") }] }),
+  ],
+])("%s is saved, and undone after a restart", async (_, change) => {
+  const { restart, contentOf } = await ontologies({ content: older })
+  const open = await restart().open("a")
+  await open.commit({ added: [], removed: [], ...change(open.ontology.naming(x("Bread"))) }, note)
+  await open.save()
+  const again = await restart().open("a")
+  const [entry] = again.history.nextUndos(1)
+  const step = await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
+  expect(step.skipped).toEqual([])
+  await again.save()
+  expect(await contentOf("a")).toBe(older)
+})
 
 test("a file that has to be laid out anew keeps its comments", async () => {
   const classes = Array.from({ length: 20 }, (_, number) => `  Declaration(  Class( :C${number} ) )`)

@@ -5,7 +5,7 @@ import { atOnce } from "../timeSlices.ts"
 import { findRenames } from "./findRenames.ts"
 import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
-import { namesIn, readBack, saysTheSame } from "./readBack.ts"
+import { namesIn, readBack } from "./readBack.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
 
@@ -32,7 +32,7 @@ export function patchText(
 /** Adds what a text that was written from the ontology does not say, such as what its readers would misunderstand. */
 export function completeText(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
   const left = patchers[format] && readBack(text, format, ontology)
-  if (!left || (left.surplus.length === 0 && left.missing.length === 0)) return text
+  if (!left || isSame(left)) return text
   const rounds = patchRounds(text, format, ontology, left, left.names)
   return rounds ? rounds.reduce(applyEdits, text) : text
 }
@@ -54,18 +54,22 @@ function patchRounds(
   for (let round = 0; round < mostRounds; round++) {
     const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
     // Some texts have to say what nobody wants in them, or can't say what is missing.
-    if (edits.length === 0) return round === 0 && saysTheSame(text, format, ontology) ? [] : undefined
+    if (edits.length === 0) return round === 0 && isSame(readBack(now, format, ontology)) ? [] : undefined
     rounds.push(edits)
     if (round === 0 && text.length > shortText && isCertain()) return rounds
     now = applyEdits(now, edits)
     const left = readBack(now, format, ontology, names)
     if (!left) return undefined
-    if (left.surplus.length === 0 && left.missing.length === 0) return rounds
+    if (isSame(left)) return rounds
     difference = left
     names = left.names
     blocks = atOnce(patcher(now))
   }
   return undefined
+}
+
+function isSame(left: TextDifference | undefined): boolean {
+  return left !== undefined && left.surplus.length === 0 && left.missing.length === 0
 }
 
 /** The edits for a few changes of a long text, when its edited blocks prove them: quick enough to wait for. */

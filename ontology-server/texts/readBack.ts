@@ -27,10 +27,7 @@ export function readBack(
   const said = read(text, format)
   if (!said) return undefined
   const { added, removed: lost } = differenceOf(ontology, said)
-  const mayLack = format === "obo" && lost.length > 0 ? saidByStanzas(ontology) : () => false
-  const isUsed = (axiom: Axiom) =>
-    axiom.type === "Declaration" && !axiom.annotations && said.countUses(axiom.entity, axiom.kind) > 0
-  const removed = lost.filter(axiom => !isBuiltIn(axiom, format) && !mayLack(axiom) && !isUsed(axiom))
+  const removed = lost.filter(axiom => !isBuiltIn(axiom, format))
   const number = (axiom: Axiom) => ontology.table.intern(axiom)
   const surplus = added.filter(axiom => !isImplied(axiom, format, ontology))
   const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
@@ -50,9 +47,21 @@ export function readBack(
   }
 }
 
+/**
+ * Whether an earlier text will do again. What was only declared because a text in between had to say it, nobody misses: the
+ * earlier one tells it in other ways.
+ */
 export function saysTheSame(text: Buffer, format: OntologyFormat, ontology: Ontology): boolean {
-  const left = readBack(text, format, ontology)
-  return left !== undefined && left.surplus.length === 0 && left.missing.length === 0
+  const said = read(text, format)
+  if (!said) return false
+  const { added, removed } = differenceOf(ontology, said)
+  const isByStanza = format === "obo" ? saidByStanzas(ontology) : () => false
+  const isUsed = (axiom: Axiom) =>
+    axiom.type === "Declaration" && !axiom.annotations && said.countUses(axiom.entity, axiom.kind) > 0
+  return (
+    added.every(axiom => isImplied(axiom, format, ontology)) &&
+    removed.every(axiom => isBuiltIn(axiom, format) || isByStanza(axiom) || isUsed(axiom))
+  )
 }
 
 function read(text: Buffer, format: OntologyFormat): Ontology | undefined {
