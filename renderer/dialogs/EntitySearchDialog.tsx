@@ -138,6 +138,23 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
             value={settings.query}
             onChange={event => change({ query: event.target.value })}
           />
+          <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm [@media(max-height:430px)]:flex-nowrap [@media(max-height:430px)]:overflow-x-auto [@media(max-height:430px)]:whitespace-nowrap [@media(max-height:430px)]:[scrollbar-width:none]">
+            {choices.map(([name, label]) => (
+              <CheckBox
+                key={name}
+                label={label}
+                checked={settings[name] ?? false}
+                onChange={event => change({ [name]: event.target.checked })}
+              />
+            ))}
+            {props.allowClosure && (
+              <CheckBox
+                label="Include imports"
+                checked={settings.includesImports ?? false}
+                onChange={event => change({ includesImports: event.target.checked })}
+              />
+            )}
+          </div>
           <div role="group" aria-label="Entity types" className="flex flex-wrap gap-1">
             {searchEntityTypes.map(type => {
               const isOn = types.includes(type)
@@ -160,23 +177,6 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
                 </button>
               )
             })}
-          </div>
-          <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm [@media(max-height:430px)]:flex-nowrap [@media(max-height:430px)]:overflow-x-auto [@media(max-height:430px)]:whitespace-nowrap [@media(max-height:430px)]:[scrollbar-width:none]">
-            {choices.map(([name, label]) => (
-              <CheckBox
-                key={name}
-                label={label}
-                checked={settings[name] ?? false}
-                onChange={event => change({ [name]: event.target.checked })}
-              />
-            ))}
-            {props.allowClosure && (
-              <CheckBox
-                label="Include imports"
-                checked={settings.includesImports ?? false}
-                onChange={event => change({ includesImports: event.target.checked })}
-              />
-            )}
           </div>
         </div>
         <SearchHitList

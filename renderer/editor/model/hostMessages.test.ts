@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isCovered } from "../layout/LoadingOverlay.tsx"
@@ -31,34 +31,35 @@ function openScreen(model: Partial<EditorScreenModel>) {
   return { store, say, requests }
 }
 
-test.each<[HostToPageMessage, offersRetry: boolean, notice?: string]>([
-  [{ type: "importFailed", projectId: "new", error: "Broken file" }, true, "import ontology: Broken file"],
-  [{ type: "importTimeout", projectId: "new" }, false, "took too long"],
-  [{ type: "loadingFailed", error: "Broken file" }, false, "Broken file"],
-  [{ type: "hideLoading", projectId: "new" }, false],
-  [
-    {
-      type: "importStatusUpdate",
-      status: {
-        type: "IMPORT_FAILED",
-        status: "FAILED",
-        projectId: "new",
-        statusMessage: "Connection refused",
+describe.each([null, "open"])("while the open ontology is %j", currentProjectId => {
+  test.each<[HostToPageMessage, offersRetry: boolean, notice?: string]>([
+    [{ type: "importFailed", projectId: "new", error: "Broken file" }, true, "import ontology: Broken file"],
+    [{ type: "importTimeout", projectId: "new" }, false, "took too long"],
+    [{ type: "loadingFailed", error: "Broken file" }, false, "Broken file"],
+    [{ type: "hideLoading", projectId: "new" }, false],
+    [
+      {
+        type: "importStatusUpdate",
+        status: {
+          type: "IMPORT_FAILED",
+          status: "FAILED",
+          projectId: "new",
+          statusMessage: "Connection refused",
+        },
       },
-    },
-    true,
-    'import "new": Ontology service connection refused',
-  ],
-])("the overlay for an upload ends with %o", async (end, offersRetry, notice) => {
-  const { store, say } = openScreen({ currentProjectId: "open" })
-  await say({ type: "showLoading", projectId: "new", fileName: "new.ttl" })
-  expect(isCovered(store.getState())).toBe(true)
-  await say(end)
-  expect([isCovered(store.getState()), store.getState().loadFailure !== null]).toEqual([
-    offersRetry,
-    offersRetry,
-  ])
-  expect(notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
+      true,
+      'import "new": Ontology service connection refused',
+    ],
+  ])("the overlay for an upload ends with %o", async (end, offersRetry, notice) => {
+    const { store, say } = openScreen({ currentProjectId })
+    await say({ type: "showLoading", projectId: "new", fileName: "new.ttl" })
+    expect(isCovered(store.getState())).toBe(true)
+    await say(end)
+    // What has failed never keeps anybody from the ontology that is open.
+    const stays = offersRetry && currentProjectId === null
+    expect([isCovered(store.getState()), store.getState().loadFailure !== null]).toEqual([stays, stays])
+    expect(notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
+  })
 })
 
 test("two files of one project are two ontologies, two copies of an upload are one", async () => {

@@ -7,7 +7,7 @@ import { humanizeImportMessage } from "../../editing/importMessages.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { copyFileName } from "./files/duplicateFile.ts"
 import { takeImportStatus } from "./files/importEvents.ts"
-import { noImport, nothingLoading } from "./files/loadingMarks.ts"
+import { importFailed, noImport, nothingLoading } from "./files/loadingMarks.ts"
 import { isProjectFileId } from "./files/opening.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
@@ -83,7 +83,7 @@ const handlers: {
     if (projectId === parentProjectId) setState(noImport)
     else if (!currentProjectId || isAwaited(getState(), projectId)) {
       const message = humanizeImportMessage(error) || "Import failed"
-      setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
+      setState(model => importFailed(model, projectId, message))
     }
     notificationService.error("Import Failed", `Failed to import ontology: ${error || "Unknown error"}`)
   },

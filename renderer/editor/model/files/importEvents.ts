@@ -7,7 +7,7 @@ import {
   isMetadataStageDone,
 } from "../../../editing/importMessages.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
-import { noImport, nothingLoading } from "./loadingMarks.ts"
+import { importFailed, noImport } from "./loadingMarks.ts"
 
 /** What the server's messages about storage mean for the user; the first that fits. */
 const failureTexts: readonly (readonly [RegExp, string])[] = [
@@ -83,7 +83,7 @@ function fail(
   const { projectId, statusMessage, metadata } = status
   const reason = statusMessage || metadata?.error || "Import failed"
   const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
-  if (isAwaited) setState({ ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } })
+  if (isAwaited) setState(model => importFailed(model, projectId, message))
   const { projectFiles, myFiles, sharedFiles } = getState()
   const isIt = ({ id }: { readonly id: string }) => id === projectId || projectId.endsWith(`--${id}`)
   const name = [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename ?? projectId

@@ -70,6 +70,17 @@ export const nothingLoading = {
   fileLoadInFlight: false,
 } satisfies Partial<EditorScreenModel>
 
+/** An import that the screen waited for has failed. Whoever has another ontology open goes on with that. */
+export function importFailed(
+  { currentProjectId }: EditorScreenModel,
+  projectId: string,
+  message: string,
+): Partial<EditorScreenModel> {
+  return currentProjectId === null || currentProjectId === projectId
+    ? { ...nothingLoading, isOpeningFile: false, loadFailure: { message, projectId } }
+    : { ...noImport, isOpeningFile: false }
+}
+
 export const loadingGroup: ScreenGroup<LoadingGroup> = {
   // An ontology that is being turned to is about to be read.
   ofOntology: projectId => ({
