@@ -8,6 +8,7 @@ import { viewModeOf } from "../model/trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { entityKinds } from "./entityKinds.ts"
 import { OutdatedInference } from "./OutdatedInference.tsx"
+import { UnlistedIndividuals } from "./UnlistedIndividuals.tsx"
 
 /** Nothing can be shown yet. What is read anew stays in sight until then. */
 function isAwaited(model: EditorScreenModel): boolean {
@@ -71,7 +72,12 @@ export function HierarchyPane() {
       onViewOnlyAction={handlers.showViewOnlyNotice}
       onOpenPreferences={() => handlers.openDialog("entityPreferences")}
       onLoadMoreTopLevel={handlers.loadMoreTopLevel}
-      notice={<OutdatedInference />}
+      notice={
+        <>
+          <UnlistedIndividuals />
+          <OutdatedInference />
+        </>
+      }
       onExplainContradiction={isContradictory ? () => void handlers.explainInconsistency() : undefined}
     />
   )

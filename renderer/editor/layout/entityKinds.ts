@@ -1,6 +1,7 @@
 import { OWL_NOTHING, OWL_THING } from "../../ontology/classItem.ts"
 import type { EntityKind } from "../../ontology/entityItem.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../ontology/propertyItem.ts"
+import { INDIVIDUALS_LISTED } from "../model/trees/entityLists.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
 export interface EntityKindCount {
@@ -39,8 +40,6 @@ export function countEntities(nodes: readonly Counted[]): number {
   walk(nodes)
   return ids.size
 }
-
-const INDIVIDUALS_LISTED = 10_000
 
 /** The six kinds with what their badges show. */
 export function entityKinds(model: EditorScreenModel): readonly EntityKindCount[] {

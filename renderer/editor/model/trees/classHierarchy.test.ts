@@ -132,6 +132,7 @@ test("a server that is not ready or busy is asked again, and the tree stays unti
   await toggled
   expect(store.getState().classHierarchy).toBe(before)
   expect(store.getState().loadingNodes.size).toBe(0)
+  expect(store.getState().expandedNodes).not.toContain("a")
 
   busy = 2
   const refreshed = store.getState().refreshClassHierarchy()

@@ -210,12 +210,12 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       async toggleNode(nodeId) {
         const { expandedNodes } = get()
-        if (expandedNodes.includes(nodeId)) {
-          set({ expandedNodes: expandedNodes.filter(id => id !== nodeId) })
-          return
-        }
+        if (expandedNodes.includes(nodeId)) return collapse(nodeId)
         set({ expandedNodes: [...expandedNodes, nodeId] })
         await get().loadBelow(nodeId)
+        // An open class without rows would seem to have no subclasses; closed, it can be tried again.
+        const node = shownNode(nodeId)
+        if (node?.hasChildren && !node.children?.length) collapse(nodeId)
       },
 
       showParents(nodeIds) {
@@ -230,7 +230,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       async loadBelow(nodeId) {
         const inShownTree = findNode<EntityItem>(sourceData(get()), nodeId)
-        const node = inShownTree ?? findNode<EntityItem>(get().classHierarchy, nodeId)
+        const node = shownNode(nodeId)
         const isClass = !inShownTree || get().entitiesTab === "Classes"
         if (!node || !needsReading(node) || !isClass) return
 
@@ -246,6 +246,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         if (!get().currentProjectId) return
         const request = get().startRequest()
         const records = await fetchInferredSubclasses(request, get(), classIri)
+        if (!records) return
         request.set(({ inferredClassHierarchy, instanceCounts }) => ({
           inferredClassHierarchy: changeNode(inferredClassHierarchy, classIri, node => {
             const children = childNodes(records, node, instanceCounts)
@@ -291,6 +292,14 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, MOST_ABOVE)),
         ])
       },
+    }
+
+    function collapse(nodeId: string): void {
+      set(({ expandedNodes }) => ({ expandedNodes: expandedNodes.filter(id => id !== nodeId) }))
+    }
+
+    function shownNode(nodeId: string): EntityItem | undefined {
+      return findNode<EntityItem>(sourceData(get()), nodeId) ?? findNode(get().classHierarchy, nodeId)
     }
 
     /** Each once, however many ask for it. */

@@ -59,6 +59,9 @@ export interface EntityListGroup {
 
 type SectionFlag = keyof ReturnType<typeof sectionsLoading>
 
+/** The list is cut there; the search finds all. */
+export const INDIVIDUALS_LISTED = 10_000
+
 export const entityListGroup: ScreenGroup<EntityListGroup> = {
   ofOntology: {
     instanceCounts: new Map(),
@@ -104,7 +107,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     async function readIndividuals(request: ScreenRequest): Promise<void> {
       const url = requestAddress("GET /api/ontology/individuals/{pid}", {
         params: { pid: request.projectId },
-        query: { limit: 10_000 },
+        query: { limit: INDIVIDUALS_LISTED },
       })
       const answer = await readList(request, url)
       if (answer) request.set({ individuals: listIn(answer, "individuals") ?? [] })

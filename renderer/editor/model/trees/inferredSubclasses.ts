@@ -11,12 +11,12 @@ import { type ClassItem, OWL_NOTHING } from "../../../ontology/classItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-/** The classes that the selected reasoner finds directly below a class; none when it cannot be asked. */
+/** The classes that the selected reasoner finds directly below a class; null when it cannot be asked. */
 export async function fetchInferredSubclasses(
   request: ScreenRequest,
   { selectedReasoner }: EditorScreenModel,
   classIri: string,
-): Promise<readonly ClassItem[]> {
+): Promise<readonly ClassItem[] | null> {
   const isNothing = classIri === OWL_NOTHING
   const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.projectId, selectedReasoner))
   try {
@@ -44,6 +44,6 @@ export async function fetchInferredSubclasses(
       }))
   } catch (error) {
     console.error("[Dashboard] Failed to load inferred subclasses:", error)
-    return []
+    return null
   }
 }
