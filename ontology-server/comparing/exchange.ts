@@ -2,7 +2,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
-import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
+import type { ChangePart, ChangeSet, Publication, RecordedOperation } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -64,14 +64,21 @@ export function ownParts(draft: OpenOntology): readonly ChangePart[] {
       .some(
         ({ added, removed }) => added.some(node => mine.has(node)) || removed.some(node => mine.has(node)),
       )
-  return draft.history
+  const parts = draft.history
     .nextUndos(Number.POSITIVE_INFINITY)
     .reverse()
     .filter(isOwn)
     .flatMap(({ set, undone }) =>
       set.parts.filter((_, part) => !undone.has(part) && !steps.isForgotten(set.id, part)),
     )
+  const isTold = parts.some(({ operations }) =>
+    operations.some(({ operationType }) => operationType === editedSource.operationType),
+  )
+  return draft.isTyped && !isTold ? [...parts, { label: "Edit source", operations: [editedSource] }] : parts
 }
+
+/** Comments and layout are no undo step, and something to publish all the same. */
+const editedSource: RecordedOperation = { operationType: "editSource", operationData: {} }
 
 /** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
 export async function publish(
@@ -89,13 +96,15 @@ export async function publish(
       await draft.settled()
       await draft.catchUp()
     } while (baseOf(draft).unlearned.length > 0)
-    if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
+    if (isByAuthor && baseOf(draft).mine.size === 0 && !draft.isTyped) return undefined
     state = baseOf(draft).state
     published = await workOut(publishing(draft, choices, isByAuthor))
   } while (baseOf(draft).state !== state)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)
-  return shared.commit(published.changes, {
+  const version = shared.sourceVersion
+  const publishedUpTo = upTo ?? nextStepTime()
+  const change = await shared.commit(published.changes, {
     user: author,
     label,
     operations: parts.flatMap(({ operations }) => operations),
@@ -105,11 +114,18 @@ export async function publish(
     publishes: {
       ...about,
       author: author.id,
-      upTo: upTo ?? nextStepTime(),
+      upTo: publishedUpTo,
       labels: parts.map(part => part.label),
       also: published.also,
     },
   })
+  // Comments of what was decided against stay in the draft with that.
+  await shared.publishText(draft, {
+    version,
+    user: author,
+    ...(published.isAll && { upTo: publishedUpTo }),
+  })
+  return change
 }
 
 interface Publishing {
@@ -117,6 +133,8 @@ interface Publishing {
   readonly changes: AxiomChanges
   /** What the draft takes over though nothing changes there: it is public already, or its author has chosen what is. */
   readonly also: AxiomChanges
+  /** Nothing is left in the draft. */
+  readonly isAll: boolean
 }
 
 function* publishing(
@@ -135,15 +153,17 @@ function* publishing(
     changed.add(table.find(axiom))
   }
   const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
+  let isAll = true
   for (const node of mine) {
     yield
     const isPublic = shared.ontology.isStated(node)
     // What a reviewer has decided against stays in the draft.
     const isTakenOver = isByAuthor || isPublic === draft.ontology.isStated(node)
-    if (!changed.has(node) && isTakenOver)
-      also[isPublic ? "added" : "removed"].push(draft.ontology.read(node))
+    if (changed.has(node)) continue
+    if (isTakenOver) also[isPublic ? "added" : "removed"].push(draft.ontology.read(node))
+    else isAll = false
   }
-  return { changes, also }
+  return { changes, also, isAll }
 }
 
 /** Brings a draft up to date. What its author chose to keep is one step from then on. */
@@ -162,7 +182,9 @@ export async function pull(
     },
     { user, label: "Keep own changes" },
   )
-  return refused ?? change
+  if (refused) return refused
+  await draft.pullText()
+  return change
 }
 
 function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
@@ -198,6 +220,7 @@ export async function discard(
 ): Promise<AppliedChange | undefined> {
   const { mine, theirs, steps } = baseOf(draft)
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
+  await draft.returnText(user)
   return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
 }
 
@@ -212,10 +235,13 @@ export async function restore(
   const restored = statesIn(await base.shared.numbersIn(merged))
   const { label, parts, publishes } = merged.set
   const statesNow = () => new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
-  return draft.settle(() => base.knowing(statesNow(), (node, isStated) => restored.get(node) !== isStated), {
+  const isWanted = (node: number, isStated: boolean) => restored.get(node) !== isStated
+  const change = await draft.settle(() => base.knowing(statesNow(), isWanted), {
     user,
     label: `Restore ${label}`,
     operations: parts.flatMap(({ operations }) => operations),
     ...(publishes?.request !== undefined && { restores: publishes.request }),
   })
+  if (publishes) await draft.returnText(user, publishes.upTo)
+  return change
 }

@@ -74,17 +74,18 @@ export async function applySource(
   const since = open.ontology.changesFromNow()
   const change = await commitSource(open, changes, note)
   const isOwn = format === open.format && !typed.equals(shown.own)
+  const source = { text: typed, into: { text: shown.own, version: shown.sourceVersion } }
   // What readers of the format add by themselves is missing on both sides.
   if (!isOwn || open.ontology.size - newSize !== size - oldSize) return change
   if (change && open.sourceVersion === change.version)
-    return open.keepText(typed, open.ontology.changesFromNow(), note.user, change)
+    return open.keepText({ ...source, since: open.ontology.changesFromNow() }, note.user, change)
   const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
   if (content && !isRead(content)) return change
   // What this change has done the text says too; others have gone on meanwhile.
   const { table } = open.ontology
   for (const { added, removed } of content ?? [])
     for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
-  return open.keepText(typed, since, note.user, change)
+  return open.keepText({ ...source, since }, note.user, change)
 }
 
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {

@@ -293,7 +293,8 @@ function recordOf(
     ...(reviewedAt && { reviewedAt }),
     changeCount,
     currentChangeCount: draft ? operationsIn(draft).length : 0,
-    draftChanged: status === "OPEN" && draft?.base?.steps.changedSince(upTo).size !== 0,
+    draftChanged:
+      status === "OPEN" && (draft?.base?.steps.changedSince(upTo).size !== 0 || draft.isTypedAfter(upTo)),
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,

@@ -40,7 +40,7 @@ export function sourceRoutes(router: Router, services: Services): void {
         content: bytes,
         sourceVersion,
         cached: isReplaced,
-        ...(!open.keepsText(format) && { losesComments: true }),
+        ...(format !== open.format && { losesComments: true }),
       })
     })
   })
@@ -61,7 +61,7 @@ export function sourceRoutes(router: Router, services: Services): void {
         totalBytes: shown.bytes.length,
         sourceVersion: shown.sourceVersion,
         cached: shown.isReplaced,
-        ...(!open.keepsText(format) && { losesComments: true }),
+        ...(format !== open.format && { losesComments: true }),
       }
     })
   })

@@ -20,7 +20,7 @@ export interface HistoryEntry {
 
 export type HistoryRecord = Exclude<
   LogRecord,
-  { readonly type: "saved" | "typed" | "checked" | "begins" | "settles" }
+  { readonly type: "saved" | "typed" | "draftText" | "checked" | "begins" | "settles" }
 >
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 

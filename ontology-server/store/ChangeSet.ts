@@ -101,15 +101,38 @@ export type LogRecord =
   /** Somebody has looked at what is left of the log, whose lines before this one are damaged in part. */
   | { readonly type: "checked"; readonly time: string }
   /** The stored file holds everything up to the step with this audit id. */
-  | ({ readonly type: "saved"; readonly auditId: string; readonly time: string } & Partial<SavedText>)
+  | ({
+      readonly type: "saved"
+      readonly auditId: string
+      readonly time: string
+      readonly isLaidOut?: true
+    } & Partial<SavedText>)
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
-  | ({ readonly type: "typed"; readonly time: string } & TypedText)
+  | ({ readonly type: "typed"; readonly time: string; readonly publishes?: PublishedText } & TypedText)
+  | DraftTextRecord
   /**
    * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
    * belongs to an earlier draft.
    */
   | { readonly type: "begins"; readonly version: number; readonly time: string }
   | SettledRecord
+
+/** What the author of a private draft has typed there up to some time is in a text. */
+export interface PublishedText {
+  readonly author: string
+  readonly upTo: string
+}
+
+/**
+ * Only in private drafts: what the author has typed into the source view. The body has where it differs from the text that was there,
+ * and that text when the draft had none of its own before. `version` is the last of the shared ontology that this one knows.
+ */
+export interface DraftTextRecord {
+  readonly type: "draftText"
+  readonly time: string
+  readonly version?: number
+  readonly isForgotten?: true
+}
 
 /**
  * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, and behind them

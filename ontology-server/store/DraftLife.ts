@@ -67,8 +67,8 @@ export class DraftLife {
     const { ontology, history } = this.#draft
     const { shared, steps } = this.#base
     const { version, known, learned } = await this.#follow(entries)
-    if (version === 0) return
     rememberStepTime(this.#hands.lastStep.time)
+    if (version === 0) return
     const since = ontology.changesFromNow()
     await shared.takeBackTo(version, ontology)
     const differing = [...known].filter(([node, isStated]) => ontology.isStated(node) !== isStated)
@@ -82,7 +82,13 @@ export class DraftLife {
         else makeChanges(ontology, axiomsOf(ontology.table, changes))
       }
     await OntologyHeader.renew(ontology, since.changed)
-    if (ontology.fingerprint === shared.ontology.fingerprint) this.#hands.lastStep = markOf(shared)
+    if (this.#isShared) this.#hands.lastStep = markOf(shared)
+  }
+
+  /** The draft is what everybody sees, comments included. */
+  get #isShared(): boolean {
+    const { ontology, isTyped } = this.#draft
+    return ontology.fingerprint === this.#base.shared.ontology.fingerprint && !isTyped
   }
 
   /**
@@ -105,7 +111,8 @@ export class DraftLife {
     for (const { head } of entries) {
       const content = contents.get(head)
       if (head.type === "saved" || head.type === "typed" || head.type === "checked") continue
-      if (head.type === "begins") {
+      if (head.type === "draftText") this.#hands.lastStep = { auditId: "", time: head.time }
+      else if (head.type === "begins") {
         history.leave(() => true)
         version = head.version
       } else if (head.type === "settles") {
@@ -275,7 +282,7 @@ export class DraftLife {
       history.leave((id, index) => steps.isForgotten(id, index))
       const forgetChange = change && steps.note(change, [numbered(ontology.table, wanted)])
       if (change) history.follow(change, [])
-      if (ontology.fingerprint === shared.ontology.fingerprint) hands.lastStep = markOf(shared)
+      if (this.#isShared) hands.lastStep = markOf(shared)
       else if (changed.size > 0) hands.lastStep = mark
       const takeBack = () => {
         forgetChange?.()

@@ -133,7 +133,9 @@ test("comments that were typed stay when edits before and after them are undone"
   await open.commit({ added: [food], removed: [] }, note)
   await open.save()
   const typed = (await contentOf("a")).replace("Declaration(Class(:Bread", "# baked\n$&")
-  await open.keepText(Buffer.from(typed), open.ontology.changesFromNow(), desktopUser, undefined)
+  const into = { text: Buffer.from(await contentOf("a")), version: open.sourceVersion }
+  const source = { text: Buffer.from(typed), into, since: open.ontology.changesFromNow() }
+  await open.keepText(source, desktopUser, undefined)
   const again = await restart().open("a")
   await again.commit({ added: [], removed: [pizza] }, note)
   await again.save()

@@ -10,9 +10,9 @@ import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
-import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { withStanzas } from "../texts/isImplied.ts"
+import { mergeTexts } from "../texts/mergeTexts.ts"
 import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -24,12 +24,14 @@ import {
   changeSetOf,
   type Edit,
   type LogRecord,
+  type PublishedText,
   type RefusedRequest,
 } from "./ChangeSet.ts"
 import { DraftBase, type Settling } from "./DraftBase.ts"
 import { type DraftHands, DraftLife, type SettlingNote, type Work } from "./DraftLife.ts"
 import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
+import { DraftText, type KnownText } from "./DraftText.ts"
 import {
   checkedTo,
   type Damage,
@@ -86,6 +88,14 @@ export interface StepResult {
   readonly skipped: readonly { readonly part: ChangePart; readonly reason: string }[]
   /** Missing when nothing was changed. */
   readonly change?: AppliedChange
+}
+
+/** A text as somebody has typed it into another one. */
+export interface TypedSource {
+  readonly text: Buffer
+  readonly into: KnownText
+  /** Knows what others have changed after the ontology said the same. */
+  readonly since: ChangesSince
 }
 
 type Content = readonly AxiomChanges[]
@@ -152,8 +162,13 @@ export class OpenOntology {
   #stored: string
   readonly #unsaved = new Set<string>()
   readonly #text: StoredText
-  /** Only private drafts have one. */
+  /** Only private drafts have these. */
   readonly #life: DraftLife | undefined
+  readonly #draftText: DraftText | undefined
+  /** When the file's text last got comments or another layout. */
+  #textTime = ""
+  /** Up to when it has what the authors of private drafts have typed there. */
+  readonly #publishedTexts = new Map<string, string>()
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -181,6 +196,8 @@ export class OpenOntology {
     })
     log.onDeleted = () => this.#beginLog()
     this.#life = base && new DraftLife(this, base, this.#handsFor(path, log))
+    this.#draftText =
+      base && new DraftText(log, path, () => base.shared.#publishedTexts.get(base.author) ?? "")
   }
 
   #handsFor(logPath: string, log: AppendLog<LogRecord, Content>): DraftHands {
@@ -215,6 +232,7 @@ export class OpenOntology {
         this.#isLogDeleted = false
       })
     }
+    this.#draftText?.lose()
     const lines = this.#life?.linesForNewLog() ?? []
     this.history.forgetLogged()
     return lines
@@ -258,7 +276,10 @@ export class OpenOntology {
     draft.missingImports = missingImports
     draft.#lastStep = shared.#lastStep
     draft.#damage = damageIn(entries, damagedAt, path)
-    await draft.#life?.goOn(entries.filter(({ head }) => upTo === undefined || head.time <= upTo))
+    const known = entries.filter(({ head }) => upTo === undefined || head.time <= upTo)
+    for (const { head, body } of known)
+      if (head.type === "draftText") draft.#draftText?.follow({ head, body })
+    await draft.#life?.goOn(known)
     await draft.catchUp()
     return draft
   }
@@ -278,6 +299,22 @@ export class OpenOntology {
   /** Lets a draft know what was published of it, and, while it has no changes of its own, say what the shared ontology says. */
   async catchUp(): Promise<void> {
     await this.#life?.catchUp()
+    if (!this.base || this.isTyped) return
+    const { shared } = this.base
+    // Whoever has loaded the draft's text does not know these comments yet, and must not overwrite them.
+    if (shared.#textTime <= this.#lastStep.time) return
+    const isSame = this.ontology.fingerprint === shared.ontology.fingerprint
+    this.#lastStep = { auditId: "", time: isSame ? shared.updatedAt : nextStepTime() }
+  }
+
+  /** Only drafts: comments or layout were typed there that are not public yet. */
+  get isTyped(): boolean {
+    return this.#draftText?.isTyped === true
+  }
+
+  /** The same, when that was later than some step. */
+  isTypedAfter(time: string): boolean {
+    return this.isTyped && this.#draftText?.isTypedAfter(time) === true
   }
 
   /** Lets a draft take over what the shared ontology says: see `DraftLife`. */
@@ -299,21 +336,31 @@ export class OpenOntology {
     const steps: LogEntry<HistoryStep>[] = []
     let savedTo = ""
     /** The last text that was typed since, and how many steps came before it. */
-    let typed: (TypedText & { readonly time: string; readonly steps: number }) | undefined
+    let typed: (TypedText & { readonly steps: number }) | undefined
+    let typedAt = ""
     for (const { head, body } of entries) {
       if (head.type === "saved") {
         savedTo = head.auditId
         typed = undefined
         const { from, to } = head
         if (from && to) this.#text.remember({ from, to, edits: body })
-      } else if (head.type === "typed") typed = { ...head, steps: steps.length }
-      else if (head.type !== "checked" && head.type !== "begins" && head.type !== "settles") {
+        if (head.isLaidOut) this.#textTime = head.time
+      } else if (head.type === "typed") {
+        typed = { ...head, steps: steps.length }
+        typedAt = head.time
+        this.#noteText(head.time, head.publishes)
+      } else if (
+        head.type !== "draftText" &&
+        head.type !== "checked" &&
+        head.type !== "begins" &&
+        head.type !== "settles"
+      ) {
         this.history.follow(head, body)
         if (head.type !== "refused") steps.push({ head, body })
       }
     }
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
-    if (typed && typed.time > this.#lastStep.time) this.#lastStep = { ...this.#lastStep, time: typed.time }
+    if (typedAt > this.#lastStep.time) this.#lastStep = { ...this.#lastStep, time: typedAt }
     rememberStepTime(this.#lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
@@ -654,7 +701,9 @@ export class OpenOntology {
     this.#stored = fingerprint
     for (const id of included) this.#toggleUnsaved(id)
     // Should this not be kept, the next start finds that the file holds these steps already.
-    const record = { type: "saved", auditId, time: new Date().toISOString(), ...saved } as const
+    const time = nextStepTime()
+    const record = { type: "saved", auditId, time, ...saved, ...(isLaidOut && { isLaidOut }) } as const
+    if (isLaidOut) this.#textTime = time
     const position = await this.#log.append(record, Buffer.from(JSON.stringify(edits)), () => {})
     this.#text.remember({ ...saved, edits: position })
     this.#touched(this.id)
@@ -663,54 +712,135 @@ export class OpenOntology {
 
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
-    let version = this.sourceVersion
-    const begin = () => {
-      version = this.sourceVersion
+    for (;;) {
+      let version = this.sourceVersion
+      const begin = () => {
+        version = this.sourceVersion
+      }
+      if (!this.base) return { bytes: await this.#text.now(begin), version }
+      const typing = await this.#draftText?.read()
+      if (version !== this.sourceVersion) continue
+      const bytes = await (typing
+        ? mergeTexts(typing, this.format, this.ontology)
+        : this.#textFromShared(this.base, begin))
+      return { bytes, version }
     }
-    if (!this.base) return { bytes: await this.#text.now(begin), version }
-    const { base, ontology } = this
-    const { shared } = base
-    const bytes = await shared.#text.textOf(() => {
+  }
+
+  /** The text of the shared ontology with what a draft says. */
+  #textFromShared({ shared, mine, theirs }: DraftBase, begin: () => void): Promise<Buffer> {
+    const { ontology } = this
+    return shared.#text.textOf(() => {
       begin()
       // In a table that both share, what differs twice is the same again.
       const changed = new Set(shared.#text.changed)
-      for (const axiom of [...base.mine, ...base.theirs]) if (!changed.delete(axiom)) changed.add(axiom)
+      for (const axiom of [...mine, ...theirs]) if (!changed.delete(axiom)) changed.add(axiom)
       return { ontology, changed }
     })
-    if (bytes) return { bytes, version }
-    begin()
-    return { bytes: await writeOntology(ontology, this.format), version }
-  }
-
-  /** Whether a text in this format is kept as it is typed. A draft has no file of its own. */
-  keepsText(format: OntologyFormat): boolean {
-    return !this.base && format === this.format
   }
 
   /**
-   * Goes on from a text in the format of the stored file as somebody has typed it. `since` knows what others have changed after the
-   * ontology said the same. Without a `change` of the axioms the text alone is a new version.
+   * Goes on from a text in the format of the stored file as somebody has typed it. Without a `change` of the axioms the text alone is
+   * a new version.
    */
   async keepText(
-    text: Buffer,
-    since: ChangesSince,
+    { text, into, since }: TypedSource,
     user: ChangeSet["user"],
     change: AppliedChange | undefined,
-  ): Promise<AppliedChange | undefined> {
-    // A draft has no file of its own.
-    if (this.base) return change
-    const typing = this.#lastSave.then(async () => {
-      this.#refuseClosed()
-      const typed = await this.#text.type(text, since, change !== undefined)
-      const time = change ? new Date().toISOString() : nextStepTime()
+  ): Promise<AppliedChange> {
+    await this.#changeText(async () => {
+      // Both are one step.
+      const time = change ? new Date(change.version).toISOString() : nextStepTime()
+      if (!this.#draftText) await this.#type(text, since, time, change !== undefined)
+      else await this.#draftText.type(text, time, this.isTyped ? undefined : into)
       if (!change) this.#lastStep = { ...this.#lastStep, time }
-      await this.#log.append({ type: "typed", ...typed, time }, undefined, () => {})
-      this.#touched(this.id)
     })
-    this.#lastSave = typing.catch(() => {})
-    await typing
-    if (change) return change
-    const { id, name } = user
+    return change ?? this.#tellOfText(user)
+  }
+
+  /**
+   * Takes over what was typed into a draft whose axioms are public already. `version` is that from before; `upTo` is missing when some
+   * of it has to stay in the draft.
+   */
+  async publishText(
+    draft: OpenOntology,
+    { version, upTo, user }: { version: number; upTo?: string | undefined; user: ChangeSet["user"] },
+  ): Promise<void> {
+    if (!draft.isTyped) return
+    await this.#changeText(async () => {
+      const typing = await draft.#draftText?.read()
+      if (!draft.base || !typing) return
+      const isUnchanged = Math.max(version, Date.parse(this.#textTime) || 0) <= typing.version
+      const latest = isUnchanged ? undefined : await this.#text.read()
+      const since = this.ontology.changesFromNow()
+      const text = await mergeTexts({ ...typing, latest }, this.format, this.ontology)
+      const time = nextStepTime()
+      const publishes = upTo === undefined ? undefined : { author: draft.base.author, upTo }
+      await this.#type(text, since, time, true, publishes)
+      this.#lastStep = { ...this.#lastStep, time }
+    })
+    this.#tellOfText(user)
+  }
+
+  /** Lets what was typed into this draft go, or takes it up again up to some time after it was public. */
+  async returnText(user: ChangeSet["user"], upTo?: string): Promise<void> {
+    const draftText = this.#draftText
+    if (!draftText || (upTo === undefined && !draftText.isTyped)) return
+    await this.#changeText(async () => {
+      const time = nextStepTime()
+      await (upTo === undefined ? draftText.forget(time) : draftText.takeUpAgain(upTo, time))
+      this.#lastStep = { ...this.#lastStep, time }
+    })
+    this.#tellOfText(user)
+  }
+
+  /** Brings comments and layout of the shared ontology into what was typed into this draft. */
+  async pullText(): Promise<void> {
+    const { base } = this
+    await this.#changeText(async () => {
+      const typing = await this.#draftText?.read()
+      if (!base || !typing) return
+      const version = base.shared.sourceVersion
+      if (version <= typing.version) return
+      const latest = await base.shared.#text.read()
+      const text = await mergeTexts({ ...typing, latest }, this.format, this.ontology)
+      const time = nextStepTime()
+      await this.#draftText?.type(text, time, { text: latest, version })
+      this.#lastStep = { ...this.#lastStep, time }
+    })
+  }
+
+  /** No save may run while the text changes. */
+  async #changeText(work: () => Promise<void>): Promise<void> {
+    const changing = this.#lastSave.then(() => {
+      this.#refuseClosed()
+      return work()
+    })
+    this.#lastSave = changing.catch(() => {})
+    await changing
+    this.#touched(this.id)
+  }
+
+  async #type(
+    text: Buffer,
+    since: ChangesSince,
+    time: string,
+    isUndoStep: boolean,
+    publishes?: PublishedText,
+  ): Promise<void> {
+    const typed = await this.#text.type(text, since, isUndoStep)
+    const isBehind = this.#text.changed.size > 0
+    const record = { type: "typed", ...typed, time, ...(publishes && { publishes }) } as const
+    await this.#log.append({ ...record, ...(isBehind && { isBehind }) }, undefined, () => {})
+    this.#noteText(time, publishes)
+  }
+
+  #noteText(time: string, publishes: PublishedText | undefined): void {
+    this.#textTime = time
+    if (publishes) this.#publishedTexts.set(publishes.author, publishes.upTo)
+  }
+
+  #tellOfText({ id, name }: ChangeSet["user"]): AppliedChange {
     const typed: AppliedChange = {
       changeSetId: "",
       auditId: randomUUID(),

@@ -56,6 +56,8 @@ const mostBytes = 256 * 1024 * 1024
 interface Texts {
   /** In which the source view was last shown. */
   shownFormat?: OntologyFormat
+  /** Of the ontology when they were written. */
+  version: number
   readonly written: Map<OntologyFormat, Promise<SourceText>>
   /** What people have put in the place of written texts, each for themselves. */
   readonly replaced: Map<string, Replacement>
@@ -76,7 +78,11 @@ export class SourceTexts {
 
   /** What the server itself writes. */
   written(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
-    const { written } = this.#textsOf(open)
+    const texts = this.#textsOf(open)
+    // Comments change without the axioms, and in a draft also with those of the shared ontology.
+    if (texts.version !== open.sourceVersion) this.#dropWritten(open, texts)
+    texts.version = open.sourceVersion
+    const { written } = texts
     const known = written.get(format)
     if (known) return known
     const text = this.#write(open, format)
@@ -168,16 +174,20 @@ export class SourceTexts {
 
   /** Forgets what was shown: somebody has saved a text. */
   drop(open: OpenOntology): void {
-    const { written, replaced } = this.#textsOf(open)
+    const texts = this.#textsOf(open)
+    this.#dropWritten(open, texts)
+    texts.replaced.clear()
+  }
+
+  #dropWritten(open: OpenOntology, { written }: Texts): void {
     const kept = this.#keptOf(open)
     for (const text of written.values()) kept.get(text)?.()
-    replaced.clear()
   }
 
   #textsOf(open: OpenOntology): Texts {
     const known = this.#texts.get(open)
     if (known) return known
-    const texts: Texts = { written: new Map(), replaced: new Map() }
+    const texts: Texts = { version: 0, written: new Map(), replaced: new Map() }
     this.#texts.set(open, texts)
     open.onChange(() => this.drop(open))
     return texts

@@ -4,7 +4,9 @@ import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { readOntology } from "../owl/readOntology.ts"
 import { changeText, isTextOf, layOutText, prepareText } from "../texts/changeText.ts"
+import { differenceFrom } from "../texts/readBack.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
@@ -17,7 +19,12 @@ export interface TextVersion {
 }
 
 /** What the change log keeps of a text that lies beside the file; `changes` when the way back ends at it. */
-export type TypedText = Pick<TextVersion, "text"> & Partial<TextVersion>
+export interface TypedText {
+  readonly text: string
+  readonly changes?: string
+  /** Others had changed the ontology meanwhile. */
+  readonly isBehind?: true
+}
 
 /** What the change log keeps of a save: the way back to the text before it. */
 export interface SavedText {
@@ -124,14 +131,18 @@ export class StoredText {
     return { text: sign, ...(this.#typedChanges !== undefined && { changes: this.#typedChanges }) }
   }
 
-  /** The same after a restart, when the ontology says what the text says. */
-  async resume({ text: sign, changes }: TypedText): Promise<void> {
+  /** The same after a restart, when the ontology says what it said then. */
+  async resume({ text: sign, changes, isBehind }: TypedText): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
     if (!text || signOf(text) !== sign) return
     this.#typed = path
     this.#typedChanges = changes
     this.#since = this.#ontology.changesFromNow()
+    if (!isBehind) return
+    const { ontology: said } = await readOntology(text, this.#format)
+    const { added, removed } = differenceFrom(said, this.#format, this.#ontology)
+    for (const axiom of [...added, ...removed]) this.#since.toggle(this.#ontology.table.intern(axiom))
   }
 
   #typedPath(sign: string): string {
@@ -169,19 +180,29 @@ export class StoredText {
     }
   }
 
+  /** The latest text, without the changes of the ontology since. */
+  async read(): Promise<Buffer> {
+    return inUtf8(await readFile(this.#typed ?? this.#path))
+  }
+
   /** What a save would write now. `begin` is called at the moment whose state that is. */
   async now(begin: () => void): Promise<Uint8Array> {
     const { made } = await this.#next(begin)
     return made.text
   }
 
-  /** The text for an ontology that differs from this one, such as a draft; undefined when it has to be written anew. */
-  async textOf(read: () => { readonly ontology: Ontology; readonly changed: ReadonlySet<number> }) {
-    const text = inUtf8(await readFile(this.#typed ?? this.#path))
+  /** The text for an ontology that differs from this one, such as a draft. */
+  async textOf(
+    read: () => { readonly ontology: Ontology; readonly changed: ReadonlySet<number> },
+  ): Promise<Buffer> {
+    const text = await this.read()
     const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
     const { ontology, changed } = read()
     const edits = await changeText(prepared, ontology, changed)
-    return edits?.reduce(applyEdits, text)
+    return (
+      edits?.reduce(applyEdits, text) ??
+      Buffer.from((await layOutText(text, this.#format, read().ontology)).text)
+    )
   }
 
   async #next(begin: () => void) {

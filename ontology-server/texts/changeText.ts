@@ -15,7 +15,7 @@ import type { TextEdit } from "./TextEdit.ts"
 const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.meta.url))
 
 /** Texts up to this size are changed before another thread could begin. */
-const longestAtOnce = 50_000
+export const longestAtOnce = 50_000
 /** The edits for more axioms than that take a while in a long text. */
 const mostAtOnce = 1_000
 
@@ -95,7 +95,7 @@ export async function layOutText(
     : inThread("layOut", Uint8Array.from(text), format, ontology.pack(false))
 }
 
-function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
+export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
   let now: Buffer = Buffer.from(ontologyBytes(ontology, format))
   try {
     now = completeText(keepComments(text, now, format, ontology), format, ontology)

@@ -7,11 +7,22 @@ import { patchers } from "./patchers.ts"
 import { applyEdits, type TextEdit } from "./TextEdit.ts"
 import { endOfToken } from "./turtleStatements.ts"
 
-/** The comments of a text that was written anew: each above the entity it stood with, all others at the end. */
-export function keepComments(old: Buffer, now: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
+/**
+ * The comments of a text that was written anew: each above the entity it stood with, all others at the end. Those that stand in a
+ * text of `before` are left out.
+ */
+export function keepComments(
+  old: Buffer,
+  now: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+  before: Buffer = now,
+): Buffer {
   const patcher = patchers[format]
   if (!patcher) return now
-  const written = new Set(commentsIn(now, format).map(range => wordsOf(now, range)))
+  const written = new Set(
+    [now, before].flatMap(text => commentsIn(text, format).map(range => wordsOf(text, range))),
+  )
   const comments = commentsIn(old, format).filter(range => !written.has(wordsOf(old, range)))
   if (comments.length === 0) return now
   const range = { start: comments[0]!.start, end: old.length }

@@ -31,10 +31,15 @@ export function patchText(
 
 /** Adds what a text that was written from the ontology does not say, such as what its readers would misunderstand. */
 export function completeText(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
-  const left = patchers[format] && readBack(text, format, ontology)
-  if (!left || isSame(left)) return text
-  const rounds = patchRounds(text, format, ontology, left, left.names)
-  return rounds ? rounds.reduce(applyEdits, text) : text
+  return (patchers[format] && bringUpToDate(text, format, ontology)) ?? text
+}
+
+/** Makes any text of an ontology say what the ontology says; undefined when that cannot be proved. */
+export function bringUpToDate(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer | undefined {
+  const left = readBack(text, format, ontology)
+  if (!left) return undefined
+  if (isSame(left)) return text
+  return patchRounds(text, format, ontology, left, left.names)?.reduce(applyEdits, text)
 }
 
 function patchRounds(

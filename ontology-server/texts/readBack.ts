@@ -1,4 +1,4 @@
-import type { Axiom, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
@@ -26,10 +26,8 @@ export function readBack(
 ): ReadBack | undefined {
   const said = read(text, format)
   if (!said) return undefined
-  const { added, removed: lost } = differenceOf(ontology, said)
-  const removed = lost.filter(axiom => !isBuiltIn(axiom, format))
+  const { added: surplus, removed } = differenceFrom(said, format, ontology)
   const number = (axiom: Axiom) => ontology.table.intern(axiom)
-  const surplus = added.filter(axiom => !isImplied(axiom, format, ontology))
   const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
   const first = misunderstood.filter(({ entity }) => lately.has(entity))
   const undeclared = first.length > 0 ? first : misunderstood
@@ -44,6 +42,15 @@ export function readBack(
   return {
     ...difference,
     names: new Set([...namesIn(ontology, difference, true), ...namesIn(said, others, true)]),
+  }
+}
+
+/** What a text has said beyond the ontology, and what is missing there, without what its readers add by themselves. */
+export function differenceFrom(said: Ontology, format: OntologyFormat, ontology: Ontology): AxiomChanges {
+  const { added, removed } = differenceOf(ontology, said)
+  return {
+    added: added.filter(axiom => !isImplied(axiom, format, ontology)),
+    removed: removed.filter(axiom => !isBuiltIn(axiom, format)),
   }
 }
 

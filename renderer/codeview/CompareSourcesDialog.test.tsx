@@ -1,8 +1,8 @@
 import { render, screen, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { compareSources, mergeSources, type SourceDifference } from "../../protocol/compareSources.ts"
 import { CompareSourcesDialog } from "./CompareSourcesDialog.tsx"
-import { compareSources, mergeSources, type SourceDifference } from "./compareSources.ts"
 
 test("one's own text counts in each place until the latest version is chosen there", async () => {
   const comparison = compareSources("a\n\nb\n\nc\n", "MINE\n\nb\n\nMINE\n", "THEIRS\n\nb\n\nTHEIRS\n")

@@ -1,9 +1,9 @@
 import { useState } from "react"
+import type { SourceComparison, SourceDifference } from "../../protocol/compareSources.ts"
 import { ComparedSides, DifferenceCard } from "../collaboration/DifferenceCard.tsx"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
-import type { SourceComparison, SourceDifference } from "./compareSources.ts"
 
 /** More would only be scrolled past; they keep the side that is proposed. */
 const MOST_SHOWN = 200

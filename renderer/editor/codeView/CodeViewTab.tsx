@@ -37,7 +37,6 @@ export function CodeViewTab() {
     citationMode: citationModeOf(model),
     isFollowingAssistant: isFollowingAssistant(model),
     losesComments: model.codeViewLosesComments && !isViewOnly(model) && model.codeViewFormat !== "jsonld",
-    isDraft: model.isCodeViewDraft,
   }))
   const { source, format, page, preview, highlightedLineNumbers } = view
   const model = store.getState()
@@ -63,9 +62,7 @@ export function CodeViewTab() {
             </p>
             {view.losesComments && !view.isLoading && (
               <p className="text-sm text-muted">
-                {view.isDraft
-                  ? "Comments typed into a draft do not last."
-                  : "Comments typed here do not last: only the file’s own format keeps them."}
+                Comments typed here do not last: only the file’s own format keeps them.
               </p>
             )}
           </div>

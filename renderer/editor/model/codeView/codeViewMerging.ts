@@ -3,7 +3,7 @@ import {
   mergeSources,
   type SourceComparison,
   type SourceDifference,
-} from "../../../codeview/compareSources.ts"
+} from "../../../../protocol/compareSources.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"

@@ -1,0 +1,149 @@
+import { expect, test } from "vitest"
+import { applySource, checkSource } from "../edits/editSource.ts"
+import type { Axiom } from "../owl/axioms.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { randomNumbers } from "../randomNumbers.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { SourceTexts } from "../store/SourceTexts.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
+import { saysTheSame } from "../texts/readBack.ts"
+import { discard, publish, pull } from "./exchange.ts"
+import type { Choices } from "./settle.ts"
+
+const entities = ["A", "B", "C", "D"]
+const numbers = ["1", "2", "3"]
+const universe = entities.flatMap(entity => numbers.map(number => entity + number))
+
+type Names = ReadonlySet<string>
+const merge = (base: Names, mine: Names, theirs: Names): Names =>
+  new Set(universe.filter(name => (mine.has(name) === base.has(name) ? theirs : mine).has(name)))
+
+test.each([1, 2])(
+  "comments of a draft and those of others both stay, whatever is typed, edited, pulled and published (%s)",
+  async seed => {
+    const random = randomNumbers(seed)
+    const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
+    const restart = await newDraftStore(...entities.map(entity => `Declaration(Class(<http://x#${entity}>))`))
+    let server = restart()
+    let texts = new SourceTexts()
+    const none: Names = new Set()
+    let [shared, base, draft] = [none, none, none]
+    let isTyped = false
+    let request: { upTo: string; base: Names; draft: Names } | undefined
+    /** The request's text is an earlier one of what is typed now. */
+    let isContinued = false
+
+    /** Types a comment above a class, or takes it away. */
+    const type = async (open: OpenOntology, name: string, user: typeof mia) => {
+      const written = await texts.written(open, "functional")
+      const line = `# ${name}\n`
+      const before = written.bytes.toString()
+      const text = before.includes(line)
+        ? before.replace(line, "")
+        : before.replace(new RegExp(`^Declaration.Class.*#${name[0]}>`, "m"), `${line}$&`)
+      expect(text).not.toBe(before)
+      const source = { text, format: "functional", version: open.sourceVersion } as const
+      const note = { user, label: "Type", operations: [] }
+      await applySource(open, await checkSource(open, written, source), written, note)
+      texts.drop(open)
+      return new Set(universe.filter(name => text.includes(`# ${name}\n`)))
+    }
+    const edit = async (open: OpenOntology) => {
+      const axiom: Axiom = {
+        type: "AnnotationAssertion",
+        property: rdfs("label"),
+        subject: `http://x#${oneOf(entities)}`,
+        value: { value: oneOf(numbers) },
+      }
+      const isStated = open.ontology.has(axiom)
+      const changes = { added: isStated ? [] : [axiom], removed: isStated ? [axiom] : [] }
+      await open.commit(changes, { user: mia, label: "Edit", operations: [] })
+    }
+    const choices: Choices = new Map(entities.map(entity => [`http://x#${entity}`, "both"]))
+
+    const acts: Record<string, () => Promise<void>> = {
+      async typeShared() {
+        shared = await type(await server.shared(), oneOf(universe), olga)
+      },
+      async type() {
+        const now = await type(await server.draft(), oneOf(universe), mia)
+        if (!isTyped) {
+          base = draft
+          isContinued = false
+        }
+        isTyped = true
+        draft = now
+      },
+      editShared: async () => edit(await server.shared()),
+      edit: async () => edit(await server.draft()),
+      async undo() {
+        const open = await server.draft()
+        const [next] = open.history.nextUndos(1)
+        if (next) await open.step("undo", next, await open.contentOf(next), { user: mia })
+      },
+      async save() {
+        await (await server.shared()).save()
+      },
+      async pull() {
+        await pull(await server.draft(), choices, mia)
+        if (!isTyped) return
+        draft = merge(base, draft, shared)
+        base = shared
+        isContinued = false
+      },
+      async publish() {
+        await publish(await server.draft(), choices, { author: mia, label: "Publish", isByAuthor: true })
+        if (!isTyped) return
+        shared = merge(base, draft, shared)
+        isTyped = false
+        request = undefined
+      },
+      async raise() {
+        await (await server.draft()).settled()
+        if (!isTyped) return
+        request = { upTo: nextStepTime(), base, draft }
+        isContinued = true
+      },
+      async approve() {
+        if (!request) return
+        const { upTo } = request
+        const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: "r" }
+        await publish(await server.copy(upTo), choices, note)
+        shared = merge(request.base, request.draft, shared)
+        isTyped = (await server.draft()).isTyped
+        if (isContinued) base = request.draft
+        request = undefined
+      },
+      async discard() {
+        if (random() < 0.7) return
+        await discard(await server.draft(), mia)
+        isTyped = false
+      },
+      async restart() {
+        await server.close()
+        server = restart()
+        texts = new SourceTexts()
+      },
+    }
+
+    for (let round = 0; round < 200; round++) {
+      const act = oneOf(Object.keys(acts))
+      await acts[act]!()
+      if (!isTyped) draft = shared
+      const where = `${round}: ${act}`
+      for (const [open, names] of [
+        [await server.shared(), shared],
+        [await server.draft(), draft],
+      ] as const) {
+        const text = (await texts.written(open, "functional")).bytes
+        expect([
+          where,
+          open.base !== undefined,
+          universe.filter(name => text.includes(`# ${name}\n`)),
+        ]).toEqual([where, open.base !== undefined, universe.filter(name => names.has(name))])
+        expect([where, saysTheSame(text, "functional", open.ontology)]).toEqual([where, true])
+      }
+    }
+  },
+)

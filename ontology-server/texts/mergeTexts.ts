@@ -1,0 +1,120 @@
+import { compareSources, mergeSources, type SourceDifference } from "../../protocol/compareSources.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { bufferOn } from "../owl/ontologyTasks.ts"
+import { tasksOf } from "../owl/runInThread.ts"
+import { layOut, longestAtOnce } from "./changeText.ts"
+import { keepComments } from "./keepComments.ts"
+import { bringUpToDate, completeText } from "./patchText.ts"
+import { saysTheSame } from "./readBack.ts"
+
+/** A text that somebody has typed, and the one it was typed into. */
+export interface TextsToMerge {
+  readonly base: Buffer
+  readonly typed: Buffer
+  /** What others have made of the base meanwhile; missing when that is nothing. */
+  readonly latest?: Buffer | undefined
+}
+
+const inThread = tasksOf<typeof threadTasks>(new URL("./mergeTexts.ts", import.meta.url))
+
+export const threadTasks = {
+  merge(
+    [base, typed, latest]: readonly Uint8Array[],
+    format: OntologyFormat,
+    ontology: PackedOntology,
+  ): Uint8Array {
+    const texts = { base: bufferOn(base!), typed: bufferOn(typed!), latest: latest && bufferOn(latest) }
+    return merge(texts, format, new Ontology(ontology))
+  },
+}
+
+/**
+ * The text for what an ontology says at the moment of the call, with the comments and the layout that somebody has typed, and with
+ * those of others.
+ */
+export async function mergeTexts(
+  texts: TextsToMerge,
+  format: OntologyFormat,
+  ontology: Ontology,
+): Promise<Buffer> {
+  const { base, typed, latest } = texts
+  if (typed.length <= longestAtOnce) return merge(texts, format, ontology)
+  const all = latest ? [base, typed, latest] : [base, typed]
+  return bufferOn(await inThread("merge", all, format, ontology.pack(false)))
+}
+
+function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, ontology: Ontology): Buffer {
+  const upToDate = (text: Buffer) => bringUpToDate(text, format, ontology)
+  const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
+  const mine = upToDate(typed)
+  if (!latest) return mine ?? laidOut(typed)
+  const theirs = upToDate(latest) ?? laidOut(latest)
+  const before = upToDate(base)
+  // Now all say the same, so that they differ in comments and layout alone.
+  if (mine && before) {
+    const comparison = compareSources(before.toString(), mine.toString(), theirs.toString())
+    const known = new Set(comparison.base)
+    const differences = inPlaces(comparison.differences).map(difference => {
+      if (difference.changedBy !== "both") return difference
+      const lines = comparison.base.slice(difference.start, difference.end)
+      return { ...difference, latest: withBoth(lines, difference, known) }
+    })
+    const merged = mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me")
+    const whole = Buffer.from(merged)
+    if (saysNothingTwice(whole, mine, theirs) && saysTheSame(whole, format, ontology)) return whole
+  }
+  const whole = completeText(keepComments(typed, theirs, format, ontology, base), format, ontology)
+  return saysTheSame(whole, format, ontology) ? whole : theirs
+}
+
+/** What two people have put side by side is one difference: it may be the same in part. */
+function inPlaces(differences: readonly SourceDifference[]): readonly SourceDifference[] {
+  const places: SourceDifference[] = []
+  for (const difference of differences) {
+    const { start, end, mine, latest } = difference
+    const last = places.at(-1)
+    if (last?.end !== start) places.push(difference)
+    else
+      places[places.length - 1] = {
+        start: last.start,
+        end,
+        mine: [...last.mine, ...mine],
+        latest: [...last.latest, ...latest],
+        changedBy: last.changedBy === difference.changedBy ? last.changedBy : "both",
+      }
+  }
+  return places
+}
+
+/** What others have made of some lines, without those that were taken away here, and with the new ones where they stood. */
+function withBoth(
+  base: readonly string[],
+  { mine, latest }: SourceDifference,
+  known: ReadonlySet<string>,
+): readonly string[] {
+  const merged = latest.filter(line => mine.includes(line) || !base.includes(line))
+  for (const [place, line] of mine.entries()) {
+    if (base.includes(line) || latest.includes(line)) continue
+    const next = mine.slice(place + 1).find(other => merged.includes(other))
+    // What has only moved is no comment, and must not come between one and what stands below it.
+    const end = known.has(line) ? 0 : merged.length
+    merged.splice(next === undefined ? end : merged.indexOf(next), 0, line)
+  }
+  return merged
+}
+
+/** Both may have moved the same to different places. */
+function saysNothingTwice(merged: Buffer, ...texts: readonly Buffer[]): boolean {
+  const counts = texts.map(countLines)
+  return [...countLines(merged)].every(([line, count]) =>
+    counts.some(known => count <= (known.get(line) ?? 0)),
+  )
+}
+
+function countLines(text: Buffer): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const line of text.toString().split("\n"))
+    if (line.trim() !== "") counts.set(line, (counts.get(line) ?? 0) + 1)
+  return counts
+}
