@@ -1,3 +1,5 @@
+import { readFile, truncate } from "node:fs/promises"
+import { join } from "node:path"
 import { expect, test } from "vitest"
 import { applySource, checkSource } from "../edits/editSource.ts"
 import type { Axiom } from "../owl/axioms.ts"
@@ -19,6 +21,30 @@ type Names = ReadonlySet<string>
 const merge = (base: Names, mine: Names, theirs: Names): Names =>
   new Set(universe.filter(name => (mine.has(name) === base.has(name) ? theirs : mine).has(name)))
 
+/** Types a comment above a class, or takes it away, and gives all that are there then. */
+async function toggleComment(
+  texts: SourceTexts,
+  open: OpenOntology,
+  name: string,
+  user = mia,
+): Promise<Names> {
+  const written = await texts.written(open, "functional")
+  const line = `# ${name}\n`
+  const before = written.bytes.toString()
+  const text = before.includes(line)
+    ? before.replace(line, "")
+    : before.replace(new RegExp(`^Declaration.Class.*#${name[0]}>`, "m"), `${line}$&`)
+  expect(text).not.toBe(before)
+  const source = { text, format: "functional", version: open.sourceVersion } as const
+  const note = { user, label: "Type", operations: [] }
+  await applySource(open, await checkSource(open, written, source), written, note)
+  texts.drop(open)
+  return commentsIn(text)
+}
+
+const commentsIn = (text: string | Buffer): Names =>
+  new Set(universe.filter(name => text.includes(`# ${name}\n`)))
+
 test.each([1, 2])(
   "comments of a draft and those of others both stay, whatever is typed, edited, pulled and published (%s)",
   async seed => {
@@ -34,21 +60,6 @@ test.each([1, 2])(
     /** The request's text is an earlier one of what is typed now. */
     let isContinued = false
 
-    /** Types a comment above a class, or takes it away. */
-    const type = async (open: OpenOntology, name: string, user: typeof mia) => {
-      const written = await texts.written(open, "functional")
-      const line = `# ${name}\n`
-      const before = written.bytes.toString()
-      const text = before.includes(line)
-        ? before.replace(line, "")
-        : before.replace(new RegExp(`^Declaration.Class.*#${name[0]}>`, "m"), `${line}$&`)
-      expect(text).not.toBe(before)
-      const source = { text, format: "functional", version: open.sourceVersion } as const
-      const note = { user, label: "Type", operations: [] }
-      await applySource(open, await checkSource(open, written, source), written, note)
-      texts.drop(open)
-      return new Set(universe.filter(name => text.includes(`# ${name}\n`)))
-    }
     const edit = async (open: OpenOntology) => {
       const axiom: Axiom = {
         type: "AnnotationAssertion",
@@ -64,10 +75,10 @@ test.each([1, 2])(
 
     const acts: Record<string, () => Promise<void>> = {
       async typeShared() {
-        shared = await type(await server.shared(), oneOf(universe), olga)
+        shared = await toggleComment(texts, await server.shared(), oneOf(universe), olga)
       },
       async type() {
-        const now = await type(await server.draft(), oneOf(universe), mia)
+        const now = await toggleComment(texts, await server.draft(), oneOf(universe))
         if (!isTyped) {
           base = draft
           isContinued = false
@@ -131,19 +142,35 @@ test.each([1, 2])(
       const act = oneOf(Object.keys(acts))
       await acts[act]!()
       if (!isTyped) draft = shared
-      const where = `${round}: ${act}`
-      for (const [open, names] of [
+      for (const [open, expected] of [
         [await server.shared(), shared],
         [await server.draft(), draft],
       ] as const) {
-        const text = (await texts.written(open, "functional")).bytes
-        expect([
-          where,
-          open.base !== undefined,
-          universe.filter(name => text.includes(`# ${name}\n`)),
-        ]).toEqual([where, open.base !== undefined, universe.filter(name => names.has(name))])
-        expect([where, saysTheSame(text, "functional", open.ontology)]).toEqual([where, true])
+        const text = Buffer.from((await texts.written(open, "functional")).bytes)
+        const isTrue = saysTheSame(text, "functional", open.ontology)
+        const where = [round, act, open.base ? "draft" : "shared"]
+        expect([...where, commentsIn(text), isTrue]).toEqual([...where, expected, true])
       }
     }
   },
 )
+
+test("a kill before the comments of a draft are public leaves them there", async () => {
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
+  let server = restart()
+  const comments = async (open: OpenOntology) => [...commentsIn(Buffer.from((await open.text()).bytes))]
+  await toggleComment(new SourceTexts(), await server.draft(), "A1")
+  const publishAll = async () =>
+    publish(await server.draft(), new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  await publishAll()
+  const log = join((await server.shared()).file.folder, "changes.log")
+  await server.close()
+  const text = await readFile(log, "utf8")
+  const lastLine = text.lastIndexOf("\n", text.length - 2) + 1
+  expect(text.slice(lastLine)).toContain('"publishes"')
+  await truncate(log, Buffer.byteLength(text.slice(0, lastLine)))
+  server = restart()
+  expect([await comments(await server.shared()), await comments(await server.draft())]).toEqual([[], ["A1"]])
+  await publishAll()
+  expect(await comments(await server.shared())).toEqual(["A1"])
+})

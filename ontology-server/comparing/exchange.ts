@@ -220,7 +220,7 @@ export async function discard(
 ): Promise<AppliedChange | undefined> {
   const { mine, theirs, steps } = baseOf(draft)
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
-  await draft.returnText(user)
+  await draft.forgetText(user)
   return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
 }
 
@@ -242,6 +242,6 @@ export async function restore(
     operations: parts.flatMap(({ operations }) => operations),
     ...(publishes?.request !== undefined && { restores: publishes.request }),
   })
-  if (publishes) await draft.returnText(user, publishes.upTo)
+  if (publishes) await draft.restoreText(publishes.upTo)
   return change
 }

@@ -92,3 +92,33 @@ test.each(formats)(
     expect((await ask("eve", "GET", "/api/ontology/{pid}/drafts/stats")).body.unappliedDrafts).toBe(0)
   },
 )
+
+test("comments are reviewed, published, reverted and restored like any other change", async () => {
+  const { ask, text, type, restart } = await teamWithFile("turtle")
+  const before = await text("olga")
+  const comment = (words: string) => (shown: string) => shown.replace(/^:Cat a/m, `# ${words}\n$&`)
+  const prs = "/api/ontology/{pid}/draft-prs"
+  const raise = async () => (await ask("dora", "POST", prs, { title: "Notes" })).body.pr
+  const decide = async (id: string, what: string, user = "olga") =>
+    (await ask(user, "POST", `${prs}/${id}/${what}`, { reason: "Too early" })).status
+  const comments = async (user: string, where?: string) => (await text(user, where)).match(/^# .*$/gm)
+
+  await type("dora", inDraft, comment("one"))
+  const request = await raise()
+  expect(request).toMatchObject({ changeCount: 1, draftChanged: false })
+  await type("dora", inDraft, comment("two"))
+  expect((await ask("olga", "GET", prs)).body.prs).toMatchObject([{ draftChanged: true }])
+  expect(await decide(request.id, "approve")).toBe(200)
+  expect(await comments("olga")).toEqual(["# one"])
+  expect(await comments("dora", inDraft)).toEqual(["# one", "# two"])
+
+  expect(await decide(request.id, "revert")).toBe(200)
+  expect(await text("olga")).toBe(before)
+  expect(await decide(request.id, "restore", "dora")).toBe(200)
+  await restart()
+  expect(await decide((await raise()).id, "approve")).toBe(200)
+  expect(await comments("olga")).toEqual(["# one", "# two"])
+  await type("dora", inDraft, comment("three"))
+  await ask("dora", "DELETE", "/api/ontology/{pid}/drafts")
+  expect(await comments("dora", inDraft)).toEqual(["# one", "# two"])
+})

@@ -177,7 +177,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const dryRun = query.flag("dryRun", false)
       const reason = body.text("reason", "").trim()
       const isRevert = action === "revert"
-      const { shared, merged } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
+      const { shared, request, merged } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
       if (isRevert && !dryRun && reason === "")
         throw new Refusal("invalid", "Say why this pull request is taken back.")
       const { id, publishes } = merged!.set
@@ -190,6 +190,8 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
+      if (!dryRun && shared.hasTextOf(request.author.id, request.upTo))
+        await shared.revertText(await copyOf(services, params.pid, request), request.upTo, isRevert, user)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
       return { success: true as const, message, changeSets, change: result.change }

@@ -1,4 +1,5 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
+import { Refusal } from "../Refusal.ts"
 import type { TextsToMerge } from "../texts/mergeTexts.ts"
 import { applyEdits, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import { type AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
@@ -31,6 +32,7 @@ export class DraftText {
   /** What was typed up to this time is public. */
   readonly #publishedUpTo: () => string
   #typings: readonly LogEntry<DraftTextRecord>[] = []
+  #forgottenAt = ""
 
   constructor(
     log: AppendLog<LogRecord, readonly AxiomChanges[]>,
@@ -44,7 +46,8 @@ export class DraftText {
 
   /** Takes note of a line in the log, the oldest first. */
   follow(typing: LogEntry<DraftTextRecord>): void {
-    this.#typings = typing.head.isForgotten ? [] : [...this.#typings, typing]
+    if (typing.head.isForgotten) this.#forgottenAt = typing.head.time
+    else this.#typings = [...this.#typings, typing]
   }
 
   /** The draft's text differs from the shared one in more than axioms. */
@@ -53,26 +56,31 @@ export class DraftText {
   }
 
   isTypedAfter(time: string): boolean {
-    return (this.#typings.at(-1)?.head.time ?? "") > time
+    const latest = this.#typings.at(-1)?.head.time ?? ""
+    return latest > time && latest > this.#forgottenAt
   }
 
   async read(): Promise<DraftTyping | undefined> {
-    return this.isTyped ? this.#readTyping(this.#typings.length - 1) : undefined
-  }
-
-  async #readTyping(last: number): Promise<DraftTyping> {
-    const begin = this.#beginOf(last)
-    const base = await this.#baseAt(begin)
-    const typedAt = async (index: number) => applyEdits(base, [(await this.#read(index)).edit])
-    const typed = await typedAt(last)
+    if (!this.isTyped) return undefined
+    const last = this.#typings.length - 1
+    const typing = await this.#typingAt(last)
     // What came after a published text goes on from that.
     const published = this.#typings.findLastIndex(({ head }) => head.time <= this.#publishedUpTo())
-    if (published >= begin && published < last)
-      return {
-        base: await typedAt(published),
-        typed,
-        version: Date.parse(this.#typings[published]!.head.time),
-      }
+    if (published < this.#beginOf(last)) return typing
+    const { typed: base } = await this.#typingAt(published)
+    return { ...typing, base, version: Date.parse(this.#typings[published]!.head.time) }
+  }
+
+  /** The last text that was typed up to some time, though it may be public since. */
+  async readUpTo(time: string): Promise<DraftTyping | undefined> {
+    const last = this.#typings.findLastIndex(({ head }) => head.time <= time)
+    return last < 0 ? undefined : this.#typingAt(last)
+  }
+
+  async #typingAt(index: number): Promise<DraftTyping> {
+    const begin = this.#beginOf(index)
+    const base = await this.#baseAt(begin)
+    const typed = applyEdits(base, [(await this.#read(index)).edit])
     return { base, typed, version: this.#typings[begin]?.head.version ?? 0 }
   }
 
@@ -84,8 +92,10 @@ export class DraftText {
     return Buffer.from((await this.#read(begin)).base ?? "")
   }
 
-  #read(index: number): Promise<LoggedTyping> {
-    return readBody(this.#logPath, this.#typings[index]!.body)
+  async #read(index: number): Promise<LoggedTyping> {
+    const typing = this.#typings[index]
+    if (!typing) throw new Refusal("failed", "What was typed into this draft's source is not in its log.")
+    return readBody(this.#logPath, typing.body)
   }
 
   /** Goes on from a text that was typed into the former one, or else into `base`. */
@@ -96,17 +106,9 @@ export class DraftText {
     await this.#write({ type: "draftText", time, ...(base && { version: base.version }) }, typing)
   }
 
-  /** Takes up again what was typed up to some time, though it has been public since. */
-  async takeUpAgain(upTo: string, time: string): Promise<void> {
-    const last = this.#typings.findLastIndex(({ head }) => head.time <= upTo)
-    if (last < 0 || this.isTyped) return
-    const { base, typed, version } = await this.#readTyping(last)
-    await this.type(typed, time, { text: base, version })
-  }
-
   /** But for its axioms, the draft's text is the shared one again. */
-  async forget(time: string): Promise<void> {
-    if (this.#typings.length > 0) await this.#write({ type: "draftText", time, isForgotten: true })
+  forget(time: string): Promise<void> {
+    return this.#write({ type: "draftText", time, isForgotten: true })
   }
 
   async #write(head: DraftTextRecord, typing?: LoggedTyping): Promise<void> {

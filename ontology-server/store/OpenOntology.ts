@@ -12,7 +12,7 @@ import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
 import { withStanzas } from "../texts/isImplied.ts"
-import { mergeTexts } from "../texts/mergeTexts.ts"
+import { mergeTexts, type TextsToMerge } from "../texts/mergeTexts.ts"
 import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -167,8 +167,8 @@ export class OpenOntology {
   readonly #draftText: DraftText | undefined
   /** When the file's text last got comments or another layout. */
   #textTime = ""
-  /** Up to when it has what the authors of private drafts have typed there. */
-  readonly #publishedTexts = new Map<string, string>()
+  /** What it has of private drafts, the latest last. */
+  readonly #publishedTexts: PublishedText[] = []
   #lastSave: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
@@ -197,7 +197,12 @@ export class OpenOntology {
     log.onDeleted = () => this.#beginLog()
     this.#life = base && new DraftLife(this, base, this.#handsFor(path, log))
     this.#draftText =
-      base && new DraftText(log, path, () => base.shared.#publishedTexts.get(base.author) ?? "")
+      base &&
+      new DraftText(
+        log,
+        path,
+        () => base.shared.#publishedTexts.findLast(({ author }) => author === base.author)?.upTo ?? "",
+      )
   }
 
   #handsFor(logPath: string, log: AppendLog<LogRecord, Content>): DraftHands {
@@ -762,36 +767,87 @@ export class OpenOntology {
    * Takes over what was typed into a draft whose axioms are public already. `version` is that from before; `upTo` is missing when some
    * of it has to stay in the draft.
    */
-  async publishText(
+  publishText(
     draft: OpenOntology,
     { version, upTo, user }: { version: number; upTo?: string | undefined; user: ChangeSet["user"] },
   ): Promise<void> {
-    if (!draft.isTyped) return
-    await this.#changeText(async () => {
+    const publishes = draft.base && upTo !== undefined ? { author: draft.base.author, upTo } : undefined
+    return this.#mergeText(user, publishes, async () => {
       const typing = await draft.#draftText?.read()
-      if (!draft.base || !typing) return
-      const isUnchanged = Math.max(version, Date.parse(this.#textTime) || 0) <= typing.version
-      const latest = isUnchanged ? undefined : await this.#text.read()
+      const known = Math.max(version, Date.parse(this.#textTime) || 0)
+      return typing && { ...typing, ...(known > typing.version && { latest: await this.#text.read() }) }
+    })
+  }
+
+  /** Takes what was published of a draft out of the text again, or puts it back. */
+  async revertText(
+    draft: OpenOntology,
+    upTo: string,
+    isRevert: boolean,
+    user: ChangeSet["user"],
+  ): Promise<void> {
+    await this.#mergeText(user, undefined, async () => {
+      const typing = await draft.#draftText?.readUpTo(upTo)
+      if (!typing) return undefined
+      const { base, typed } = typing
+      const latest = await this.#text.read()
+      return isRevert ? { base: typed, typed: base, latest } : { base, typed, latest }
+    })
+  }
+
+  async #mergeText(
+    user: ChangeSet["user"],
+    publishes: PublishedText | undefined,
+    read: () => Promise<TextsToMerge | undefined>,
+  ): Promise<void> {
+    let isChanged = false
+    await this.#changeText(async () => {
+      const texts = await read()
+      if (!texts) return
+      isChanged = true
       const since = this.ontology.changesFromNow()
-      const text = await mergeTexts({ ...typing, latest }, this.format, this.ontology)
+      const text = await mergeTexts(texts, this.format, this.ontology)
       const time = nextStepTime()
-      const publishes = upTo === undefined ? undefined : { author: draft.base.author, upTo }
       await this.#type(text, since, time, true, publishes)
+      this.#lastStep = { ...this.#lastStep, time }
+    })
+    if (isChanged) this.#tellOfText(user)
+  }
+
+  /** Whether the text got what somebody had typed into a private draft up to some time. */
+  hasTextOf(author: string, upTo: string): boolean {
+    return this.#publishedTexts.some(text => text.author === author && text.upTo === upTo)
+  }
+
+  /** Lets what was typed into this draft go. */
+  async forgetText(user: ChangeSet["user"]): Promise<void> {
+    if (!this.isTyped) return
+    await this.#changeText(async () => {
+      const time = nextStepTime()
+      await this.#draftText?.forget(time)
       this.#lastStep = { ...this.#lastStep, time }
     })
     this.#tellOfText(user)
   }
 
-  /** Lets what was typed into this draft go, or takes it up again up to some time after it was public. */
-  async returnText(user: ChangeSet["user"], upTo?: string): Promise<void> {
+  /** Takes up again what was typed into this draft and published up to some time, but is public no more. */
+  async restoreText(upTo: string): Promise<void> {
+    const { base, format, ontology } = this
     const draftText = this.#draftText
-    if (!draftText || (upTo === undefined && !draftText.isTyped)) return
+    if (!base || !draftText || !base.shared.hasTextOf(base.author, upTo)) return
     await this.#changeText(async () => {
+      const former = await draftText.readUpTo(upTo)
+      if (!former) return
+      const latest = await base.shared.#text.read()
+      const version = base.shared.sourceVersion
+      const now = (await draftText.read()) ?? { base: latest, typed: latest, version }
+      const text = await mergeTexts({ ...former, latest: now.typed }, format, ontology)
+      const without = { base: former.typed, typed: former.base, latest: now.base }
+      const into = { text: await mergeTexts(without, format, ontology), version: now.version }
       const time = nextStepTime()
-      await (upTo === undefined ? draftText.forget(time) : draftText.takeUpAgain(upTo, time))
+      await draftText.type(text, time, into)
       this.#lastStep = { ...this.#lastStep, time }
     })
-    this.#tellOfText(user)
   }
 
   /** Brings comments and layout of the shared ontology into what was typed into this draft. */
@@ -837,7 +893,7 @@ export class OpenOntology {
 
   #noteText(time: string, publishes: PublishedText | undefined): void {
     this.#textTime = time
-    if (publishes) this.#publishedTexts.set(publishes.author, publishes.upTo)
+    if (publishes) this.#publishedTexts.push(publishes)
   }
 
   #tellOfText({ id, name }: ChangeSet["user"]): AppliedChange {

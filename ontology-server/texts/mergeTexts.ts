@@ -45,7 +45,7 @@ export async function mergeTexts(
 }
 
 function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, ontology: Ontology): Buffer {
-  const upToDate = (text: Buffer) => bringUpToDate(text, format, ontology)
+  const upToDate = (text: Buffer) => orNothing(() => bringUpToDate(text, format, ontology))
   const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
   const mine = upToDate(typed)
   if (!latest) return mine ?? laidOut(typed)
@@ -64,8 +64,20 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
     const whole = Buffer.from(merged)
     if (saysNothingTwice(whole, mine, theirs) && saysTheSame(whole, format, ontology)) return whole
   }
-  const whole = completeText(keepComments(typed, theirs, format, ontology, base), format, ontology)
-  return saysTheSame(whole, format, ontology) ? whole : theirs
+  const whole = orNothing(() =>
+    completeText(keepComments(typed, theirs, format, ontology, base), format, ontology),
+  )
+  return whole && saysTheSame(whole, format, ontology) ? whole : theirs
+}
+
+/** No fault in here may keep anybody from publishing. */
+function orNothing(work: () => Buffer | undefined): Buffer | undefined {
+  try {
+    return work()
+  } catch (error) {
+    console.error("What was typed could not be brought into another text:", error)
+    return undefined
+  }
 }
 
 /** What two people have put side by side is one difference: it may be the same in part. */
