@@ -5,8 +5,7 @@ import { bufferOn } from "../owl/ontologyTasks.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { layOut, longestAtOnce } from "./changeText.ts"
 import { keepComments } from "./keepComments.ts"
-import { bringUpToDate, completeText } from "./patchText.ts"
-import { saysTheSame } from "./readBack.ts"
+import { bringUpToDate } from "./patchText.ts"
 
 /** A text that somebody has typed, and the one it was typed into. */
 export interface TextsToMerge {
@@ -62,12 +61,10 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
     })
     const merged = mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me")
     const whole = Buffer.from(merged)
-    if (saysNothingTwice(whole, mine, theirs) && saysTheSame(whole, format, ontology)) return whole
+    const proved = saysNothingTwice(whole, mine, theirs) && upToDate(whole)
+    if (proved) return proved
   }
-  const whole = orNothing(() =>
-    completeText(keepComments(typed, theirs, format, ontology, base), format, ontology),
-  )
-  return whole && saysTheSame(whole, format, ontology) ? whole : theirs
+  return upToDate(orNothing(() => keepComments(typed, theirs, format, ontology, base)) ?? theirs) ?? theirs
 }
 
 /** No fault in here may keep anybody from publishing. */
