@@ -92,8 +92,9 @@ export class StoredText {
   /** In which axioms the ontology differs from the text: the typed one, else that of the file. */
   #since: ChangesSince
   readonly #saves: KnownSave[] = []
-  /** By change sets in force: what the ontology said then. */
+  /** What the ontology says by the signs of its texts, of which the first is only known when it is read. */
   readonly #fingerprints = new Map<string, string>()
+  #firstFingerprint: string | undefined
 
   /** For an ontology that says what its file says. */
   constructor(path: string, format: OntologyFormat, ontology: Ontology, changes: KnownChanges) {
@@ -102,6 +103,7 @@ export class StoredText {
     this.#ontology = ontology
     this.#changes = changes
     this.#since = ontology.changesFromNow()
+    this.#firstFingerprint = ontology.fingerprint
   }
 
   /** In which axioms the ontology differs from the text. */
@@ -163,7 +165,8 @@ export class StoredText {
     this.#since = moment.since
     this.#typed = undefined
     this.#typedChanges = undefined
-    this.#fingerprints.set(moment.changes, moment.fingerprint)
+    const to = signOf(made.text)
+    this.#fingerprints.set(to, moment.fingerprint)
     if (typed !== undefined) await rm(typed, { force: true })
     const from = signOf(stored)
     const known = this.#saves.findLast(({ to }) => to.text === from)
@@ -173,7 +176,7 @@ export class StoredText {
           text: from,
           changes: typedChanges ?? known?.to.changes ?? (this.#saves.length === 0 ? untouched : ""),
         },
-        to: { text: signOf(made.text), changes: moment.changes },
+        to: { text: to, changes: moment.changes },
       },
       edits: made.edits,
       isLaidOut: made.isLaidOut === true,
@@ -208,6 +211,9 @@ export class StoredText {
   async #next(begin: () => void) {
     const bytes = await readFile(this.#path)
     const stored = inUtf8(bytes)
+    const sign = signOf(stored)
+    if (this.#firstFingerprint !== undefined) this.#fingerprints.set(sign, this.#firstFingerprint)
+    this.#firstFingerprint = undefined
     if (this.#typed !== undefined) {
       const text = await readFile(this.#typed)
       const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
@@ -219,7 +225,7 @@ export class StoredText {
     // A text in another encoding is written anew, in UTF-8.
     const isOwn = stored.buffer === bytes.buffer && stored.byteOffset === bytes.byteOffset
     const next =
-      (isOwn && (await this.#takeBack(stored, signOf(stored), begin))) ||
+      (isOwn && (await this.#takeBack(stored, sign, begin))) ||
       (isOwn && (await this.#patch(stored, begin))) ||
       (await this.#writeAnew(stored, begin))
     return { stored, ...next }
@@ -237,7 +243,7 @@ export class StoredText {
     if (!earlier) return undefined
     return this.#attempt(begin, async moment => {
       const isSame = moment.changes === inForce
-      const isKnown = moment.fingerprint === this.#fingerprints.get(inForce)
+      const isKnown = moment.fingerprint === this.#fingerprints.get(earlier.sign)
       return isSame && (isKnown || (await isTextOf(earlier.text, this.#format, this.#ontology)))
         ? earlier
         : undefined
@@ -268,7 +274,7 @@ export class StoredText {
       edits.push(...made.toReversed().map(round => opposite(round)))
     }
     const earlier = edits.reduce(applyEdits, text)
-    return signOf(earlier) === sign ? { text: earlier, edits } : undefined
+    return signOf(earlier) === sign ? { text: earlier, sign, edits } : undefined
   }
 
   async #patch(text: Buffer, begin: () => void): Attempt {

@@ -3,7 +3,7 @@ import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import { isImplied } from "./isImplied.ts"
+import { isBuiltIn, isImplied } from "./isImplied.ts"
 import { isReadInParts, statedIn } from "./statedIn.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -48,7 +48,9 @@ export function isProved(
     [...says].every(
       axiom => said.has(axiom) || isNew.has(axiom) || isImplied(ontology.read(axiom), format, ontology),
     ) &&
-    [...said].every(axiom => says.has(axiom) || isGone.has(axiom)) &&
+    [...said].every(
+      axiom => says.has(axiom) || isGone.has(axiom) || isBuiltIn(ontology.read(axiom), format),
+    ) &&
     [...names].every(isKnown)
   )
 
